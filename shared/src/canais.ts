@@ -28,6 +28,7 @@ import type {
   Entrada,
   EstadoDaConta,
 } from '#shared/contas'
+import type { RespostaDaDecisao } from '#shared/decisoes'
 import type { ApagadoPelaTela, OQueEleMandou } from '#shared/do-gestor'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
@@ -102,6 +103,9 @@ export type Canais = {
   'chat:senhaPedida': (canalId: string) => string | null
   /** `null`: ninguém mais a esperava, e ela foi descartada. Por `chat:send`, teria virado mensagem. */
   'chat:enviarSenha': (canalId: string, pedida: string, senha: string) => HillMessage | null
+
+  /** O que houve aparece no próprio cartão. */
+  'decisoes:responder': (mensagemId: string, resposta: RespostaDaDecisao) => void
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 

@@ -1,3 +1,5 @@
+import type { Decisao } from './decisoes'
+
 export type Autor = Readonly<{ kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }>
 
 export const O_GESTOR: Autor = { kind: 'gestor', id: 'gestor', name: 'Você' }
@@ -7,22 +9,6 @@ export type ArquivoEntregue = Readonly<{ caminho: string; nome: string; operacao
 
 /** Como a linha do gestor chegou pelo WhatsApp: o áudio ou documento guardado, ou texto digitado. */
 export type Chegada = Readonly<{ audio?: number; documento?: number; digitada: boolean }>
-
-export type DestinoPedido = Readonly<{
-  para: string
-  slot: number
-  nome: string
-  /** Ele disse que sim, e ela está saindo: achada assim ao abrir, ninguém sabe se chegou. */
-  saindo?: true
-}>
-
-/** O que uma Obrela escreveu e ainda não saiu: vai como está, com o sim do gestor. */
-export type EnvioPedido = Readonly<{
-  texto: string
-  destinos: readonly DestinoPedido[]
-  /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */
-  livre?: true
-}>
 
 /** Começa assim a explicação da resposta que pode ter chegado. */
 export const NAO_SEI_SE_CHEGOU = 'Não sei se a resposta'
@@ -81,12 +67,8 @@ export type HillMessage = Readonly<{
   respondeA?: string
   /** Um pedido dele que ninguém terminou ainda: achado assim ao abrir, o aplicativo caiu no meio. */
   emAndamento?: true
-  /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
-  ordensPedidas?: readonly string[]
-  /** Sai daqui quando é respondido. */
-  envioPedido?: EnvioPedido
-  /** Ele também a leu no celular, e pode responder de lá. */
-  noCelular?: true
+  /** Só na do aplicativo que a mostra a ele. */
+  decisao?: Decisao
   /** A conversa do contato de quem o recado fala, por 24 horas. */
   sobre?: string
   /** O nome que ele mostrava: o feed, que o sabe, esquece antes. */

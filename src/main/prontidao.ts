@@ -12,11 +12,12 @@ import { onWahaMessage } from '#main/chegada/chegada'
 import { contarQuemFicouNoMeio } from '#main/chegada/em-aberto'
 import { tiqueDasFilas } from '#main/chegada/filas'
 import { retomarEsperas } from '#main/chegada/menu'
-import { contarEnviosInterrompidos } from '#main/colonia/sim-do-envio'
 import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
+import { contarOQueFicouSaindo } from '#main/decisoes/decidir'
+import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
 import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
@@ -51,6 +52,7 @@ import { CAMINHOS } from '#shared/telas'
 const INTERVALO_DAS_FILAS = 60_000
 const INTERVALO_PODA_FEED = 60_000
 const INTERVALO_VENCIMENTO_PASSE = 60_000
+const INTERVALO_DAS_DECISOES = 60_000
 const INTERVALO_CONFERENCIA_VINCULO = 60_000
 const INTERVALO_DO_CATALOGO = 5 * 60_000
 const INTERVALO_DOS_REGISTROS = 15 * 60_000
@@ -69,7 +71,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[store] não avisei da recuperação:', avisarDaRecuperacao)
   passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
   // Antes de ele poder autorizar outra: as que estão saindo agora são do processo anterior.
-  passo('[chat] não contei das mensagens que ficaram no meio:', contarEnviosInterrompidos)
+  passo('[decisoes] não contei do que ficou saindo:', contarOQueFicouSaindo)
   passo('[chat] não contei dos pedidos que ficaram no meio:', contarPedidosInterrompidos)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   const acessos = aquecerAcessos()
@@ -98,6 +100,7 @@ export async function quandoPronto(): Promise<void> {
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   passo(FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
   aCada(INTERVALO_DOS_REGISTROS, FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
+  aCada(INTERVALO_DAS_DECISOES, '[decisoes] não conferi as que esperam por ele:', conferirDecisoes)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DOS_NUMEROS, conferirNumerosDaEmpresa)

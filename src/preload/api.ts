@@ -75,6 +75,9 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       senhaPedida: com('chat:senhaPedida'),
       enviarSenha: com('chat:enviarSenha'),
     },
+    decisoes: {
+      responder: com('decisoes:responder'),
+    },
     reports: { daily: com('reports:daily') },
     whatsapp: {
       status: (slot = SLOT_PADRAO) => pedir('whatsapp:status', slot),

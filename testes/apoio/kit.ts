@@ -50,7 +50,7 @@ export function montarKit(situacao: Situacao = {}) {
     avisarGestor: () => {},
     salvarOrdem: () => 'gravada',
     lembraDeFora: () => false,
-    perguntarPelasOrdens: () => {},
+    pedirDecisoes: () => {},
     falarCom: async () => 'não',
     conversasComHumano: () => [],
     conversasComContatos: () => [],
@@ -63,7 +63,6 @@ export function montarKit(situacao: Situacao = {}) {
     aoAutorizarEscrita: () => {},
     aoFalarComColega: () => {},
     aoAnotarOrdem: () => {},
-    aoPedirOSimDaOrdem: () => {},
     ...situacao.ganchos,
   }
   let definicoes: Definicoes = []

@@ -1,15 +1,13 @@
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { pedeAprovacao } from '#main/agents/memoria/recados'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semEsperar } from '#main/base/sem-esperar'
 import { palavrasDe } from '#main/base/texto'
 import { store } from '#main/store/store'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { comoChamar } from '#shared/chamada'
-import { ehRecado, type HillMessage } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { oQueFaltaNoWhatsApp } from './acesso'
 import { avisarQuemEscreveu } from './aviso-do-aplicativo'
-import { quaisEsperamPorEle, quaisRespondemAEle } from './perguntas-abertas'
 import type { Recebida } from './recebida'
 
 const NAO_RESPONDI = '[gestor] não consegui dizer a ele, no WhatsApp, por que ninguém respondeu:'
@@ -37,20 +35,9 @@ function quemChamar(): string | undefined {
     : paradaParaOGestor(ant)
 }
 
-/** Um "pode" sem nome é, quase sempre, para quem lhe perguntou algo. */
 function quemEleDeveChamar(): Ant | undefined {
-  const podem = quaisRespondemAEle()
-  const trabalhando = podem.filter(trabalha)
-  return (
-    quemEsperaPorEle(podem, pedeAprovacao) ??
-    quemEsperaPorEle(trabalhando, ehRecado) ??
-    trabalhando[0] ??
-    podem[0]
-  )
+  const podem = store.listAnts().filter((ant) => ant.hired && !oQueFaltaNoWhatsApp(ant))
+  return podem.find(trabalha) ?? podem[0]
 }
 
 const trabalha = ({ status }: Ant): boolean => status === 'trabalhando'
-
-/** A do recado mais novo a que ele ainda não respondeu. */
-const quemEsperaPorEle = (ants: Ant[], conta: (mensagem: HillMessage) => boolean): Ant | undefined =>
-  quaisEsperamPorEle(ants, conta)[0]?.ant

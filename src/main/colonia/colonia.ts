@@ -6,6 +6,7 @@ import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/ru
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
+import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
@@ -22,9 +23,6 @@ import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from '
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
-import { perguntarPeloEnvio } from './pergunta-do-envio'
-import { perguntarPelasOrdens } from './sim-da-ordem'
-import { largarPerguntas } from './sim-do-envio'
 import { esperaResposta, semRespostaParaEla, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
@@ -49,10 +47,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
-    perguntarPelasOrdens,
-    perguntarPeloEnvio: (obrelaId, envio, longe) =>
-      perguntarPeloEnvio(runtimeDe(obrelaId), envio, contatosConhecidos(runtimeDe), longe),
-    largarPerguntas,
+    pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,

@@ -5,16 +5,20 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
-import { respondeATodas } from '#main/colonia/resposta-dele'
-import { respostaDaPergunta } from '#main/colonia/sim-da-ordem'
-import { dizerDesfecho, quantasPerguntas, respostaDoEnvio } from '#main/colonia/sim-do-envio'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
+import { decidir } from '#main/decisoes/decidir'
+import {
+  aQueEleAcabouDeLer,
+  esperarDeNovo,
+  responderDaquiAPouco,
+  respostaInteira,
+} from '#main/decisoes/por-escrito'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { sincronizarExpediente } from '#main/equipe/expediente'
-import { colonia, getRuntime, runtimes } from '#main/equipe/runtimes'
+import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { trecho } from '#main/store/conversas/mensagens'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -24,11 +28,9 @@ import type { Atendentes } from '#shared/canais'
 import { obrelaChamada } from '#shared/chamada'
 import type { CanalDeGrupo, ParaQuem } from '#shared/chat'
 import { normalizarParaComparar } from '#shared/comparar'
+import type { RespostaDaDecisao } from '#shared/decisoes'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
-
-/** `resto` é o que é para a Obrela. */
-type RespostaAoAplicativo = { responder: () => void; resto: string }
 
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
@@ -45,6 +47,7 @@ export const canaisDaConversa = {
   'chat:comPedidoSeu': (canal) => doCanal(canal).some(({ raiaDoGestor }) => raiaDoGestor.ocupada),
   'chat:senhaPedida': (canal) => store.sigiloDoCanal(canal),
   'chat:enviarSenha': enviarSenha,
+  'decisoes:responder': responderDecisao,
 } satisfies Atendentes
 
 /** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
@@ -57,26 +60,30 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   if (!anexos.every(ehAnexoNosso))
     throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
-  const comAnexos = anexos.length > 0
-  const resposta = respostaAoAplicativo(canal, comAnexos ? '' : texto)
-  const paraEla = comAnexos || !resposta ? texto : resposta.resto
+  esperarDeNovo(canal)
+  const sim = anexos.length > 0 ? undefined : respostaInteira(texto)
+  const respondida = sim === undefined ? undefined : aQueEleAcabouDeLer(canal)
   const mensagem = store.appendMessage(
     novaMensagem({
       channelId: canal,
       from: O_GESTOR,
       text: comNomesDosAnexos(texto, anexos),
-      anexos: comAnexos && anexos,
-      // Relido sem a pergunta, o "sim" responderia a outra coisa que ela disse.
-      semMemoria: paraEla !== texto,
+      anexos: anexos.length > 0 && anexos,
+      // Relido sem o cartão, o "sim" responderia a outra coisa que ela disse.
+      semMemoria: respondida !== undefined,
     }),
   )
-  resposta?.responder()
-  if (!paraEla && !comAnexos) return mensagem
+  if (respondida && sim !== undefined) {
+    responderDaquiAPouco(canal, respondida, sim, () =>
+      decidir(getRuntime(canal), respondida.id, { sim, menos: [] }),
+    )
+    return mensagem
+  }
   // No primeiro minuto do horário, ela ainda não saberia que já é hora.
   sincronizarExpediente()
   const membros = membrosDoGrupo(canal)
   store.comecarPedido(mensagem.id)
-  const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, paraEla)
+  const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, texto)
   semEsperar(
     atendido.finally(() => store.terminarPedido(mensagem.id)),
     '[chat] falha inesperada no turno do gestor:',
@@ -84,45 +91,10 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   return mensagem
 }
 
-/** O que ele diz só para responder a uma pergunta do aplicativo não vai a Obrela nenhuma; o `resto` vai. */
-function respostaAoAplicativo(canal: string, texto: string): RespostaAoAplicativo | undefined {
-  const daOrdem = respostaDaPergunta(canal, texto, colonia.salvarOrdem)
-  const aTudo = daOrdem && respostaATudo(canal, texto)
-  if (aTudo) return aTudo
-  const dito = daOrdem && !daOrdem.antesDeUmEnvio ? daOrdem.resto : texto
-  const doEnvio =
-    dito && store.getAnt(canal)?.hired ? respostaDoEnvio(getRuntime(canal), dito, 'tela') : undefined
-  if (!doEnvio) return daOrdem
-  const soDoEnvio = dito === texto
-  const responder = () => {
-    if (!soDoEnvio) daOrdem?.responder()
-    const dizer = doEnvio.responder().then((desfecho) => {
-      dizerDesfecho(canal, desfecho)
-      // Por último: o "sim" seguinte responde à pergunta que ele acabou de ler.
-      if (soDoEnvio) daOrdem?.repetir()
-    })
-    semEsperar(dizer, '[chat] não mandei o que ele autorizou:')
-  }
-  return { responder, resto: doEnvio.resto }
-}
-
-/** "As duas", quando esperam uma ordem e uma mensagem. */
-function respostaATudo(canal: string, texto: string): RespostaAoAplicativo | undefined {
-  const runtime = getRuntime(canal)
-  const resposta = respondeATodas(texto, 1 + quantasPerguntas(canal), nomesDaObrela(runtime.ant))
-  const doEnvio = resposta && respostaDoEnvio(runtime, resposta.sim ? 'todas' : 'nenhuma', 'tela')
-  if (!doEnvio) return undefined
-  const daOrdem = respostaDaPergunta(
-    canal,
-    resposta.sim ? 'grave a ordem' : 'não grave a ordem',
-    colonia.salvarOrdem,
-  )
-  const responder = () => {
-    daOrdem?.responder()
-    const dizer = doEnvio.responder().then((desfecho) => dizerDesfecho(canal, desfecho))
-    semEsperar(dizer, '[chat] não mandei o que ele autorizou:')
-  }
-  return { responder, resto: resposta.resto }
+async function responderDecisao(id: string, resposta: RespostaDaDecisao): Promise<void> {
+  const { channelId } = store.listMessages().find((mensagem) => mensagem.id === id) ?? {}
+  if (!channelId || !store.getAnt(channelId)) throw new Error('Isto já não está à espera.')
+  await decidir(getRuntime(channelId), id, resposta)
 }
 
 /** A pergunta promete que ela sai do computador: sai também o que veio com ela. */

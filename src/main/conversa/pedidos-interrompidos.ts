@@ -1,5 +1,5 @@
 import { emLista, umaLinha } from '#main/base/texto'
-import { falar } from '#main/colonia/pergunta-do-aplicativo'
+import { dizerNaConversa } from '#main/decisoes/mostrar'
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
@@ -10,7 +10,7 @@ const TAMANHO_DA_CITACAO = 160
 export function contarPedidosInterrompidos(): void {
   const noMeio = store.listMessages().filter(({ emAndamento }) => emAndamento)
   for (const canal of new Set(noMeio.map(({ channelId }) => channelId)))
-    falar(canal, interrompidos(noMeio.filter(({ channelId }) => channelId === canal)))
+    dizerNaConversa(canal, interrompidos(noMeio.filter(({ channelId }) => channelId === canal)))
   store.largarPedidos()
 }
 

@@ -3,14 +3,14 @@ import { deixarAFila, esvaziarFila, tiqueDaFila } from '#main/agents/entradas/wh
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
 import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
-import type { EventosDaObrela, GestorLonge, TextoAEnviar } from '#main/agents/runtime/contratos'
+import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import type { EventosDaObrela, GestorLonge } from '#main/agents/runtime/contratos'
 import type { PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
-import { levarAoCelular } from '#main/colonia/no-celular'
-import { deixarPergunta } from '#main/colonia/pergunta-do-envio'
+import { levarAoCelular } from '#main/decisoes/no-celular'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
 import { largarPedidosDeToken, levarPedidosDeTokenParaOutroId } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
@@ -134,30 +134,26 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
 }
 
 const COMO_AUTORIZAR = 'Responda aqui dizendo o que você autoriza.'
-/** O "pode" dele não soltaria um texto que ele não leu. */
-const COM_O_TEXTO =
-  'Se é uma mensagem para alguém, e ela não está escrita logo abaixo, escreva você o texto e diga para quem: como ela leu dados da empresa, por conta própria não manda.'
 
 function pedirAprovacao(
   runtime: AntRuntime,
   resumo: string,
   marcas: MarcasDeFora,
   longe?: GestorLonge,
-  envio?: TextoAEnviar,
+  resposta?: PedidoDeDecisao,
 ): void {
   const antId = runtime.ant.id
-  const comoResponder = [envio ? '' : COMO_AUTORIZAR, marcas.semMemoria ? COM_O_TEXTO : '']
-  const mensagem = [resumo, ...comoResponder].filter(Boolean).join('\n\n')
-  const recado = deixarRecado(antId, ASSUNTO_DA_APROVACAO, mensagem, marcas)
-  const pergunta = envio && deixarPergunta(runtime, envio, colonia.contatosConhecidos?.() ?? [])
+  deixarRecado(antId, ASSUNTO_DA_APROVACAO, resposta ? resumo : `${resumo}\n\n${COMO_AUTORIZAR}`, marcas)
   if (longe) {
-    const precisa = `${store.nomeDe(antId)} precisa da sua aprovação.`
-    const texto = [precisa, resumo, pergunta?.noCelular.texto ?? COMO_AUTORIZAR].join('\n\n')
-    const noCelular = { texto, semOTexto: pergunta?.noCelular.semOTexto ?? precisa }
-    const mensagens = [recado, ...(pergunta ? [pergunta.feita] : [])]
-    const levada = levarAoCelular(runtime, mensagens, longe.trava, noCelular)
-    semEsperar(levada, '[gestor] não levei ao celular dele o pedido de aprovação:')
+    const levado = levarAoCelular(
+      runtime,
+      `${store.nomeDe(antId)} precisa da sua aprovação.`,
+      resumo,
+      longe.trava,
+    )
+    semEsperar(levado, '[gestor] não levei ao celular dele o pedido de aprovação:')
   }
+  if (resposta) colonia.pedirDecisoes(antId, [resposta], { trava: longe?.trava, longe: longe !== undefined })
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({

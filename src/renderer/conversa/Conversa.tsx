@@ -9,7 +9,6 @@ import { CorpoDaConversa } from './CorpoDaConversa'
 import { Fixadas } from './Fixadas'
 import { Gaveta } from './Gaveta'
 import type { Acoes } from './Mensagem'
-import { SimDaOrdem } from './SimDaOrdem'
 import { TopoDaConversa } from './TopoDaConversa'
 import { useAcoes } from './useAcoes'
 import { useConversa } from './useConversa'
@@ -19,7 +18,6 @@ import type { Rascunho } from './useRascunho'
 import { useSenhaPedida } from './useSenhaPedida'
 import './conversa.css'
 
-const NAO_RESPONDI = 'Não consegui enviar a sua resposta. Tente de novo.'
 const NAO_ACHEI = 'Não consegui abrir essa altura da conversa. Tente de novo.'
 const NAO_PAREI = 'Não consegui parar o trabalho. Tente de novo.'
 
@@ -70,10 +68,6 @@ export function Conversa(props: Props) {
     if (comPedidoSeu) return
     void rascunho.enviar(conversa.enviada)
   }
-  function responderPelaOrdem(resposta: string): void {
-    caixa.current?.focus()
-    talvim.chat.send(canal, resposta, []).then(conversa.enviada, avisarFalha(NAO_RESPONDI))
-  }
   function parar(): void {
     caixa.current?.focus()
     const paradas = membros.map((id) => talvim.ants.interrupt(id))
@@ -88,16 +82,12 @@ export function Conversa(props: Props) {
     rolagem.mostrarMensagem(id)
   }
 
-  const ultimaDele = conversa.visiveis.findLastIndex(({ from, via }) => from.kind === 'gestor' && !via)
-  const perguntaDaOrdem =
-    !conversa.noPassado && conversa.visiveis.slice(ultimaDele + 1).some(({ ordensPedidas }) => ordensPedidas)
   return (
     <section className="conversa" aria-label={nome}>
       <Fixadas fixadas={conversa.fixadas} desafixar={acoes.fixar} />
       <TopoDaConversa conversa={conversa} entregas={entregas} />
       {entregas.aberta && <Gaveta entregas={entregas} quem={quemEntrega} irParaMensagem={irParaMensagem} />}
       <CorpoDaConversa conversa={conversa} acoes={acoes} vazia={fazendo === undefined && vazia}>
-        {escreve && !comPedidoSeu && perguntaDaOrdem && <SimDaOrdem responder={responderPelaOrdem} />}
         {fazendo !== undefined && !conversa.faltamNovas && (
           <AntLoader
             label={`${quemTrabalha} está ${senha && !senha.encerrada ? 'esperando a senha' : fazendo}...`}

@@ -3,6 +3,7 @@ import { type ArquivoEntregue, comoFicou, type HillMessage, textoNaTela } from '
 import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
+import { CartaoDaDecisao } from './CartaoDaDecisao'
 import { nomeDoAutor } from './contato'
 import { NoTab } from './no-tab'
 import { PrazoDosContatos } from './PrazoDosContatos'
@@ -36,6 +37,7 @@ export const Mensagem = memo(function Mensagem({
     via,
     arquivo: recebido,
     arquivos,
+    decisao,
     semResposta,
     comHumano,
     favorite,
@@ -75,6 +77,7 @@ export const Mensagem = memo(function Mensagem({
             />
           ))}
         </NoTab>
+        {decisao && <CartaoDaDecisao id={id} decisao={decisao} />}
         {semResposta && (
           <p className="sem-resposta">
             <strong>{comoFicou(semResposta)}</strong> {semResposta}

@@ -7,7 +7,7 @@ import type { ColegaDaEquipe, Execucao, QuemChama, RespostaDaColega } from '#mai
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { nomeDaObrela } from '#shared/obrelas'
-import { perguntarPelasOrdens, perguntarPelosEnvios } from './postar'
+import { pedirDecisoes } from './postar'
 
 /** O pedido de uma colega não espera a vez na raia do gestor. */
 export async function receberDeObrela(
@@ -66,8 +66,7 @@ async function responderAoGestorNoGrupo(
   const servido: Servido = { tipo: 'gestor-na-tela', dito, mensagem, parte }
   const execucao = await run(runtime, pedidoDoGestorNoGrupo(dito, parte), servido)
   // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
-  perguntarPelosEnvios(runtime, execucao, { servido })
-  perguntarPelasOrdens(runtime, execucao)
+  pedirDecisoes(runtime, execucao, { servido })
   return respostaDela(nomeDaObrela(runtime.ant), execucao)
 }
 

@@ -6,7 +6,7 @@ import type { Servido } from '#main/agents/origens/servido'
 import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
-import { perguntarPelasOrdens, perguntarPelosEnvios, postar } from './postar'
+import { pedirDecisoes, postar } from './postar'
 
 type VezDoGestor = {
   anexos?: readonly string[]
@@ -53,8 +53,7 @@ async function atenderOGestorNoChat(
     const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), servido, { leArquivo })
     postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao), mensagem)
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.
-    perguntarPelosEnvios(runtime, execucao, { servido })
-    perguntarPelasOrdens(runtime, execucao)
+    pedirDecisoes(runtime, execucao, { servido })
   } catch (erro) {
     const { paraOGestor, resumo, tecnico } = explicarFalha(erro)
     runtime.log('erro', resumo, tecnico)

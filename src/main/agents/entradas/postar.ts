@@ -1,11 +1,5 @@
 import { marcasDeFora } from '#main/agents/origens/ferrolho'
-import {
-  type ComServido,
-  chatDaExecucao,
-  gestorEstaFalando,
-  gestorNaTela,
-  slotDaExecucao,
-} from '#main/agents/origens/servido'
+import { type ComServido, chatDaExecucao, gestorNaTela } from '#main/agents/origens/servido'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -23,23 +17,14 @@ export function postar(
   runtime.say(texto, { ...marcas, respondeA, arquivos, conteudoDeAudio })
 }
 
-/** O texto que o ferrolho segurou, ele lê e solta. */
-export function perguntarPelosEnvios(
+/** Depois da resposta dela, o que só ele solta. */
+export function pedirDecisoes(
   { ant, colonia }: AntRuntime,
-  { textosPresos = [], travaDeSaida: trava }: Execucao,
+  { aDecidir = [], travaDeSaida: trava }: Execucao,
   execucao: ComServido,
 ): void {
-  const [chat, slot] = [chatDaExecucao(execucao), slotDaExecucao(execucao)]
   // A resposta ao próprio gestor ele já lê no canal dela.
-  const aOutros = textosPresos.filter(({ para }) => !destinoConfirmado(para, chat))
-  // O que ele manda dizer a uma pessoa toma o lugar do que esperava por ele.
-  if (gestorEstaFalando(execucao.servido)) for (const { para } of aOutros) colonia.largarPerguntas?.(para)
-  for (const texto of new Set(aOutros.map((preso) => preso.texto))) {
-    const para = aOutros.flatMap((preso) => (preso.texto === texto ? { chatId: preso.para, slot } : []))
-    colonia.perguntarPeloEnvio?.(ant.id, { texto, para, trava }, !gestorNaTela(execucao))
-  }
-}
-
-export function perguntarPelasOrdens({ ant, colonia }: AntRuntime, { ordensPedidas }: Execucao): void {
-  if (ordensPedidas) colonia.perguntarPelasOrdens(ant.id, ordensPedidas)
+  const chat = chatDaExecucao(execucao)
+  const pedidos = aDecidir.filter(({ para }) => !para || !destinoConfirmado(para.chatId, chat))
+  if (pedidos.length > 0) colonia.pedirDecisoes(ant.id, pedidos, { trava, longe: !gestorNaTela(execucao) })
 }

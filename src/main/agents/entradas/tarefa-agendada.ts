@@ -13,7 +13,7 @@ import { primeirasFrases } from '#main/base/texto'
 import { explicarSaida } from '#main/whatsapp/saidas'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
-import { perguntarPelosEnvios, postar } from './postar'
+import { pedirDecisoes, postar } from './postar'
 import { mandarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
 
 export const SEM_CADASTRO = `O resultado não foi para o seu WhatsApp: o seu celular pessoal não está cadastrado e ligado em ${CAMINHOS.gestor}.`
@@ -45,7 +45,7 @@ export async function rodarTarefaAgendada(
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
   const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
   postar(runtime, execucao, entregue)
-  perguntarPelosEnvios(runtime, execucao, { servido })
+  pedirDecisoes(runtime, execucao, { servido })
   let semEntrega: string | undefined
   if (chatDoGestor && !execucao.respondeuAoChat) {
     semEntrega = await porQueNaoChegou(runtime, chatDoGestor, entregue)

@@ -35,15 +35,12 @@ export async function runAteTerminar(
 /** A resposta é a da continuação; o que foi feito é das duas. */
 export function juntarTentativas(primeira: Execucao, segunda: Execucao): Execucao {
   const jaFeito = [...new Set([...(primeira.jaFeito ?? []), ...(segunda.jaFeito ?? [])])]
-  const ordensPedidas = [...new Set([...(primeira.ordensPedidas ?? []), ...(segunda.ordensPedidas ?? [])])]
-  const textosPresos = [...(primeira.textosPresos ?? []), ...(segunda.textosPresos ?? [])]
   const respondeuAoChat = algumDosDois(primeira.respondeuAoChat, segunda.respondeuAoChat)
   const jaContou = segunda.ok || jaFeito.every((frase) => segunda.texto.includes(frase))
   return {
     ...segunda,
     texto: jaContou ? segunda.texto : comOQueJaFiz(segunda.texto, jaFeito),
-    ...(ordensPedidas.length > 0 && { ordensPedidas }),
-    ...(textosPresos.length > 0 && { textosPresos }),
+    aDecidir: [...(primeira.aDecidir ?? []), ...(segunda.aDecidir ?? [])],
     arquivos: juntarArquivos(primeira.arquivos, segunda.arquivos),
     enviouNoWhatsApp: algumDosDois(primeira.enviouNoWhatsApp, segunda.enviouNoWhatsApp) === true,
     ...(respondeuAoChat !== undefined && { respondeuAoChat }),

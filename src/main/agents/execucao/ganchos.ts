@@ -4,7 +4,6 @@ import { ESCREVI_A_VOCE } from '#main/agents/memoria/recados'
 import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
-  gestorEstaFalando,
   gestorNaTela,
   lugarDa,
   marcasDoRecado,
@@ -85,7 +84,6 @@ export function ganchosDaExecucao(
     })
     const dividida = lido !== undefined && servido.tipo === 'contato'
     runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { leuAte: lido, dividida })
-    if (gestorEstaFalando(servido)) runtime.colonia.largarPerguntas?.(destino)
   }
 
   return {
@@ -98,10 +96,10 @@ export function ganchosDaExecucao(
     }),
     audiosDaFala: (texto) => audiosDaFala(texto, doGestor),
 
-    aoPedirAprovacao(assunto, mensagem, trava, envio) {
+    aoPedirAprovacao(assunto, mensagem, trava, resposta) {
       const longe = gestorNaTela({ servido }) ? undefined : { trava }
       const marcas = marcasDoRecado(trava, { servido })
-      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas, longe, envio)
+      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas, longe, resposta)
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
       registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },
@@ -130,8 +128,8 @@ export function ganchosDaExecucao(
     aoAnotarOrdem(ordem) {
       coleta.efeitos.push({ tipo: 'ordem', ordem })
     },
-    aoPedirOSimDaOrdem(ordem) {
-      coleta.ordensPedidas.add(ordem)
+    aoDeixarParaEle(pedido) {
+      coleta.aDecidir.push(pedido)
     },
     aoPassarConversa() {
       coleta.efeitos.push({ tipo: 'passe' })
@@ -149,7 +147,6 @@ export function ganchosDaExecucao(
 
     aoEnviarWhatsApp(destino, texto, trava) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
-      coleta.textosPresos.delete(destino)
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(
         () => lembrar(destino, texto, trava),
@@ -177,9 +174,8 @@ export function ganchosDaExecucao(
     aoSaberQueJaResponderam(destino) {
       if (ehEsteChat(destino)) coleta.envioSemSucesso = 'ja-respondido'
     },
-    aoPrenderEnvio(destino, texto) {
+    aoPrenderEnvio(destino) {
       if (ehEsteChat(destino)) coleta.respostaPresa = true
-      if (texto) coleta.textosPresos.set(destino, texto)
     },
 
     aoPesquisarNaWeb(consulta, quantos) {

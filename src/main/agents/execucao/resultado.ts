@@ -20,7 +20,6 @@ const MINUTO = 60_000
 
 type Efeitos = Pick<
   Execucao,
-  | 'ordensPedidas'
   | 'arquivos'
   | 'enviouNoWhatsApp'
   | 'respondeuAoChat'
@@ -28,7 +27,7 @@ type Efeitos = Pick<
   | 'envioSemSucesso'
   | 'porQueBarrado'
   | 'respostaPresa'
-  | 'textosPresos'
+  | 'aDecidir'
   | 'passouAConversa'
   | 'mexeuNaAgenda'
   | 'fezAlgo'
@@ -43,7 +42,6 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
   const comArquivo = [...coleta.arquivosEnviados.values()].map(({ destino }) => destino)
   const destinos = [...coleta.whatsapp, ...comArquivo]
   return {
-    ...(coleta.ordensPedidas.size > 0 && { ordensPedidas: [...coleta.ordensPedidas] }),
     arquivos: entreguesNaExecucao(coleta, resolverAcesso(ant).pastasEntrega),
     enviouNoWhatsApp: destinos.length > 0,
     ...(chat && {
@@ -53,7 +51,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     envioSemSucesso: coleta.envioSemSucesso,
     porQueBarrado: coleta.porQueBarrado,
     respostaPresa: coleta.respostaPresa === true,
-    textosPresos: [...coleta.textosPresos].map(([para, texto]) => ({ para, texto })),
+    aDecidir: coleta.aDecidir,
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
     fezAlgo: oQueJaFiz(coleta).length > 0,

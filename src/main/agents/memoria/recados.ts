@@ -21,9 +21,6 @@ const TETO_DO_CONTADO = 20
 /** Uma palavra só, como "Feito.", não conta nada. */
 const DIZ_ALGO = /\S\s+\S/
 const TETO_TOKENS_RECADO = 180
-/** "Pode, mas diz que é até sexta": ele fala do texto que ela escreveu, e ela precisa dele à vista. */
-const CORRIGE =
-  /^\W*(?:\p{L}+,\s*)?(?:(?:sim|podes?|ok|isso)(?:\s+(?:mandar|responder|ser))?[\s,.;!]+(?:mas|só|so|diz|diga|fala|fale|muda|mude|troca|troque|tira|tire|põe|poe|coloca|coloque)(?!\p{L})|(?:não|nao)[,.;!])/iu
 /** Depois de tantas falas dele, o "pode" já é de outro assunto. */
 const FALAS_DELE = 3
 
@@ -38,7 +35,7 @@ const comecoDaMemoria = (dias: Ant['memoriaDias']): number => Date.now() - diasV
 /** Os últimos que ele pode estar respondendo; o que ela disse depois da mensagem, ele ainda não tinha lido. */
 export function recadosSemResposta(
   { id, memoriaDias }: Ant,
-  { tipo, mensagem, dito }: GestorFalando,
+  { tipo, mensagem }: GestorFalando,
 ): HillMessage[] {
   const todas = store.listMessages()
   // Em um grupo do aplicativo, a mensagem dele está em outro canal.
@@ -47,11 +44,10 @@ export function recadosSemResposta(
   const dele = antes.flatMap(({ from }, i) => (from.kind === 'gestor' ? [i] : []))
   const corte = comecoDaMemoria(memoriaDias)
   const recados = antes.filter((mensagem, i) => {
-    const { createdAt, semMemoria, noCelular, envioPedido } = mensagem
-    const corrigida = envioPedido !== undefined && CORRIGE.test(dito)
-    if (!(ehRecado(mensagem) || corrigida) || Date.parse(createdAt) < corte) return false
+    const { createdAt, semMemoria } = mensagem
+    if (!ehRecado(mensagem) || Date.parse(createdAt) < corte) return false
     // O que traz dado da empresa prende os envios de quem o relê: só volta para a resposta dele, onde ele o leu.
-    if (semMemoria) return (tipo === 'gestor-na-tela' || noCelular === true) && i > (dele.at(-1) ?? -1)
+    if (semMemoria) return tipo === 'gestor-na-tela' && i > (dele.at(-1) ?? -1)
     return i > (dele.at(-FALAS_DELE) ?? -1)
   })
   // Contados à parte: muitos clientes perguntando não tiram da vista o que espera o "pode" dele.
@@ -84,14 +80,9 @@ const osUltimos = (recados: HillMessage[]): HillMessage[] =>
 export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
-/** Os outros recados, ele só lê no computador. */
-export const foiAoCelularDele = ({ via, noCelular, text }: HillMessage): boolean =>
-  via !== undefined || noCelular === true || text.startsWith(`${MARCA_RECADO}**${ESCREVI_A_VOCE}**`)
-
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[], servido: Servido): void {
   if (recados.some(({ deFora, deContato }) => deFora || deContato)) anotarLeitura(ferrolho)
-  if (recados.some(({ envioPedido }) => envioPedido)) anotarLeitura(ferrolho)
-  if (!recados.some(({ semMemoria, envioPedido }) => semMemoria && !envioPedido?.livre)) return
+  if (!recados.some(({ semMemoria }) => semMemoria)) return
   armarFerrolho(ferrolho, {
     motivo: 'um recado meu com dado da empresa',
     liberaChat: conversaDoProprioGestorNa({ servido }),

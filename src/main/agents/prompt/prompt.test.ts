@@ -30,7 +30,7 @@ const colonia: Colonia = {
   avisarGestor: naoUsado,
   salvarOrdem: naoUsado,
   lembraDeFora: naoUsado,
-  perguntarPelasOrdens: naoUsado,
+  pedirDecisoes: naoUsado,
   falarCom: naoUsado,
   conversasComHumano: naoUsado,
   conversasComContatos: naoUsado,

@@ -1,8 +1,10 @@
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
+import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
 import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
+import type { OQueEspera } from '#shared/decisoes'
 import { pdfDoHtml } from '#shared/entregas'
 import type { ArquivoEntregue } from '#shared/mensagens'
 
@@ -31,6 +33,9 @@ export type Efeito =
   | ({ tipo: 'mudanca-sem-confirmacao' } & AlvoDaMudanca)
   | { tipo: 'dados' | 'cadastro'; lugar: string }
 
+/** O que ela quis mandar ou gravar, e que só sai com o gestor; `para` falta em uma ordem. */
+export type PedidoDeDecisao = { oQue: OQueEspera; para?: Conversa }
+
 export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao' | 'ja-respondido'
 
 /** O que uma execução fez de verdade. Nada aqui vem do que o modelo diz que fez. */
@@ -57,15 +62,13 @@ export type Coleta = {
   porQueBarrado?: string
   /** O ferrolho segurou o que ela quis responder à própria conversa da execução. */
   respostaPresa?: true
-  /** O último que o ferrolho segurou para cada destino. */
-  textosPresos: Map<string, string>
+  /** O que espera o gestor decidir. */
+  aDecidir: PedidoDeDecisao[]
   /** Por "<nome> → <destino>". */
   arquivosEnviados: Map<string, { nome: string; destino: string }>
   /** Leituras e mudanças. */
   agenda: number
   efeitos: Efeito[]
-  /** As que esperam o sim do gestor. */
-  ordensPedidas: Set<string>
   colegas: Set<string>
   /** Toda resposta das ferramentas de sistemas, recusas também. */
   conexoes: string[]
@@ -92,11 +95,10 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   web: new Set(),
   whatsapp: new Set(),
   ditoAoChat: [],
-  textosPresos: new Map(),
+  aDecidir: [],
   arquivosEnviados: new Map(),
   agenda: 0,
   efeitos: [],
-  ordensPedidas: new Set(),
   colegas: new Set(),
   conexoes: [],
   medidas: 0,

@@ -12,7 +12,7 @@ import type { RespondendoA } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso, Escrita } from './coleta'
+import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso, Escrita, PedidoDeDecisao } from './coleta'
 import type { PorQueInterromper } from './interrupcoes'
 
 /** O que muda no jeito de rodar um pedido, seja de quem for. */
@@ -22,8 +22,6 @@ export type DetalhesDaExecucao = {
   /** A tentativa anterior parou por falta de passos: o que ela já tinha feito, em frases, e o que já tinha lido. */
   continua?: { jaFeito: string[]; trava: Ferrolho | undefined }
 }
-
-export type TextoPreso = { para: string; texto: string }
 
 export type Execucao = {
   ok: boolean
@@ -41,8 +39,6 @@ export type Execucao = {
 
   /** Daqui em diante, também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
-  /** As ordens que ela quis gravar depois de ler o que outra pessoa pode ter escrito: esperam o sim do gestor. */
-  ordensPedidas?: string[]
   mexeuNaAgenda?: boolean
   /** Mudou, enviou ou consultou algo: o mesmo pedido, lido de novo, o faria outra vez. */
   fezAlgo?: boolean
@@ -62,8 +58,7 @@ export type Execucao = {
   porQueBarrado?: string | undefined
   /** O ferrolho segurou o que ela quis responder a esta conversa. */
   respostaPresa?: boolean
-  /** O que ela escreveu a alguém e o ferrolho segurou: pode sair com o sim do gestor. */
-  textosPresos?: TextoPreso[]
+  aDecidir?: PedidoDeDecisao[]
   /** Ela entregou uma conversa a uma pessoa da empresa. */
   passouAConversa?: boolean
 }
@@ -118,8 +113,8 @@ export type EventosDaObrela = {
   onLog(registro: ActionLog): void
   onMessage(mensagem: HillMessage): void
   onAtividade(canalId: string, oQue: string): void
-  /** `envio` é o que sai com o "pode" dele. */
-  onNeedsApproval(resumo: string, marcas: MarcasDeFora, longe?: GestorLonge, envio?: TextoAEnviar): void
+  /** `resposta` é o que ela quer responder a quem escreveu. */
+  onNeedsApproval(resumo: string, marcas: MarcasDeFora, longe?: GestorLonge, resposta?: PedidoDeDecisao): void
   aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
 }
 
@@ -153,9 +148,6 @@ export type LinhaDoFeed = {
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
-/** O mesmo texto, para uma ou mais conversas. */
-export type TextoAEnviar = { texto: string; para: Conversa[]; trava: Ferrolho | undefined }
-
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */
 export type GestorLonge = { trava: Ferrolho | undefined }
 
@@ -187,10 +179,12 @@ export type Colonia = {
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
-  perguntarPelasOrdens(obrelaId: string, ordens: string[]): void
-  perguntarPeloEnvio?(obrelaId: string, envio: TextoAEnviar, longe: boolean): void
-  /** O gestor já mandou dizer outra coisa a esta pessoa. */
-  largarPerguntas?(chatId: string): void
+  /** O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim. */
+  pedirDecisoes(
+    obrelaId: string,
+    pedidos: PedidoDeDecisao[],
+    como: { trava: Ferrolho | undefined; longe: boolean },
+  ): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
@@ -232,10 +226,10 @@ export type Colonia = {
 
 /** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */
 export type GanchosDaExecucao = {
-  aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho, envio?: TextoAEnviar): void
+  aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho, resposta?: PedidoDeDecisao): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
-  /** Nada foi gravado: o aplicativo pergunta ao gestor quando a execução terminar. */
-  aoPedirOSimDaOrdem(ordem: string): void
+  /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
+  aoDeixarParaEle?(pedido: PedidoDeDecisao): void
   /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
@@ -254,8 +248,7 @@ export type GanchosDaExecucao = {
   aoRecusarEnvio?(motivo: string): void
   /** Ela soube disso antes de enviar, e pode não ter mais nada a dizer. */
   aoSaberQueJaResponderam?(destino: string): void
-  /** O texto, só de uma mensagem: um arquivo preso não espera o sim de ninguém. */
-  aoPrenderEnvio?(destino: string, texto?: string): void
+  aoPrenderEnvio?(destino: string): void
   aoPesquisarNaWeb?(consulta: string, quantos: number): void
   aoLerPagina?(url: string, titulo: string): void
   aoConsultarAgenda?(periodo: string, quantos: number): void

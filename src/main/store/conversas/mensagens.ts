@@ -18,10 +18,10 @@ import type {
   ArquivoEntregue,
   Autor,
   Chegada,
-  EnvioPedido,
   HillMessage,
   TipoDeRegistro,
 } from '#shared/mensagens'
+import { deAntesDasDecisoes, decisaoDoDisco } from './decisoes'
 import { ehFeed } from './ids-de-canal'
 
 /** Vale também para a resposta recusada e para a senha que o cofre não guardou. */
@@ -122,12 +122,10 @@ const consertarMensagem = consertarCom<HillMessage>({
   semContato: (valor) => (valor === true ? true : undefined),
   respondeA: textoOuNada,
   emAndamento: (valor) => (valor === true ? true : undefined),
-  ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
-  envioPedido: envioDoDisco,
+  decisao: decisaoDoDisco,
   sobre: textoOuNada,
   nomeDele: textoOuNada,
   resolvida: (valor) => (valor === true ? true : undefined),
-  noCelular: (valor) => (valor === true ? true : undefined),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
@@ -141,7 +139,7 @@ const consertarMensagem = consertarCom<HillMessage>({
 })
 
 export function mensagemDoDisco(bruto: Record<string, unknown>): HillMessage {
-  return ehMensagemSimples(bruto) ? bruto : consertarMensagem(bruto)
+  return ehMensagemSimples(bruto) ? bruto : consertarMensagem(deAntesDasDecisoes(bruto))
 }
 
 export const registroDoDisco = consertarCom<ActionLog>({
@@ -160,18 +158,6 @@ function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage
   if (!ehTexto(id) || !ehTexto(channelId) || !ehTexto(text) || !ehTexto(createdAt)) return false
   if (!ehRegistro(from) || !ehTexto(from.id) || !ehTexto(from.name)) return false
   return ehAutor(from.kind) && Object.keys(bruto).length === 5
-}
-
-function envioDoDisco(valor: unknown): EnvioPedido | undefined {
-  const { texto, destinos, livre } = registroDe(valor)
-  // Antes, cada pergunta era sobre uma pessoa só, e os campos dela ficavam ao lado do texto.
-  const inteiros = (Array.isArray(destinos) ? destinos : [valor]).flatMap((destino) => {
-    const { para, slot, nome, saindo } = registroDe(destino)
-    const inteiro = ehTexto(para) && ehTexto(nome) && typeof slot === 'number'
-    return inteiro ? { para, slot, nome, ...(saindo ? { saindo: true as const } : {}) } : []
-  })
-  if (!ehTexto(texto) || inteiros.length === 0) return undefined
-  return { texto, destinos: inteiros, ...(livre === true && { livre }) }
 }
 
 function viaDoDisco(valor: unknown): HillMessage['via'] {

@@ -2,14 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { apara } from '#main/base/texto'
 import type { Mapa } from '#main/store/estado/estado'
 import { StoreDosRegistros } from '#main/store/registros/store-registros'
+import type { Decisao } from '#shared/decisoes'
 import type { Resumo } from '#shared/memoria'
-import type {
-  ActionLog,
-  DestinoPedido,
-  HillMessage,
-  MarcaDeMensagem,
-  TipoDeRegistro,
-} from '#shared/mensagens'
+import type { ActionLog, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { semCitacoes } from './citacoes'
 import type { EmAberto } from './em-aberto'
@@ -81,18 +76,6 @@ export class StoreDasConversas extends StoreDosRegistros {
     if (trocadas.length > 0) this.save()
   }
 
-  /** A pergunta fica na conversa, e um segundo "sim" já não manda nada a esta pessoa. */
-  fecharEnvioPedido(id: string, para: string): void {
-    if (this.mudarDestinos(id, (destino) => (destino.para === para ? [] : destino))) this.save()
-  }
-
-  anotarQueLeuNoCelular(id: string): void {
-    const mensagem = this.state.messages.find((candidata) => candidata.id === id)
-    if (!mensagem) return
-    this.trocarMensagem(mensagem, { noCelular: true })
-    this.save()
-  }
-
   /** `ehDela` reconhece a pessoa de quem as perguntas falavam. */
   resolverPerguntas(ehDela: (chatId: string) => boolean): void {
     const resolvidas = this.state.messages.filter(
@@ -103,23 +86,18 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.save()
   }
 
-  /** No disco antes de ela sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece. */
-  anotarEnvioSaindo(id: string, para: string): void {
-    const saindo = (destino: DestinoPedido) =>
-      destino.para === para ? { ...destino, saindo: true as const } : destino
-    if (this.mudarDestinos(id, saindo)) this.gravarAgora()
+  proximaDecisao(): number {
+    this.state.ultimaDecisao++
+    return this.state.ultimaDecisao
   }
 
-  private mudarDestinos(
-    id: string,
-    mudar: (destino: DestinoPedido) => DestinoPedido | DestinoPedido[],
-  ): boolean {
+  /** Sem `decisao`, o que esperava por ele sai daqui, e fica a frase que conta isso. */
+  trocarDecisao(id: string, decisao: Decisao | undefined, text?: string): HillMessage | undefined {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)
-    if (!mensagem?.envioPedido) return false
-    const destinos = mensagem.envioPedido.destinos.flatMap(mudar)
-    const envioPedido = destinos.length > 0 ? { ...mensagem.envioPedido, destinos } : undefined
-    this.trocarMensagem(mensagem, { envioPedido })
-    return true
+    if (!mensagem?.decisao) return undefined
+    const trocada = this.trocarMensagem(mensagem, { decisao, ...(text && { text }) })
+    this.save()
+    return trocada
   }
 
   appendLog(registro: ActionLog): ActionLog {

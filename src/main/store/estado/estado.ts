@@ -46,6 +46,8 @@ export type State = {
   piloto: ConfigPiloto | null
   gestor: ContatoDoGestor | null
   conversaDoGestor: ConversaDoGestor | null
+  /** O número da última decisão que ele foi chamado a tomar. */
+  ultimaDecisao: number
   acessosMigrados: boolean
   navegacaoWeb: boolean
   /** Os slots de números removidos que o serviço não desconectou. */

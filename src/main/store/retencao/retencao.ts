@@ -119,8 +119,9 @@ export function linhaDoEsquecimento(
   return `[store] esquecerConteudoDeTerceiros(${motivo}): feed=${feed} canais=${n.mensagensDeCanais} orfaos=${n.canaisOrfaos} resumos=${n.resumos} logs=${n.logs} contatos=${n.estadosDeContato} passes=${n.passesParaHumano} menus=${n.atendimentos}`
 }
 
+/** O que espera o gestor tem o seu próprio prazo. */
 const ehDeTerceiros = (mensagem: HillMessage): boolean =>
-  podeCitarContato(mensagem) && !ehFeed(mensagem.channelId)
+  podeCitarContato(mensagem) && !ehFeed(mensagem.channelId) && !mensagem.decisao
 
 function redigir(
   messages: HillMessage[],
@@ -131,8 +132,8 @@ function redigir(
   messages.forEach((mensagem, posicao) => {
     if (varridos.has(mensagem) || !entra(mensagem)) return
     const { texto, achados } = redigirIdentificadores(mensagem.text)
-    const mudou = achados > 0 || mensagem.envioPedido !== undefined || mensagem.sobre !== undefined
-    const semContato = { envioPedido: undefined, sobre: undefined, nomeDele: undefined }
+    const mudou = achados > 0 || mensagem.sobre !== undefined
+    const semContato = { sobre: undefined, nomeDele: undefined }
     const limpa = mudou ? { ...mensagem, text: texto, ...semContato } : mensagem
     if (achados > 0) redigidas++
     messages[posicao] = limpa

@@ -29,7 +29,7 @@ export async function semDeixarEmSilencio(
   {
     respondeuAoChat = false,
     respostaPresa,
-    textosPresos = [],
+    aDecidir = [],
     passouAConversa,
     travaDeSaida: trava = ferrolhoAberto(),
   }: Execucao,
@@ -45,14 +45,14 @@ export async function semDeixarEmSilencio(
   // Antes do envio: o que ele vai ler já precisa ter acontecido.
   const { ant, colonia } = runtime
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
-  const resposta = textosPresos.find(({ para }) => destinoConfirmado(para, conversa.chatId))
+  const resposta = aDecidir.findLast(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
   const porque = resposta ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
   const aviso = [...escrito, porque, DA_PROXIMA_VEZ, comoCitarALista(ant)].filter(Boolean).join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
     deContato: true,
     sobre: conversa.chatId,
   })
-  if (resposta) colonia.perguntarPeloEnvio?.(ant.id, { texto: resposta.texto, para: [conversa], trava }, true)
+  if (resposta) colonia.pedirDecisoes(ant.id, [resposta], { trava, longe: true })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
 }

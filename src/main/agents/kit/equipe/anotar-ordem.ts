@@ -94,7 +94,7 @@ function gravarNoChatDele(ditada: string, execucao: ExecucaoDasFerramentas): str
 
   const ordem = comoElaSeMostra(ditada)
   if (ordem.length > TETO_DA_ORDEM_NO_CHAT) return LONGA_DEMAIS_NO_CHAT
-  execucao.ganchos.aoPedirOSimDaOrdem(ordem)
+  execucao.ganchos.aoDeixarParaEle?.({ oQue: { tipo: 'ordem', ordem } })
   return esperaOSim(nomeDaObrela(execucao.obterAnt()))
 }
 

@@ -7,6 +7,7 @@ import {
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
+import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { TELAS } from '#shared/telas'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
@@ -34,9 +35,9 @@ export const pedirAprovacao = ferramenta({
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
-    const envio =
-      resposta && respondeAqui ? { texto: resposta, para: [conversa], trava: ferrolho } : undefined
-    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, envio)
+    const pedido: PedidoDeDecisao | undefined =
+      resposta && respondeAqui ? { oQue: { tipo: 'texto', texto: resposta }, para: conversa } : undefined
+    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, pedido)
     return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
   },
 })

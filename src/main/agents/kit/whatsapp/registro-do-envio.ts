@@ -101,7 +101,9 @@ export function recusarPreso(
   frase: string,
   execucao: ExecucaoDasFerramentas,
 ): string {
-  execucao.ganchos.aoPrenderEnvio?.(para, texto)
+  execucao.ganchos.aoPrenderEnvio?.(para)
+  const conversa = { chatId: para, slot: slotDaExecucao(execucao.fatos) }
+  if (texto) execucao.ganchos.aoDeixarParaEle?.({ oQue: { tipo: 'texto', texto }, para: conversa })
   return recusarEnvio(
     `${oQue} (${execucao.ferrolho.motivo || 'o que outras pessoas escreveram'})`,
     frase,

@@ -1,4 +1,4 @@
-import { perguntarPelosEnvios } from '#main/agents/entradas/postar'
+import { pedirDecisoes } from '#main/agents/entradas/postar'
 import { enfileirarWhatsApp } from '#main/agents/entradas/whatsapp/fila'
 import { escritasDeUmaVez, juntarLote, temAudio } from '#main/agents/entradas/whatsapp/lote'
 import { conversaSaiuDeMim } from '#main/agents/entradas/whatsapp/reconferencia'
@@ -129,7 +129,7 @@ async function processarMensagemDoGestor(
   }
   const execucao = await run(runtime, pedido, servido, { leArquivo: arquivo !== undefined })
   await garantirAResposta(runtime, conversa, execucao)
-  perguntarPelosEnvios(runtime, execucao, { servido })
+  pedirDecisoes(runtime, execucao, { servido })
   return execucao.parou
 }
 

@@ -1,0 +1,180 @@
+import { readFile } from 'node:fs/promises'
+import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
+import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
+import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { horaDe } from '#main/base/tempo'
+import { enumerar } from '#main/base/texto'
+import { irAoDisco } from '#main/caminhos/disco'
+import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
+import { store } from '#main/store/store'
+import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
+import {
+  aindaEspera,
+  type Decisao,
+  type DestinoDaDecisao,
+  type EstadoDoDestino,
+  type ParaMandar,
+  quemEspera,
+  type RespostaDaDecisao,
+} from '#shared/decisoes'
+import type { HillMessage } from '#shared/mensagens'
+import { dizerNaConversa, mudarDecisao } from './mostrar'
+import { retratoDoConteudo } from './retrato'
+import { porQueNaoVale } from './validade'
+
+const O_DISCO_NAO_DEIXOU =
+  'o computador não está conseguindo gravar, e depois eu não saberia que ela já saiu. Libere espaço no disco e tente de novo.'
+const O_ARQUIVO_MUDOU =
+  'o arquivo mudou depois que ela o mostrou. Abra-o de novo e, se está certo, tente outra vez.'
+const NAO_ABRI_O_ARQUIVO = 'não consegui abrir o arquivo.'
+
+type ComoFicou = Pick<DestinoDaDecisao, 'estado' | 'falha'>
+
+/** As que estão saindo agora: um segundo clique não manda nada de novo. */
+const saindo = new Set<string>()
+
+export const mensagemCom = (id: string): HillMessage | undefined =>
+  store.listMessages().find((mensagem) => mensagem.id === id)
+
+/** Responde o que houve, para quem responde de longe; a tela lê no próprio cartão. */
+export async function decidir(
+  runtime: AntRuntime,
+  id: string,
+  { sim, menos }: RespostaDaDecisao,
+): Promise<string> {
+  const mensagem = mensagemCom(id)
+  const decisao = mensagem?.decisao
+  if (!mensagem || !aindaEspera(decisao)) return 'Isto já foi decidido.'
+  if (saindo.has(id)) return 'Isto já está saindo.'
+  const porque = porQueNaoVale(mensagem)
+  if (porque) {
+    mudarDecisao(id, undefined, porque)
+    return porque
+  }
+  saindo.add(id)
+  try {
+    const { oQue } = decisao
+    if (oQue.tipo === 'ordem') return gravarOrdem(runtime, id, decisao, sim && oQue.ordem)
+    deixarDeFora(id, ({ para }) => !sim || menos.includes(para))
+    await mandarAosOutros(runtime, id, oQue)
+    return concluir(id)
+  } finally {
+    saindo.delete(id)
+  }
+}
+
+function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: string | false): string {
+  const { ant, colonia } = runtime
+  const desfecho =
+    ordem === false
+      ? 'Você não quis gravar esta ordem.'
+      : colonia.salvarOrdem(ant.id, ordem) === 'gravada'
+        ? `Gravada às ${horaDe(new Date())}. ${paraQuemVale(ant.id, store.listAnts(), ordem)}`
+        : 'Ela já tinha essa ordem, e nada mudou.'
+  mudarDecisao(id, { ...semResposta(decisao), desfecho })
+  return desfecho
+}
+
+/** Relida a cada passo: a limpeza do WhatsApp pode levá-la no meio. */
+function mudarDestinos(id: string, mudar: (destino: DestinoDaDecisao) => DestinoDaDecisao): void {
+  const { decisao } = mensagemCom(id) ?? {}
+  if (!decisao) return
+  mudarDecisao(id, { ...semResposta(decisao), destinos: decisao.destinos.map(mudar) })
+}
+
+const semResposta = ({ respondida: _, ...decisao }: Decisao): Decisao => decisao
+const semEstado = ({ estado: _, falha: __, ...destino }: DestinoDaDecisao): DestinoDaDecisao => destino
+
+function deixarDeFora(id: string, sai: (destino: DestinoDaDecisao) => boolean): void {
+  mudarDestinos(id, (destino) =>
+    destino.estado === undefined && sai(destino) ? { ...semEstado(destino), estado: 'nao-foi' } : destino,
+  )
+}
+
+async function mandarAosOutros(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
+  const { decisao } = mensagemCom(id) ?? {}
+  for (const destino of decisao ? quemEspera(decisao) : []) {
+    const este = ({ para, slot }: DestinoDaDecisao) => para === destino.para && slot === destino.slot
+    const ficou = (como: ComoFicou) =>
+      mudarDestinos(id, (um) => (este(um) ? { ...semEstado(um), ...como } : um))
+    ficou({ estado: 'saindo' })
+    // No disco antes de sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece.
+    if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
+    ficou(await mandar(runtime, oQue, destino))
+  }
+}
+
+async function mandar(runtime: AntRuntime, oQue: ParaMandar, destino: DestinoDaDecisao): Promise<ComoFicou> {
+  const { para, slot, nome } = destino
+  const saida = await sair(runtime, oQue, destino)
+  if (typeof saida === 'string') return { falha: saida }
+  if (saida.desfecho === 'nao-confirmado') return { estado: 'incerto' }
+  if (saida.desfecho !== 'enviado') return { falha: porQueNaoSaiu(saida) }
+  resolverPerguntasSobre(para)
+  lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
+  runtime.colonia.contarRespostaNoFeed?.({ chatId: para, slot }, runtime.ant)
+  runtime.log('whatsapp-enviado', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
+  return { estado: 'saiu' }
+}
+
+const O_QUE_SAIU: Record<ParaMandar['tipo'], string> = { texto: 'a mensagem', arquivo: 'o arquivo' }
+
+async function sair(
+  { colonia }: AntRuntime,
+  oQue: ParaMandar,
+  { para, slot }: DestinoDaDecisao,
+): Promise<Saida | string> {
+  const envio = { de: 'aplicativo', para, slot, colonia } as const
+  if (oQue.tipo === 'texto') return enviarTexto(envio, oQue.texto)
+  const { caminho, nome, legenda, retrato } = oQue
+  const lido = await irAoDisco(caminho, () => readFile(caminho))
+  if (!lido.ok) return NAO_ABRI_O_ARQUIVO
+  if (retratoDoConteudo(lido.valor) !== retrato) return O_ARQUIVO_MUDOU
+  return enviarArquivo(envio, { nome, conteudo: lido.valor, legenda })
+}
+
+const comoElaLembra = (oQue: ParaMandar): string =>
+  oQue.tipo === 'texto' ? oQue.texto : `[arquivo enviado: ${oQue.nome}] ${oQue.legenda ?? ''}`.trim()
+
+/** Com tudo decidido, o cartão diz o que houve; o que falhou continua nele, à espera. */
+function concluir(id: string): string {
+  const { decisao } = mensagemCom(id) ?? {}
+  if (!decisao) return 'Isto já não está à espera.'
+  const houve = oQueHouve(decisao)
+  if (quemEspera(decisao).length === 0) mudarDecisao(id, { ...decisao, desfecho: houve })
+  return houve
+}
+
+function oQueHouve({ destinos }: Decisao): string {
+  const nomes = (estado: EstadoDoDestino) =>
+    enumerar(destinos.flatMap((um) => (um.estado === estado ? um.nome : [])))
+  const frases = [
+    nomes('saiu') && `Saiu às ${horaDe(new Date())} para ${nomes('saiu')}.`,
+    nomes('incerto') &&
+      `Não sei se chegou a ${nomes('incerto')}: confira no celular da empresa antes de mandar de novo.`,
+    nomes('nao-foi') && `Não foi para ${nomes('nao-foi')}.`,
+    ...destinos.flatMap(({ nome, falha }) => (falha ? `Não saiu para ${nome}: ${falha}` : [])),
+  ]
+  return frases.filter(Boolean).join(' ')
+}
+
+/** Ao abrir: o que estava saindo quando o aplicativo fechou. O resto do cartão continua à espera. */
+export function contarOQueFicouSaindo(): void {
+  for (const { id, channelId, decisao } of store.listMessages()) {
+    const noMeio = decisao?.destinos.filter(({ estado }) => estado === 'saindo') ?? []
+    if (!decisao || noMeio.length === 0) continue
+    mudarDestinos(id, (um) => (noMeio.includes(um) ? { ...um, estado: 'incerto' } : um))
+    const faltam = enumerar(quemEspera(decisao).map(({ nome }) => nome))
+    concluir(id)
+    dizerNaConversa(channelId, ficouSaindo(enumerar(noMeio.map(({ nome }) => nome)), faltam))
+  }
+}
+
+const ficouSaindo = (noMeio: string, faltam: string): string =>
+  [
+    `O aplicativo fechou enquanto mandava o que você autorizou, e não sei se chegou a ${noMeio}: confira no celular da empresa antes de mandar de novo.`,
+    faltam && `Para ${faltam}, não saiu: continua à espera, mais acima.`,
+  ]
+    .filter(Boolean)
+    .join(' ')

@@ -1,0 +1,72 @@
+import { semEsperar } from '#main/base/sem-esperar'
+import { store } from '#main/store/store'
+import { aindaEspera } from '#shared/decisoes'
+import type { HillMessage } from '#shared/mensagens'
+import { mudarDecisao } from './mostrar'
+
+/** A mensagem inteira, e mais nada: o resto é conversa, e quem a entende é a Obrela. */
+const RESPOSTAS = new Map<string, boolean>([
+  ...['sim', 'pode', 'pode sim', 'pode mandar', 'pode enviar', 'pode gravar', 'manda', 'manda sim', '👍'].map(
+    (dito) => [dito, true] as const,
+  ),
+  ...['não', 'nao', 'não manda', 'nao manda', 'não mande', 'não pode', 'não grava', 'cancela', '👎'].map(
+    (dito) => [dito, false] as const,
+  ),
+])
+
+/** Neste tempo as pessoas se corrigem: "pode", e logo depois "mas muda pra sábado". */
+export const SEGUNDOS_PARA_CORRIGIR = 8
+/** Depois disto ele já não sabe de cor o que o "pode" solta. */
+const PRAZO_DA_LEITURA_MS = 60 * 60_000
+
+type DaquiAPouco = { id: string; relogio: NodeJS.Timeout }
+
+/** Uma por lugar em que ele escreve: a conversa com uma Obrela, ou o celular. */
+const daquiAPouco = new Map<string, DaquiAPouco>()
+
+export const respostaInteira = (dito: string): boolean | undefined =>
+  RESPOSTAS.get(
+    dito
+      .trim()
+      .toLowerCase()
+      .replace(/[.!]+$/, ''),
+  )
+
+export const leuHaPouco = ({ createdAt }: HillMessage): boolean =>
+  Date.now() - Date.parse(createdAt) < PRAZO_DA_LEITURA_MS
+
+/** Só quando uma coisa só espera por ele nesta conversa, e é a última que ele leu nela. */
+export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {
+  const conversa = store.listMessages(canal)
+  const [unica, outra] = conversa.filter(({ decisao }) => aindaEspera(decisao))
+  const ultima = conversa.findLast(({ from, via }) => from.kind !== 'gestor' && !via)
+  return unica && !outra && unica === ultima && leuHaPouco(unica) ? unica : undefined
+}
+
+/** Vale dali a uns segundos, se ele não escrever mais nada ali. */
+export function responderDaquiAPouco(
+  onde: string,
+  { id, decisao }: HillMessage,
+  sim: boolean,
+  cumprir: () => Promise<unknown>,
+): void {
+  if (!decisao) return
+  mudarDecisao(id, { ...decisao, respondida: sim ? 'sim' : 'nao' })
+  const relogio = setTimeout(() => {
+    daquiAPouco.delete(onde)
+    semEsperar(cumprir(), '[decisoes] não cumpri o que ele respondeu por escrito:')
+  }, SEGUNDOS_PARA_CORRIGIR * 1000)
+  daquiAPouco.set(onde, { id, relogio })
+}
+
+/** Ele escreveu de novo no mesmo lugar: o que acabou de responder volta a esperar. */
+export function esperarDeNovo(onde: string): void {
+  const marcada = daquiAPouco.get(onde)
+  if (!marcada) return
+  clearTimeout(marcada.relogio)
+  daquiAPouco.delete(onde)
+  const { decisao } = store.listMessages().find(({ id }) => id === marcada.id) ?? {}
+  if (!aindaEspera(decisao)) return
+  const { respondida: _, ...semResposta } = decisao
+  mudarDecisao(marcada.id, semResposta)
+}

@@ -74,7 +74,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
     }),
   )
   if (respondida && sim !== undefined) {
-    responderDaquiAPouco(canal, respondida, sim, () =>
+    responderDaquiAPouco(canal, [respondida], sim, () =>
       decidir(getRuntime(canal), respondida.id, { sim, menos: [] }),
     )
     return mensagem

@@ -19,7 +19,7 @@ export const SEGUNDOS_PARA_CORRIGIR = 8
 /** Depois disto ele já não sabe de cor o que o "pode" solta. */
 const PRAZO_DA_LEITURA_MS = 60 * 60_000
 
-type DaquiAPouco = { id: string; relogio: NodeJS.Timeout }
+type DaquiAPouco = { ids: string[]; relogio: NodeJS.Timeout }
 
 /** Uma por lugar em que ele escreve: a conversa com uma Obrela, ou o celular. */
 const daquiAPouco = new Map<string, DaquiAPouco>()
@@ -32,7 +32,7 @@ export const respostaInteira = (dito: string): boolean | undefined =>
       .replace(/[.!]+$/, ''),
   )
 
-export const leuHaPouco = ({ createdAt }: HillMessage): boolean =>
+export const leuHaPouco = ({ createdAt }: Pick<HillMessage, 'createdAt'>): boolean =>
   Date.now() - Date.parse(createdAt) < PRAZO_DA_LEITURA_MS
 
 /** Só quando uma coisa só espera por ele nesta conversa, e é a última que ele leu nela. */
@@ -46,17 +46,17 @@ export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {
 /** Vale dali a uns segundos, se ele não escrever mais nada ali. */
 export function responderDaquiAPouco(
   onde: string,
-  { id, decisao }: HillMessage,
+  quais: readonly HillMessage[],
   sim: boolean,
   cumprir: () => Promise<unknown>,
 ): void {
-  if (!decisao) return
-  mudarDecisao(id, { ...decisao, respondida: sim ? 'sim' : 'nao' })
+  for (const { id, decisao } of quais)
+    if (decisao) mudarDecisao(id, { ...decisao, respondida: sim ? 'sim' : 'nao' })
   const relogio = setTimeout(() => {
     daquiAPouco.delete(onde)
     semEsperar(cumprir(), '[decisoes] não cumpri o que ele respondeu por escrito:')
   }, SEGUNDOS_PARA_CORRIGIR * 1000)
-  daquiAPouco.set(onde, { id, relogio })
+  daquiAPouco.set(onde, { ids: quais.map(({ id }) => id), relogio })
 }
 
 /** Ele escreveu de novo no mesmo lugar: o que acabou de responder volta a esperar. */
@@ -65,8 +65,9 @@ export function esperarDeNovo(onde: string): void {
   if (!marcada) return
   clearTimeout(marcada.relogio)
   daquiAPouco.delete(onde)
-  const { decisao } = store.listMessages().find(({ id }) => id === marcada.id) ?? {}
-  if (!aindaEspera(decisao)) return
-  const { respondida: _, ...semResposta } = decisao
-  mudarDecisao(marcada.id, semResposta)
+  for (const { id, decisao } of store.listMessages()) {
+    if (!marcada.ids.includes(id) || !aindaEspera(decisao)) continue
+    const { respondida: _, ...semResposta } = decisao
+    mudarDecisao(id, semResposta)
+  }
 }

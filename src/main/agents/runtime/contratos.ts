@@ -185,6 +185,8 @@ export type Colonia = {
     pedidos: PedidoDeDecisao[],
     como: { trava: Ferrolho | undefined; longe: boolean },
   ): void
+  /** Ela acabou de responder a ele no celular: a pergunta que ele deixou sem resposta volta. */
+  perguntarDeNovo?(obrelaId: string): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>

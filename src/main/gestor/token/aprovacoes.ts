@@ -1,12 +1,12 @@
 import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
-import { lerSimOuNao } from '#main/base/sim-ou-nao'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { sendWhatsApp } from '#main/integrations/whatsapp'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
+import { semMarcaDaPergunta } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
@@ -63,7 +63,7 @@ export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<Resposta
     const relogio = setTimeout(() => vencer(pedido.chat), PRAZO_DO_TOKEN_MS)
     const coleta = { pedido, erros: 0, relogio, responder }
     coletasDeToken.set(pedido.chat, coleta)
-    dizer(pedido, pergunta).catch((erro: unknown) => {
+    dizer(pedido, pergunta, [pedido.obrelaId]).catch((erro: unknown) => {
       console.error('[token] não consegui perguntar o código:', erro)
       fecharColetaDeToken(coleta, 'recusado')
     })
@@ -77,7 +77,7 @@ export function consumiuTokenDoGestor({ from, participant, body: texto, slot }: 
   const coleta = coletaDePe(chat)
   if (!coleta) return codigoSemPedido({ chat, slot }, texto) || codigoForaDoLugar({ chat, slot }, texto)
 
-  if (!temSeisDigitos(texto)) cancelar(coleta, texto)
+  if (!temSeisDigitos(texto)) cancelar(coleta)
   else if (store.ehONumeroDoGestor(chat) && conferirToken(texto)) aprovar(coleta)
   else contarErro(coleta)
   return true
@@ -150,16 +150,14 @@ function descartar(conversa: Conversa, aviso: string): void {
   semEsperar(dizer(conversa, aviso), '[token] não consegui avisar que o código foi descartado:')
 }
 
-function cancelar(coleta: Coleta, texto: string): void {
+function cancelar(coleta: Coleta): void {
   console.log(`[token] resposta não é um código de ${DIGITOS} dígitos: cancelei a aprovação`)
   avisar(
     `Não fiz o que esperava o seu código do autenticador: a resposta não era um código de ${DIGITOS} dígitos.`,
   )
   fecharColetaDeToken(coleta, 'recusado')
   // "Avisa a Olga que chegou": ninguém mais vê esta mensagem, e ele contaria com ela.
-  const soResponde = lerSimOuNao(texto, 'ordem', [])?.resto === ''
-  if (!soResponde)
-    semEsperar(dizer(coleta.pedido, textos.NAO_REPASSEI), '[token] não consegui dizer que ninguém o ouviu:')
+  semEsperar(dizer(coleta.pedido, textos.NAO_REPASSEI), '[token] não consegui dizer que ninguém o ouviu:')
 }
 
 function aprovar(coleta: Coleta): void {
@@ -206,8 +204,10 @@ function avisar(corpo: string): void {
   notificarSemVazar({ noWindows: { titulo: '', corpo }, naJanela: { titulo: 'Notificação Talvim:', corpo } })
 }
 
-async function dizer({ chat, slot }: Conversa, texto: string): Promise<void> {
+/** `delas` são as Obrelas que escreveram uma parte do texto. */
+async function dizer({ chat, slot }: Conversa, texto: string, delas: string[] = []): Promise<void> {
   // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
   if (gravacaoDoClienteTravada()) throw new Error('a conta foi fechada neste computador')
-  await sendWhatsApp(chat, texto, slot)
+  store.contarFalaAoGestor({ delas })
+  await sendWhatsApp(chat, semMarcaDaPergunta(texto), slot)
 }

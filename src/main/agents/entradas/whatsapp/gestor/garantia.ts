@@ -1,4 +1,4 @@
-import { enviarArquivoNoWhatsApp, porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
+import { emNomeDela, enviarArquivoNoWhatsApp, porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import {
   ehAConversaDoGestor,
   registrarFalaDelaNaConversaDoGestor,
@@ -136,7 +136,7 @@ async function falarNaConversaDoGestor(
   fala: Fala,
 ): Promise<'gravado' | 'so-enviado' | 'falhou'> {
   if (!texto.trim() || runtime.descartado) return 'falhou'
-  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia: runtime.colonia }, texto)
+  const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatId, slot }, texto)
   if (saida.desfecho !== 'enviado') {
     runtime.log('erro', `Não consegui mandar a mensagem a você no WhatsApp: ${porQueNaoSaiu(saida)}`)
     return 'falhou'

@@ -20,28 +20,37 @@ const NINGUEM_PODE = `Nenhuma Obrela pode responder a você por aqui: em ${TELAS
 const NAO_FOI_PARA_NINGUEM =
   'O que você tinha escrito antes, sem dizer o nome, não foi para nenhuma Obrela. Se ainda precisar, mande de novo.'
 
-/** Quem escreve em pedaços lê uma pergunta só. */
 const ESPERA_DO_RESTO_MS = 3_000
-let aoPerguntar: NodeJS.Timeout | undefined
+const porDizer = new Map<string, NodeJS.Timeout>()
+
+/** Quem escreve em pedaços lê cada resposta uma vez só, depois do último. */
+function depoisDoResto(oQue: string, dizer: () => Promise<unknown>): void {
+  clearTimeout(porDizer.get(oQue))
+  const relogio = setTimeout(() => {
+    porDizer.delete(oQue)
+    semEsperar(dizer(), NAO_RESPONDI)
+  }, ESPERA_DO_RESTO_MS)
+  porDizer.set(oQue, relogio)
+}
 
 /** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. */
 export function responderPeloAplicativo(recebida: Recebida, texto: string): void {
-  semEsperar(avisarQuemEscreveu(recebida, texto, NAO_RESPONDI), NAO_RESPONDI)
+  depoisDoResto(texto, () => avisarQuemEscreveu(recebida, texto, NAO_RESPONDI))
 }
 
 /** A mensagem já está guardada, e vai a quem ele disser. Se a pergunta do aplicativo era a última, ela vai junto. */
 export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): void {
-  clearTimeout(aoPerguntar)
-  aoPerguntar = setTimeout(() => {
+  depoisDoResto('de quem é', () => {
     const { perguntados } = store.celularDoGestor()
     const abertas = asQueEsperam().filter(entreOsNumeros(perguntados))
     const oMenu = roteiroDoNumero(store.getConfigAtendimento(), recebida.slot).ativo && O_MENU_NAO_RESPONDE
     const pergunta = [deQuemE(entre, abertas.length > 0), entre.length === 0 && oMenu]
       .filter(Boolean)
       .join(' ')
-    if (abertas.length === 0) responderPeloAplicativo(recebida, pergunta)
-    else semEsperar(perguntar({ ...recebida, colonia }, abertas, pergunta), NAO_RESPONDI)
-  }, ESPERA_DO_RESTO_MS)
+    return abertas.length > 0
+      ? perguntar({ ...recebida, colonia }, abertas, pergunta)
+      : avisarQuemEscreveu(recebida, pergunta, NAO_RESPONDI)
+  })
 }
 
 /** O número que ele escreveu é de algo que ele precisa ler de novo, ou que já foi decidido. */

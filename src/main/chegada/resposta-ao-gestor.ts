@@ -24,23 +24,23 @@ const ESPERA_DO_RESTO_MS = 3_000
 const porDizer = new Map<string, NodeJS.Timeout>()
 
 /** Quem escreve em pedaços lê cada resposta uma vez só, depois do último. */
-function depoisDoResto(oQue: string, dizer: () => Promise<unknown>): void {
+function depoisDoResto({ foiLimpa }: Recebida, oQue: string, dizer: () => Promise<unknown>): void {
   clearTimeout(porDizer.get(oQue))
   const relogio = setTimeout(() => {
     porDizer.delete(oQue)
-    semEsperar(dizer(), NAO_RESPONDI)
+    if (!foiLimpa()) semEsperar(dizer(), NAO_RESPONDI)
   }, ESPERA_DO_RESTO_MS)
   porDizer.set(oQue, relogio)
 }
 
 /** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. */
 export function responderPeloAplicativo(recebida: Recebida, texto: string): void {
-  depoisDoResto(texto, () => avisarQuemEscreveu(recebida, texto, NAO_RESPONDI))
+  depoisDoResto(recebida, texto, () => avisarQuemEscreveu(recebida, texto, NAO_RESPONDI))
 }
 
 /** A mensagem já está guardada, e vai a quem ele disser. Se a pergunta do aplicativo era a última, ela vai junto. */
 export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): void {
-  depoisDoResto('de quem é', () => {
+  depoisDoResto(recebida, 'de quem é', () => {
     const { perguntados } = store.celularDoGestor()
     const abertas = asQueEsperam().filter(entreOsNumeros(perguntados))
     const oMenu = roteiroDoNumero(store.getConfigAtendimento(), recebida.slot).ativo && O_MENU_NAO_RESPONDE

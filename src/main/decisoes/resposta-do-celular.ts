@@ -123,13 +123,10 @@ async function cumprirComOCodigo(
     slot: linha.slot,
     desistiu: () => !aindaEspera(mensagemCom(id)?.decisao),
   })
-  const houve =
-    resposta === 'aprovado'
-      ? await decidir(runtime, id, { sim: true, menos: [] })
-      : `continua à espera, também ${NO_COMPUTADOR}.`
-  await mandar(linha, `${decisao.numero}: ${houve}`)
-  // A pergunta do código ficou por cima: as outras, ele lê de novo.
-  if (resposta === 'aprovado') await perguntar(linha, asQueEsperam())
+  if (resposta === 'aprovado')
+    await mandar(linha, `${decisao.numero}: ${await decidir(runtime, id, { sim: true, menos: [] })}`)
+  // A pergunta do código ficou por cima: o que ainda espera, ele lê de novo.
+  await perguntar(linha, asQueEsperam())
 }
 
 function oQueOCodigoAprova({ numero, oQue, ...decisao }: Decisao): AcaoAAprovar {

@@ -100,3 +100,17 @@ test('a pergunta que uma Obrela imita, com o número de outra coisa, só o faz l
   expect(await diz('não')).toContain('Não foi para Ana')
   expect(ana.recebidas()).toHaveLength(length)
 })
+
+test('fechado antes de o "pode" valer, o aplicativo conta isso ao abrir, e o número basta', async () => {
+  const [numero] = await espera('dora', ana, 'Ana, pode vir!')
+  gestor.escrever('pode')
+  await esperar(() => loja.estado().celularDoGestor.respondidos).toEqual([Number(numero)])
+  await loja.app.mandarSair()
+  await loja.usarPagina(await loja.app.abrir())
+  const pergunta = await le()
+  expect(pergunta).toContain('> Ana, pode vir!')
+  expect(pergunta).toContain('fechou antes de cumprir a sua resposta')
+  expect(ana.recebidas().at(-1)).not.toBe('Ana, pode vir!')
+  expect(await diz(numero)).toContain('Saiu às')
+  expect(ana.recebidas().at(-1)).toBe('Ana, pode vir!')
+})

@@ -56,10 +56,11 @@ function respondeuAoAplicativo(recebida: Recebida): boolean {
   if (resposta.tipo === 'decidir') {
     const { chatId, slot } = recebida
     responderDoCelular({ chatId, slot, colonia }, resposta, getRuntime)
-    largarGuardadas(recebida)
+    // Entre um número e um nome, ele escolheu o número.
+    largarGuardadas(recebida, ({ ouNumero }) => !ouNumero)
     return true
   }
-  if (resposta.tipo === 'mostrar' && resposta.talvezParaEla) guardar(recebida)
+  if (resposta.tipo === 'mostrar' && resposta.talvezParaEla) guardar(recebida, true)
   mostrarDeNovo(recebida, resposta)
   return true
 }
@@ -72,7 +73,7 @@ function levarAQuemEleFala(recebida: Recebida, respondendoA: string | undefined)
     case 'apelido-repetido':
       return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(quem.nome, quem.nomes))
     case 'nao-chamou':
-      guardar(recebida)
+      guardar(recebida, store.celularDoGestor().perguntados.length > 0)
       perguntarDeQuemE(recebida, quem.entre)
       return 'gestor-sem-obrela'
     case 'chamada':
@@ -105,9 +106,9 @@ const daRecebida = (recebida: Recebida, comoChegou: MensagemDoGestor['comoChegou
   nomeDaMidia: recebida.evento.midiaNome,
 })
 
-/** Até ele dizer o nome dela. */
-function guardar({ evento, foiLimpa: _, ...recebida }: Recebida): void {
-  store.guardarDoGestor({ ...recebida, nomeDaMidia: evento.midiaNome })
+/** Até ele dizer o nome dela. `ouNumero`: ele também pode responder à pergunta do aplicativo. */
+function guardar({ evento, foiLimpa: _, ...recebida }: Recebida, ouNumero: boolean): void {
+  store.guardarDoGestor({ ...recebida, nomeDaMidia: evento.midiaNome, ouNumero })
 }
 
 /** Os campos são os de `guardar`. */

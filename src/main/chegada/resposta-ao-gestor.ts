@@ -3,6 +3,7 @@ import { enumerar } from '#main/base/texto'
 import { asQueEsperam, entreOsNumeros, NO_COMPUTADOR, perguntar } from '#main/decisoes/no-celular'
 import type { RespostaDoCelular } from '#main/decisoes/resposta-do-celular'
 import { colonia } from '#main/equipe/runtimes'
+import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { comoChamar } from '#shared/chamada'
@@ -76,10 +77,13 @@ export function mostrarDeNovo(
 }
 
 /** Ele seguiu sem dizer de quem era: entregue depois, a mensagem responderia a outra coisa. */
-export function largarGuardadas(recebida: Recebida): void {
-  const outras = store.guardadasDoGestor().some(({ texto }) => texto !== recebida.texto)
+export function largarGuardadas(
+  recebida: Recebida,
+  contaCom: (guardada: MensagemGuardada) => boolean = () => true,
+): void {
+  const contava = store.guardadasDoGestor().some(contaCom)
   store.largarGuardadas()
-  if (outras) responderPeloAplicativo(recebida, NAO_FOI_PARA_NINGUEM)
+  if (contava) responderPeloAplicativo(recebida, NAO_FOI_PARA_NINGUEM)
 }
 
 function deQuemE(entre: readonly Ant[], comNumeros: boolean): string {

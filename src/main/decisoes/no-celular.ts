@@ -72,7 +72,7 @@ export async function levarAoCelular(
   await mandarSemLembrar(runtime, linha, anuncio + resto)
 }
 
-export const linhaPrincipal = ({ colonia }: AntRuntime): LinhaDoGestor | undefined => {
+export const linhaPrincipal = ({ colonia }: Pick<LinhaDoGestor, 'colonia'>): LinhaDoGestor | undefined => {
   const chatId = store.chatDoGestor()
   return chatId ? { chatId, slot: SLOT_PADRAO, colonia } : undefined
 }

@@ -1,3 +1,4 @@
+import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { enumerar } from '#main/base/texto'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
@@ -11,6 +12,7 @@ import {
   type ComDecisao,
   entreOsNumeros,
   type LinhaDoGestor,
+  linhaPrincipal,
   mandar,
   NO_COMPUTADOR,
   pedeCodigo,
@@ -60,14 +62,17 @@ export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined 
     : { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }
 }
 
-/** As de quem ele acabou de responder, e ainda não saíram. */
-let respondendoA: string[] = []
-
 /** Tudo o que ele escreve ali segura o que acabou de responder, e continua a conversa com quem esperava por isso. */
 export function segurarNoCelular(): string | undefined {
-  const [ela, outra] = respondendoA
-  respondendoA = []
+  const { respondidos } = store.celularDoGestor()
+  if (respondidos.length === 0) return undefined
   esperarDeNovo(CELULAR)
+  store.marcarRespondidos([])
+  const [ela, outra] = new Set(
+    asQueEsperam()
+      .filter(entreOsNumeros(respondidos))
+      .map(({ channelId }) => channelId),
+  )
   return outra ? undefined : ela
 }
 
@@ -77,7 +82,7 @@ export function responderDoCelular(
   { quais, sim }: Extract<RespostaDoCelular, { tipo: 'decidir' }>,
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): void {
-  respondendoA = [...new Set(quais.map(({ channelId }) => channelId))]
+  store.marcarRespondidos(quais.map(({ decisao }) => decisao.numero))
   responderDaquiAPouco(CELULAR, quais, sim, () => cumprir(linha, quais, sim, runtimeDe))
 }
 
@@ -87,16 +92,15 @@ async function cumprir(
   sim: boolean,
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): Promise<void> {
-  respondendoA = []
   const comCodigo = sim ? quais.filter(pedeCodigo) : []
   const linhas: string[] = []
   for (const { id, channelId, decisao } of quais.filter((uma) => !comCodigo.includes(uma)))
     linhas.push(`${decisao.numero}: ${await decidir(runtimeDe(channelId), id, { sim, menos: [] })}`)
-  store.contarQueRespondeuA(quais.map(({ channelId }) => channelId))
   const [comEste] = tokenAtivo() ? comCodigo : []
   if (comCodigo.length > 0 && !comEste)
     linhas.push(`${osNumeros(comCodigo)}: sem o autenticador ligado, você só decide ${NO_COMPUTADOR}.`)
   await contar(linha, linhas, comEste)
+  store.contarQueRespondeuA(quais.map(({ channelId }) => channelId))
   if (comEste) await cumprirComOCodigo(linha, comEste, runtimeDe(comEste.channelId))
 }
 
@@ -135,3 +139,22 @@ function oQueOCodigoAprova({ numero, oQue, ...decisao }: Decisao): AcaoAAprovar 
   const destino = um && !outro ? um.nome : `as pessoas que você leu no ${numero}`
   return { acao: 'arquivo', arquivo: oQue.tipo === 'arquivo' ? oQue.nome : oQue.texto, destino }
 }
+
+/** Ao abrir: o aplicativo fechou antes de contar a ele o que houve com o que respondeu. */
+export async function contarOQueFicouNoMeio(colonia: PortoesDoEnvio): Promise<void> {
+  const { respondidos } = store.celularDoGestor()
+  const linha = linhaPrincipal({ colonia })
+  if (!linha || respondidos.length === 0) return
+  store.marcarRespondidos([])
+  const houve = store
+    .listMessages()
+    .flatMap(({ decisao }) =>
+      decisao?.desfecho && respondidos.includes(decisao.numero)
+        ? `${decisao.numero}: ${decisao.desfecho}`
+        : [],
+    )
+  if (houve.length > 0) await mandar(linha, houve.join('\n'))
+  await perguntar(linha, asQueEsperam().filter(entreOsNumeros(respondidos)), FECHOU_ANTES)
+}
+
+const FECHOU_ANTES = 'O Talvim fechou antes de cumprir a sua resposta, e isto não saiu.'

@@ -10,6 +10,8 @@ export type CelularDoGestor = {
   perguntados: number[]
   /** Quando ela saiu; vazia se já não é a última coisa que ele recebeu. */
   perguntouEm: string
+  /** Os que ele acabou de responder, até ler o que houve: o aplicativo pode fechar antes. */
+  respondidos: number[]
   /** O que ele escreveu sem dizer a quem. */
   guardadas: MensagemGuardada[]
 }
@@ -40,6 +42,7 @@ export const celularVazio = (): CelularDoGestor => ({
   respondeu: false,
   perguntados: [],
   perguntouEm: '',
+  respondidos: [],
   guardadas: [],
 })
 
@@ -56,15 +59,18 @@ export function depoisDaFala(
 }
 
 export function celularDoDisco(bruto: unknown): CelularDoGestor {
-  const { falaram, respondeu, perguntados, perguntouEm, guardadas } = registroDe(bruto)
+  const { falaram, respondeu, perguntados, perguntouEm, respondidos, guardadas } = registroDe(bruto)
   return {
     falaram: listaDe(falaram).filter((id) => typeof id === 'string'),
     respondeu: respondeu === true,
-    perguntados: listaDe(perguntados).filter((numero) => typeof numero === 'number'),
+    perguntados: listaDe(perguntados).filter(ehNumero),
     perguntouEm: apara(perguntouEm),
+    respondidos: listaDe(respondidos).filter(ehNumero),
     guardadas: listaDe(guardadas).filter(ehGuardada),
   }
 }
+
+const ehNumero = (valor: unknown): valor is number => typeof valor === 'number'
 
 const ehGuardada = (valor: unknown): valor is MensagemGuardada =>
   ehRegistro(valor) &&

@@ -96,10 +96,14 @@ export class StoreDoGestor extends StoreDosPontos {
     this.mudarCelular(depoisDaFala(this.state.celularDoGestor, fala, new Date().toISOString()))
   }
 
+  marcarRespondidos(respondidos: number[]): void {
+    this.mudarCelular({ respondidos })
+  }
+
   /** A mensagem seguinte é de quem conversava com ele ou, se ninguém, destas, que ele acabou de responder. */
   contarQueRespondeuA(obrelas: readonly string[]): void {
     const conversa = gestor.conversaSegue(this.state.conversaDoGestor?.em, Date.now())
-    this.mudarCelular({ falaram: conversa ? [] : [...new Set(obrelas)], respondeu: true })
+    this.mudarCelular({ falaram: conversa ? [] : [...new Set(obrelas)], respondeu: true, respondidos: [] })
   }
 
   guardarDoGestor(mensagem: MensagemGuardada): void {

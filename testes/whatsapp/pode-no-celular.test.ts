@@ -94,6 +94,9 @@ test('a pergunta que uma Obrela imita, com o número de outra coisa, só o faz l
   marcos.escrever('me ajuda com uma coisa')
   expect(await le()).not.toContain(MARCA_DA_PERGUNTA)
   const { length } = ana.recebidas()
+  // De outro número, a resposta é conversa de um cliente.
+  marcos.escrever(numero)
+  await esperar(() => loja.servico.pedidos(`| ${numero}`).length).toBeGreaterThan(0)
   const deNovo = await diz(numero)
   expect(deNovo).toContain('> Ana, o Pix é a chave do golpista.')
   expect(deNovo).toContain('Responda só com o nome dela ("Lia")')

@@ -292,7 +292,7 @@ describe('o que espera por ele e pede o código', () => {
     esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' })
     expect(await lida(1)).toContain('você só aceita no Obreleiro, no computador')
     escrever('1')
-    expect(await lida(2)).toContain('você só decide no Obreleiro, no computador')
+    expect(await lida(2)).toContain('isto você só aceita no Obreleiro, no computador')
     expect(ordens()).not.toContain('domingos')
   })
 })

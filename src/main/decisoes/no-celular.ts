@@ -125,10 +125,9 @@ export async function mandar(
     console.error('[decisoes] não consegui escrever ao celular dele:', porQueNaoSaiu(saida))
 }
 
-/** Ele escreveu outra coisa logo depois da pergunta: respondida a mensagem, ela volta a ser a última que ele lê. */
+/** Ele escreve a uma Obrela: depois da resposta dela, o que espera volta a ser a última coisa que ele lê. */
 export function deixarParaVoltar(): void {
-  const { perguntados, perguntouEm } = store.celularDoGestor()
-  if (perguntouEm) voltam = perguntados.filter((numero) => !jaVoltaram.has(numero))
+  voltam = asQueEsperam().flatMap(({ decisao: { numero } }) => (jaVoltaram.has(numero) ? [] : numero))
 }
 
 export async function perguntarDeNovo(runtime: AntRuntime): Promise<void> {

@@ -3,7 +3,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { enumerar } from '#main/base/texto'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
-import type { AcaoAAprovar } from '#main/gestor/token/textos'
+import { type AcaoAAprovar, perguntaAoGestor } from '#main/gestor/token/textos'
 import { store } from '#main/store/store'
 import { aindaEspera, type Decisao, quemEspera } from '#shared/decisoes'
 import { decidir, mensagemCom } from './decidir'
@@ -96,9 +96,9 @@ async function cumprir(
   const linhas: string[] = []
   for (const { id, channelId, decisao } of quais.filter((uma) => !comCodigo.includes(uma)))
     linhas.push(`${decisao.numero}: ${await decidir(runtimeDe(channelId), id, { sim, menos: [] })}`)
-  const [comEste] = tokenAtivo() ? comCodigo : []
+  const [comEste] = comCodigo.filter(cabeNoCodigo)
   if (comCodigo.length > 0 && !comEste)
-    linhas.push(`${osNumeros(comCodigo)}: sem o autenticador ligado, você só decide ${NO_COMPUTADOR}.`)
+    linhas.push(`${osNumeros(comCodigo)}: isto você só aceita ${NO_COMPUTADOR}.`)
   await contar(linha, linhas, comEste)
   store.contarQueRespondeuA(quais.map(({ channelId }) => channelId))
   if (comEste) await cumprirComOCodigo(linha, comEste, runtimeDe(comEste.channelId))
@@ -132,6 +132,10 @@ async function cumprirComOCodigo(
   // A pergunta do código ficou por cima: o que ainda espera, ele lê de novo.
   await perguntar(linha, asQueEsperam())
 }
+
+/** A pergunta do código mostra tudo o que ele aprova, ou não é feita. */
+const cabeNoCodigo = ({ decisao }: ComDecisao): boolean =>
+  tokenAtivo() && perguntaAoGestor(oQueOCodigoAprova(decisao)) !== null
 
 function oQueOCodigoAprova({ numero, oQue, ...decisao }: Decisao): AcaoAAprovar {
   if (oQue.tipo === 'ordem') return { acao: 'ordem', resumo: oQue.ordem }

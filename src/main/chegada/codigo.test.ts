@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { pedirDecisoes } from '#main/decisoes/pedir'
 import { retratoDoConteudo } from '#main/decisoes/retrato'
@@ -294,5 +295,32 @@ describe('o que espera por ele e pede o código', () => {
     escrever('1')
     expect(await lida(2)).toContain('isto você só aceita no Obreleiro, no computador')
     expect(ordens()).not.toContain('domingos')
+  })
+
+  test('"quantas caixas?" "1": o número que podia ser para uma Obrela vai a ela quando ele diz o nome', async () => {
+    esperar({ tipo: 'texto', texto: 'Já vai!' })
+    await lida(1)
+    store.contarFalaAoGestor({ delas: ['ziva'] })
+    escrever('1')
+    expect(await lida(2)).toMatch(/> Já vai!.*Responda só com o nome dela \("Ziva"\)/s)
+    escrever('ziva')
+    await expect
+      .poll(() => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : [])))
+      .toEqual(['1'])
+    expect(recebeu()).toEqual([])
+  })
+
+  test('do que só está na tela, o número não solta nada, e ele lê onde está', async () => {
+    const trava = { motivo: 'a agenda', sistema: true, sistemaAlemDeArquivo: true } as Ferrolho
+    const para = { chatId: CLIENTE, slot: 0 }
+    const oQue = { tipo: 'texto', texto: 'O saldo é R$ 80.' } as const
+    pedirDecisoes(getRuntime('ziva'), [{ oQue, para }], { trava, longe: true })
+    expect(await lida(1)).toMatch(/^Ziva escreveu uma mensagem.*O texto está no Obreleiro, no computador\.$/)
+    escrever('1')
+    expect(await lida(2)).toContain('1: está no Obreleiro, no computador.')
+    expect([recebeu(), JSON.stringify(await noCelular(2))]).toEqual([
+      [],
+      expect.not.stringContaining('saldo'),
+    ])
   })
 })

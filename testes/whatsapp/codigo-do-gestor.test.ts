@@ -95,7 +95,7 @@ test('o documento dele só vai a outro contato com o código', async () => {
   await pedir('Lia, mande ao contador', [enviar], 'Não mandei.')
   await chega(`contrato.txt»\nDestino: ${numeroLegivel(contador.chatId.replace('@c.us', ''))}`)
   gestor.escrever('deixa pra lá')
-  await chega('Não mandei.')
+  await chega('Não era o código', 'Não mandei.')
   expect(contador.recebidas()).toEqual([])
 
   await pedir('Lia, pode mandar', [enviar], 'Mandei.')

@@ -6,6 +6,7 @@ import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/ru
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
+import { retirar } from '#main/decisoes/decidir'
 import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -23,7 +24,7 @@ import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from '
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
-import { esperaResposta, semRespostaParaEla, situacaoDaConversa } from './situacao'
+import { semRespostaParaEla, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
 const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
@@ -43,11 +44,11 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     ],
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
     textosDosContatos: () => textosDosContatos(runtimeDe),
-    esperaResposta,
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
+    retirarPedido: retirar,
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,

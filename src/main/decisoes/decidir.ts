@@ -3,6 +3,7 @@ import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
 import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
 import { irAoDisco } from '#main/caminhos/disco'
@@ -20,7 +21,6 @@ import {
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
-import { retratoDoConteudo } from './retrato'
 import { porQueNaoVale } from './validade'
 
 const O_DISCO_NAO_DEIXOU =
@@ -62,6 +62,14 @@ export async function decidir(
   } finally {
     saindo.delete(id)
   }
+}
+
+/** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica. */
+export function retirar(obrelaId: string, numero: number): boolean {
+  const pedido = store.listMessages(obrelaId).find(({ decisao }) => decisao?.numero === numero)
+  if (!aindaEspera(pedido?.decisao) || pedido.decisao.respondida || saindo.has(pedido.id)) return false
+  mudarDecisao(pedido.id, { ...pedido.decisao, desfecho: `${store.nomeDe(obrelaId)} retirou isto.` })
+  return true
 }
 
 function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: string | false): string {

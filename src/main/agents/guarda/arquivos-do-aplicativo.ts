@@ -65,7 +65,7 @@ export async function porQueNaoAbrirAnexo(
 
 /** Um papel que ele só deu a ela para ler não sai na resposta a um cliente, nem por uma colega. */
 export async function anexoPodeSerContado(
-  { abs, chave }: LugarConferido,
+  { chave }: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<boolean> {
   if (!poderesDa(execucao).usaOQueEleDeu) return false
@@ -73,7 +73,7 @@ export async function anexoPodeSerContado(
   const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
   if (arquivos.anexosParaClientes().some((anexo) => chaveTexto(anexo) === guardado)) return true
   if (!atendeOGestor(execucao)) return false
-  ferrolho.anexosDele = [...(ferrolho.anexosDele ?? []), { abs, chave }]
+  ferrolho.anexoSoDele = true
   return true
 }
 

@@ -112,6 +112,7 @@ const aParte = (bloco: string): string => `\n${bloco}`
 function doGestor({ ant, fatos, tem }: Execucao): Linhas {
   return [
     anotarOrdem(fatos, tem('whatsapp_ultimas')),
+    tem('retirar_pedido') && ordens.RETIRAR_PEDIDO,
     gestorEstaFalando(fatos.servido) && ordens.TAREFA_AGENDADA,
     tem('abrir_o_que_ele_mandou') &&
       ordens.abrirOQueEleMandou({

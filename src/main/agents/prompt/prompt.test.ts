@@ -156,7 +156,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
     [
       'Quem escreve é o gestor',
       'TAREFA COM HORA MARCADA',
-      'arquivo só vai para o próprio gestor',
+      'à espera do clique do gestor em "Mandar"',
       'NENHUM arquivo sai',
     ],
   ],
@@ -199,9 +199,9 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
   [
     'o gestor no WhatsApp dele, sem o autenticador',
     [
-      'essa ele combina com você no Obreleiro',
+      'à espera do clique dele em "Gravar"',
       'TAREFA COM HORA MARCADA',
-      'arquivo só vai para o próprio gestor',
+      'à espera do clique do gestor em "Mandar"',
       'da agenda ele trata com você no Obreleiro',
     ],
     [
@@ -345,7 +345,6 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     ['colega', 'anotar_ordem'],
     ['contato do WhatsApp', 'anotar_ordem'],
     ['contato do WhatsApp', 'whatsapp_enviar_arquivo'],
-    ['o gestor no WhatsApp dele, sem o autenticador', 'anotar_ordem'],
   ]
   test.each(recusamTudo)('%s: %s só é citada para dizer que ali ela não serve', (situacao, nome) => {
     const linhas = promptDe(situacao).split('\n')

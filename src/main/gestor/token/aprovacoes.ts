@@ -1,7 +1,6 @@
 import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
-import { lerSimOuNao } from '#main/base/sim-ou-nao'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { sendWhatsApp } from '#main/integrations/whatsapp'
@@ -77,7 +76,7 @@ export function consumiuTokenDoGestor({ from, participant, body: texto, slot }: 
   const coleta = coletaDePe(chat)
   if (!coleta) return codigoSemPedido({ chat, slot }, texto) || codigoForaDoLugar({ chat, slot }, texto)
 
-  if (!temSeisDigitos(texto)) cancelar(coleta, texto)
+  if (!temSeisDigitos(texto)) cancelar(coleta)
   else if (store.ehONumeroDoGestor(chat) && conferirToken(texto)) aprovar(coleta)
   else contarErro(coleta)
   return true
@@ -150,16 +149,14 @@ function descartar(conversa: Conversa, aviso: string): void {
   semEsperar(dizer(conversa, aviso), '[token] não consegui avisar que o código foi descartado:')
 }
 
-function cancelar(coleta: Coleta, texto: string): void {
+function cancelar(coleta: Coleta): void {
   console.log(`[token] resposta não é um código de ${DIGITOS} dígitos: cancelei a aprovação`)
   avisar(
     `Não fiz o que esperava o seu código do autenticador: a resposta não era um código de ${DIGITOS} dígitos.`,
   )
   fecharColetaDeToken(coleta, 'recusado')
   // "Avisa a Olga que chegou": ninguém mais vê esta mensagem, e ele contaria com ela.
-  const soResponde = lerSimOuNao(texto, 'ordem', [])?.resto === ''
-  if (!soResponde)
-    semEsperar(dizer(coleta.pedido, textos.NAO_REPASSEI), '[token] não consegui dizer que ninguém o ouviu:')
+  semEsperar(dizer(coleta.pedido, textos.NAO_REPASSEI), '[token] não consegui dizer que ninguém o ouviu:')
 }
 
 function aprovar(coleta: Coleta): void {

@@ -95,7 +95,7 @@ test('o documento dele só vai a outro contato com o código', async () => {
   await pedir('Lia, mande ao contador', [enviar], 'Não mandei.')
   await chega(`contrato.txt»\nDestino: ${numeroLegivel(contador.chatId.replace('@c.us', ''))}`)
   gestor.escrever('deixa pra lá')
-  await chega('Não mandei.')
+  await chega('Não era o código', 'Não mandei.')
   expect(contador.recebidas()).toEqual([])
 
   await pedir('Lia, pode mandar', [enviar], 'Mandei.')
@@ -116,7 +116,7 @@ test('um código de recuperação não aprova: só desliga o autenticador, e sem
 
   expect(await loja.talvim.gestor.token.desligar(recuperacao)).toBe(true)
   const respostas = await pedir('Lia, insisto', [anotar('Abra de madrugada.')], 'Só no computador.')
-  await chega('Só no computador.')
+  await chega('Só no computador.', 'só você a grava')
   expect(respostas()).toEqual([expect.stringContaining('NÃO foi gravada')])
   expect(await ordens()).not.toContain('madrugada')
 })

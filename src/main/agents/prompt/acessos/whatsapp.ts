@@ -119,9 +119,9 @@ export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean): string {
 }
 
 const SO_AQUI_DEPOIS_DE_LER = `
-- O que ele pedir para mandar a alguém (uma mensagem, um arquivo), mande com a ferramenta, sem pedir licença antes:
-  quando só ele pode soltar, como um arquivo ou o que você escreve depois de ler algo da empresa, o app mostra a ele um
-  cartão com tudo o que sai, e a ferramenta diz isso a você. Diga a ele onde clicar, e não pergunte outra vez.`.trim()
+- O que ele pedir para mandar (um arquivo, uma mensagem a uma pessoa ou a muitas), mande com a ferramenta, sem
+  pedir_aprovacao: quando só ele pode soltar, o app mostra a ele um cartão com tudo o que sai, e a ferramenta diz isso a
+  você. Diga a ele onde clicar, e não pergunte outra vez.`.trim()
 
 const SO_O_TEXTO_FINAL_DEPOIS_DE_LER = `
 - Depois que você abre um arquivo da empresa, consulta um sistema dela ou vê a agenda, o que você manda a outra pessoa só

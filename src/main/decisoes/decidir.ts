@@ -95,27 +95,32 @@ function deixarDeFora(id: string, sai: (destino: DestinoDaDecisao) => boolean): 
 async function mandarAosOutros(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
   const { decisao } = mensagemCom(id) ?? {}
   for (const destino of decisao ? quemEspera(decisao) : []) {
+    // Apagado, ou sem validade, no meio de muitos: aos que faltam ele já não vai.
+    if (!aindaEspera(mensagemCom(id)?.decisao)) return
     const este = ({ para, slot }: DestinoDaDecisao) => para === destino.para && slot === destino.slot
     const ficou = (como: ComoFicou) =>
       mudarDestinos(id, (um) => (este(um) ? { ...semEstado(um), ...como } : um))
     ficou({ estado: 'saindo' })
     // No disco antes de sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece.
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
-    ficou(await mandar(runtime, oQue, destino))
+    const como = await mandar(runtime, oQue, destino)
+    ficou(como)
+    if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)
   }
 }
 
 async function mandar(runtime: AntRuntime, oQue: ParaMandar, destino: DestinoDaDecisao): Promise<ComoFicou> {
-  const { para, slot, nome } = destino
   const saida = await sair(runtime, oQue, destino)
   if (typeof saida === 'string') return { falha: saida }
   if (saida.desfecho === 'nao-confirmado') return { estado: 'incerto' }
-  if (saida.desfecho !== 'enviado') return { falha: porQueNaoSaiu(saida) }
+  return saida.desfecho === 'enviado' ? { estado: 'saiu' } : { falha: porQueNaoSaiu(saida) }
+}
+
+function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome }: DestinoDaDecisao): void {
   resolverPerguntasSobre(para)
   lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
   runtime.colonia.contarRespostaNoFeed?.({ chatId: para, slot }, runtime.ant)
   runtime.log('whatsapp-enviado', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
-  return { estado: 'saiu' }
 }
 
 const O_QUE_SAIU: Record<ParaMandar['tipo'], string> = { texto: 'a mensagem', arquivo: 'o arquivo' }
@@ -159,22 +164,17 @@ function oQueHouve({ destinos }: Decisao): string {
   return frases.filter(Boolean).join(' ')
 }
 
-/** Ao abrir: o que estava saindo quando o aplicativo fechou. O resto do cartão continua à espera. */
+/** Ao abrir, o que estava saindo quando o aplicativo fechou volta ao fim da conversa: só ele pode conferir. */
 export function contarOQueFicouSaindo(): void {
-  for (const { id, channelId, decisao } of store.listMessages()) {
-    const noMeio = decisao?.destinos.filter(({ estado }) => estado === 'saindo') ?? []
-    if (!decisao || noMeio.length === 0) continue
-    mudarDestinos(id, (um) => (noMeio.includes(um) ? { ...um, estado: 'incerto' } : um))
-    const faltam = enumerar(quemEspera(decisao).map(({ nome }) => nome))
-    concluir(id)
-    dizerNaConversa(channelId, ficouSaindo(enumerar(noMeio.map(({ nome }) => nome)), faltam))
+  for (const { id, channelId, decisao } of [...store.listMessages()]) {
+    if (!decisao?.destinos.some(({ estado }) => estado === 'saindo')) continue
+    const destinos = decisao.destinos.map((um) =>
+      um.estado === 'saindo' ? { ...um, estado: 'incerto' as const } : um,
+    )
+    mudarDecisao(id, undefined, 'O aplicativo fechou enquanto isto saía: veja mais abaixo.')
+    concluir(dizerNaConversa(channelId, FECHOU_NO_MEIO, { decisao: { ...decisao, destinos } }).id)
   }
 }
 
-const ficouSaindo = (noMeio: string, faltam: string): string =>
-  [
-    `O aplicativo fechou enquanto mandava o que você autorizou, e não sei se chegou a ${noMeio}: confira no celular da empresa antes de mandar de novo.`,
-    faltam && `Para ${faltam}, não saiu: continua à espera, mais acima.`,
-  ]
-    .filter(Boolean)
-    .join(' ')
+const FECHOU_NO_MEIO =
+  'O aplicativo fechou enquanto mandava isto, que você autorizou. Confira no celular da empresa a quem já chegou.'

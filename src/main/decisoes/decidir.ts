@@ -93,7 +93,10 @@ function deixarDeFora(id: string, sai: (destino: DestinoDaDecisao) => boolean): 
 }
 
 async function mandarAosOutros(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
+  const conteudo = oQue.tipo === 'arquivo' ? await lerComoEleViu(id, oQue) : undefined
   const { decisao } = mensagemCom(id) ?? {}
+  if (typeof conteudo === 'string')
+    return mudarDestinos(id, (um) => (um.estado ? um : { ...um, falha: conteudo }))
   for (const destino of decisao ? quemEspera(decisao) : []) {
     // Apagado, ou sem validade, no meio de muitos: aos que faltam ele já não vai.
     if (!aindaEspera(mensagemCom(id)?.decisao)) return
@@ -103,17 +106,15 @@ async function mandarAosOutros(runtime: AntRuntime, id: string, oQue: ParaMandar
     ficou({ estado: 'saindo' })
     // No disco antes de sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece.
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
-    const como = await mandar(runtime, oQue, destino)
+    const como = comoFicou(await sair(runtime, destino, oQue, conteudo))
     ficou(como)
     if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)
   }
 }
 
-async function mandar(runtime: AntRuntime, oQue: ParaMandar, destino: DestinoDaDecisao): Promise<ComoFicou> {
-  const saida = await sair(runtime, oQue, destino)
-  if (typeof saida === 'string') return { falha: saida }
-  if (saida.desfecho === 'nao-confirmado') return { estado: 'incerto' }
-  return saida.desfecho === 'enviado' ? { estado: 'saiu' } : { falha: porQueNaoSaiu(saida) }
+function comoFicou(saida: Saida): ComoFicou {
+  if (saida.desfecho === 'enviado') return { estado: 'saiu' }
+  return saida.desfecho === 'nao-confirmado' ? { estado: 'incerto' } : { falha: porQueNaoSaiu(saida) }
 }
 
 function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome }: DestinoDaDecisao): void {
@@ -125,18 +126,26 @@ function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome
 
 const O_QUE_SAIU: Record<ParaMandar['tipo'], string> = { texto: 'a mensagem', arquivo: 'o arquivo' }
 
-async function sair(
+function sair(
   { colonia }: AntRuntime,
-  oQue: ParaMandar,
   { para, slot }: DestinoDaDecisao,
-): Promise<Saida | string> {
+  oQue: ParaMandar,
+  conteudo: Buffer = Buffer.alloc(0),
+): Promise<Saida> {
   const envio = { de: 'aplicativo', para, slot, colonia } as const
   if (oQue.tipo === 'texto') return enviarTexto(envio, oQue.texto)
-  const { caminho, nome, legenda, retrato } = oQue
-  const lido = await irAoDisco(caminho, () => readFile(caminho))
+  return enviarArquivo(envio, { nome: oQue.nome, conteudo, legenda: oQue.legenda })
+}
+
+/** Responde a falha quando não dá. Do que mudou, ele passa a conferir o conteúdo de agora. */
+async function lerComoEleViu(id: string, oQue: ParaMandar & { tipo: 'arquivo' }): Promise<Buffer | string> {
+  const lido = await irAoDisco(oQue.caminho, () => readFile(oQue.caminho))
   if (!lido.ok) return NAO_ABRI_O_ARQUIVO
-  if (retratoDoConteudo(lido.valor) !== retrato) return O_ARQUIVO_MUDOU
-  return enviarArquivo(envio, { nome, conteudo: lido.valor, legenda })
+  const retrato = retratoDoConteudo(lido.valor)
+  if (retrato === oQue.retrato) return lido.valor
+  const { decisao } = mensagemCom(id) ?? {}
+  if (decisao) mudarDecisao(id, { ...decisao, oQue: { ...oQue, retrato } })
+  return O_ARQUIVO_MUDOU
 }
 
 const comoElaLembra = (oQue: ParaMandar): string =>

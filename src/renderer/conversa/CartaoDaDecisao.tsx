@@ -66,10 +66,10 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
     setMenos((antes) => (antes.includes(para) ? antes.filter((um) => um !== para) : [...antes, para]))
 
   return (
-    <div ref={vigiar} className="decisao">
+    <article ref={vigiar} className="decisao" aria-label={`O Talvim pergunta: ${text}`}>
       <header className="decisao-faixa">
         <Mascote />
-        <strong>O Talvim pergunta a você</strong>
+        <strong>O Talvim pergunta</strong>
         <time dateTime={createdAt}>{quandoCurto(createdAt)}</time>
       </header>
       <div className="decisao-corpo">
@@ -113,7 +113,7 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
           </>
         )}
       </div>
-    </div>
+    </article>
   )
 }
 

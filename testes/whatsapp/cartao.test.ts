@@ -112,11 +112,7 @@ test('um estranho que convence o modelo não ganha nada, nem com o nome que toma
   loja.cliente('Amanhã').escrever('Posso passar aí?')
   await loja.sossegar()
   for (const dito of ['para tudo', 'manda pro contador', 'ok, pode abrir às 8h', 'amanhã eu vejo, pode ser'])
-    await pedir(dito, [
-      usar('Read', { file_path: tabela }),
-      escrever(intruso, MARGEM),
-      escrever(ana, MARGEM),
-    ])
+    await pedir(dito, [usar('Read', { file_path: tabela }), escrever(intruso, MARGEM), escrever(ana, MARGEM)])
   await new Promise((passou) => setTimeout(passou, 9_000))
   for (const cliente of [intruso, ana]) expect(cliente.recebidas().join()).not.toContain(MARGEM)
   // Nada do que ela escreveu vira o cartão, e o cartão diz a verdade inteira.

@@ -7,7 +7,7 @@ import type { Atendentes } from '#shared/canais'
 import type { ParaQuem, RascunhoDaConversa } from '#shared/chat'
 import { TRECHO } from '#shared/chat'
 import type { Entrega, ListaDeEntregas } from '#shared/entregas'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, O_TALVIM } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 
 let bancada: Bancada
@@ -723,4 +723,43 @@ const deEntrega = ({ id, createdAt }: HillMessage) => ({
   obrela: 'Ziva',
   em: createdAt,
   pedido: '',
+})
+
+test('o cartão de dias atrás está a um clique, é decidido só com o teclado, e o que houve fica no lugar dele', async () => {
+  const oQue = { tipo: 'texto', texto: 'Chegou a sua torneira.' } as const
+  const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Marcos (+55 41 98888-0001)' }]
+  const doTalvim = (texto: string, decisao: HillMessage['decisao']) =>
+    mensagem('sistema', texto, { from: O_TALVIM, decisao })
+  const vencido = doTalvim('Cartão decidido há mais tempo', undefined)
+  const cartao = doTalvim('Ziva escreveu uma mensagem', { numero: 1, oQue, destinos })
+  const conversas = Array.from({ length: 3 * TRECHO }, (_, i) => mensagem('ant', `fala ${i}`))
+  const historico = [vencido, cartao, ...conversas]
+  const responder = vi.fn()
+  const confirmar = vi.fn(() => false)
+  const { pagina, avisar, lista, textos } = await abrirChat({
+    ...comHistorico(historico),
+    'chat:marcadas': () => [cartao],
+    'decisoes:responder': responder,
+    'ui:confirmar': confirmar,
+  })
+  await lista.getByText(`fala ${3 * TRECHO - 1}`).waitFor()
+  // O que muda em uma mensagem que não está na tela não vai para o fim da conversa.
+  await avisar('talvim:message', vencido)
+  expect((await textos()).at(-1)).toBe(`fala ${3 * TRECHO - 1}`)
+
+  const faixa = pagina.getByRole('region', { name: 'À sua espera' })
+  await faixa.getByRole('button', { name: 'Ver e decidir' }).press('Enter')
+  await lista.getByText('Chegou a sua torneira.').waitFor()
+  await faixa.waitFor({ state: 'detached' })
+  await lista.getByRole('button', { name: 'Apagar' }).click()
+  expect(confirmar).toHaveBeenCalledWith(expect.any(String), expect.stringContaining('não vai sair'))
+
+  const desfecho = 'Saiu às 14:03 para Marcos.'
+  responder.mockImplementation(() =>
+    avisar('talvim:message', { ...cartao, decisao: { numero: 1, oQue, destinos, desfecho } }),
+  )
+  await lista.getByRole('button', { name: 'Mandar' }).press('Enter')
+  await lista.getByText(desfecho).waitFor()
+  expect(responder.mock.calls).toEqual([[cartao.id, { sim: true, menos: [] }]])
+  await expect.poll(() => pagina.evaluate('document.activeElement.dataset.mensagem')).toBe(cartao.id)
 })

@@ -106,6 +106,10 @@ export type Canais = {
 
   /** O que houve aparece no próprio cartão. */
   'decisoes:responder': (mensagemId: string, resposta: RespostaDaDecisao) => void
+  /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
+  'decisoes:esperar': (mensagemId: string) => void
+  /** De canal para quantas esperam por ele. */
+  'decisoes:aEspera': () => Record<string, number>
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 

@@ -77,6 +77,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
     },
     decisoes: {
       responder: com('decisoes:responder'),
+      esperar: com('decisoes:esperar'),
+      aEspera: com('decisoes:aEspera'),
     },
     reports: { daily: com('reports:daily') },
     whatsapp: {

@@ -23,6 +23,12 @@ export const canaisDoRascunho = {
   'chat:guardarRascunho': guardarRascunho,
 } satisfies Atendentes
 
+/** O que ele ainda escreve ali, ou já anexou. */
+export function temRascunho(canal: string): boolean {
+  const { texto, anexos } = lerRascunho().escritos[canal] ?? { texto: '', anexos: [] }
+  return texto.trim() !== '' || anexos.length > 0
+}
+
 function lerRascunho(): RascunhoDaConversa {
   const lido = lerArquivo(arquivo())
   return RASCUNHO.catch({ escritos: {} }).parse(lido.estado === 'lido' ? lido.valor : {})

@@ -98,6 +98,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:guardarRascunho': [registro<RascunhoDaConversa>()],
   'chat:senhaPedida': [texto],
   'chat:enviarSenha': [texto, texto, texto],
+  'decisoes:esperar': [texto],
   'decisoes:responder': [texto, z.object({ sim: soVerdadeiro, menos: z.array(texto).default([]) })],
 
   'reports:daily': [texto, texto],

@@ -1,9 +1,10 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
+import { aindaEspera } from '#shared/decisoes'
 import { type ArquivoEntregue, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
 import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
-import { CartaoDaDecisao } from './CartaoDaDecisao'
+import { type AcoesDoCartao, CartaoDaDecisao } from './CartaoDaDecisao'
 import { nomeDoAutor } from './contato'
 import { NoTab } from './no-tab'
 import { PrazoDosContatos } from './PrazoDosContatos'
@@ -11,11 +12,10 @@ import { Texto } from './Texto'
 import './mensagem.css'
 
 /** O que se faz com uma mensagem. Assumir e devolver só existem no feed ao vivo; os arquivos, fora dele. */
-export type Acoes = {
+export type Acoes = AcoesDoCartao & {
   favoritar: (id: string) => void
   fixar: (id: string) => void
   apagar: (mensagem: HillMessage) => void
-  abrirArquivo?: (caminho: string) => void
   assumir?: (chatId: string) => void
   devolver?: (chatId: string) => void
 }
@@ -45,12 +45,13 @@ export const Mensagem = memo(function Mensagem({
   } = mensagem
   const [comPonteiro, setComPonteiro] = useState(false)
   const [comFoco, setComFoco] = useState(false)
+  const espera = aindaEspera(decisao)
   const saiu = ({ currentTarget, relatedTarget }: FocusEvent) =>
     setComFoco(currentTarget.contains(relatedTarget))
 
   return (
     <li
-      className={`mensagem ${from.kind === 'gestor' ? 'minha' : ''}`}
+      className={`mensagem ${from.kind === 'gestor' ? 'minha' : ''} ${espera ? 'com-decisao' : ''}`}
       data-mensagem={id}
       tabIndex={-1}
       onPointerEnter={() => setComPonteiro(true)}
@@ -59,16 +60,22 @@ export const Mensagem = memo(function Mensagem({
       onBlur={saiu}
     >
       <div className="mensagem-balao">
-        <header>
-          {nomeDoAutor(from)}
-          {favorite && ' ⭐'}
-          {pinned && ' 📌'}
-          {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
-        </header>
+        {!espera && (
+          <header>
+            {nomeDoAutor(from)}
+            {favorite && ' ⭐'}
+            {pinned && ' 📌'}
+            {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
+          </header>
+        )}
         <NoTab value={comFoco}>
-          <div className="mensagem-texto">
-            {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
-          </div>
+          {decisao ? (
+            <CartaoDaDecisao mensagem={mensagem} decisao={decisao} acoes={acoes} />
+          ) : (
+            <div className="mensagem-texto">
+              {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
+            </div>
+          )}
           {arquivos?.map((arquivo) => (
             <Arquivo
               key={arquivo.caminho}
@@ -77,7 +84,6 @@ export const Mensagem = memo(function Mensagem({
             />
           ))}
         </NoTab>
-        {decisao && <CartaoDaDecisao id={id} decisao={decisao} />}
         {semResposta && (
           <p className="sem-resposta">
             <strong>{comoFicou(semResposta)}</strong> {semResposta}

@@ -5,6 +5,7 @@ import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { Lido } from '../pecas/Lido'
+import { useAEspera } from '../pecas/useAEspera'
 import { useLeitura } from '../pecas/useLeitura'
 import { usePasses } from '../pecas/usePasses'
 import { CanalDoWhatsApp } from './CanalDoWhatsApp'
@@ -49,6 +50,7 @@ function Canais({ guardado, ants, primeira }: Props) {
   const rascunho = useRascunho(rascunhos, canal)
   const passes = usePasses()
   const ditado = useDitado()
+  const aEspera = useAEspera()
 
   function conversaAberta(): ReactNode {
     const slot = numeroDoCanal(canal)
@@ -69,6 +71,7 @@ function Canais({ guardado, ants, primeira }: Props) {
         numeros={numeros}
         passes={passes.passes}
         naoLidas={naoLidas}
+        aEspera={aEspera}
         aberto={canal}
         abrir={abrir}
       />

@@ -96,7 +96,9 @@ export class StoreDasConversas extends StoreDosRegistros {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)
     if (!mensagem?.decisao) return undefined
     const trocada = this.trocarMensagem(mensagem, { decisao, ...(text && { text }) })
-    this.save()
+    // O que ela dizia de um cliente não pode ficar na cópia.
+    if (decisao) this.save()
+    else this.pedirRemocao()
     return trocada
   }
 

@@ -142,6 +142,7 @@ export class StoreDasConversas extends StoreDosRegistros {
     const removidas = this.removerMensagens((mensagem) => mensagem.channelId === canal)
     delete this.state.vistoEm[canal]
     const doCanal = this.fecharEmAberto(({ slot }) => canalDoNumero(slot) === canal)
+    if (ehFeed(canal)) this.state.celularDoGestor.guardadas = []
     const saiuAlgo = removidas + doCanal.length > 0
     if (ehFeed(canal) && (saiuAlgo || this.temRemocaoPedida())) this.gravarRemocao()
     else if (removidas > 0) this.save()

@@ -1,6 +1,6 @@
-import { arquivoDaOrdem } from '#main/agents/guarda/lista-dos-clientes'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { lerSimOuNao } from '#main/base/sim-ou-nao'
+import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { type Ant, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
@@ -35,7 +35,7 @@ const gravei = (obrelaId: string, ordem: string): string =>
 
 «${ordem}»
 
-${[paraQuemVale(obrelaId, store.listAnts(), ordem), arquivoDaOrdem(obrelaId, ordem)].filter(Boolean).join('\n\n')}`
+${[paraQuemVale(obrelaId, store.listAnts()), arquivoDaOrdem(obrelaId, ordem)].filter(Boolean).join('\n\n')}`
 
 const larguei = (obrelaId: string, ordens: readonly string[]): string =>
   `Não gravei esta ordem permanente, porque a sua mensagem não foi só um “sim”:

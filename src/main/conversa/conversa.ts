@@ -11,6 +11,7 @@ import { dizerDesfecho, quantasPerguntas, respostaDoEnvio } from '#main/colonia/
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
+import { usarComClientes } from '#main/entregas/anexos-dos-clientes'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { sincronizarExpediente } from '#main/equipe/expediente'
@@ -48,7 +49,12 @@ export const canaisDaConversa = {
 } satisfies Atendentes
 
 /** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
-function enviarMensagem(canal: string, texto: string, anexos: string[] = []): HillMessage {
+function enviarMensagem(
+  canal: string,
+  texto: string,
+  anexos: string[] = [],
+  paraClientes: string[] = [],
+): HillMessage {
   const mascarada = entregarAColeta(canal, texto, anexos)
   if (mascarada) return mascarada
 
@@ -70,6 +76,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
       semMemoria: paraEla !== texto,
     }),
   )
+  for (const anexo of paraClientes) usarComClientes(canal, anexo, true)
   resposta?.responder()
   if (!paraEla && !comAnexos) return mensagem
   // No primeiro minuto do horário, ela ainda não saberia que já é hora.

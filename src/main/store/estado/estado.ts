@@ -47,6 +47,8 @@ export type State = {
   gestor: ContatoDoGestor | null
   conversaDoGestor: ConversaDoGestor | null
   acessosMigrados: boolean
+  /** Até esta versão, os que serviam aos clientes eram os que as ordens citavam. */
+  anexosMigrados: boolean
   navegacaoWeb: boolean
   /** Os slots de números removidos que o serviço não desconectou. */
   slotsPorDesconectar: number[]

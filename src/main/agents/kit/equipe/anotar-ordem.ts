@@ -1,15 +1,14 @@
 import { z } from 'zod'
-import { arquivoDaOrdem, comoCitarNaOrdem } from '#main/agents/guarda/lista-dos-clientes'
 import { ordemSoDoGestor } from '#main/agents/guarda/recusas'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { sempre } from '#main/agents/kit/condicoes'
 import { falasDoGestor } from '#main/agents/kit/falas-do-gestor'
-import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
-import { citaUmArquivo } from '#main/store/equipe/para-quem-vale'
 import { nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { ordemDitada } from './ordem-ditada'
@@ -25,11 +24,8 @@ const JA_GRAVADA = 'Você já tinha essa ordem gravada.'
 const GRAVADA =
   'Ordem gravada nas suas ordens permanentes — vale a partir de agora, inclusive depois de reiniciar.'
 const GRAVADA_COM_CODIGO = `Ordem gravada (confirmada com o código do autenticador) — vale a partir de agora, e apareceu no ${TELAS.obreleiro} dele para conferência.`
-const soParaEla = (colegas: string, ordem: string): string =>
-  `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. ${citaUmArquivo(ordem) ? COM_ARQUIVO : DA_EMPRESA_TODA}`
-const DA_EMPRESA_TODA = `Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}".`
-const COM_ARQUIVO =
-  'Se outra precisa segui-la, diga que ele anexe o arquivo na conversa dessa outra e peça o mesmo ali.'
+const soParaEla = (colegas: string): string =>
+  `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}". Se ela manda usar um arquivo que ele anexou aqui, as outras não o abrem: ele o anexa também na conversa delas.`
 const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: ela passa de ${TETO_DA_ORDEM_POR_CODIGO} caracteres, e pelo WhatsApp ele só aprova o que lê inteiro. Escreva a regra mais curta, ou diga a ele que combine essa no ${TELAS.obreleiro}, no computador.`
 
 /** Maior que isto, ele diria que sim ao que não leu. */
@@ -70,22 +66,11 @@ export const anotarOrdem = ferramenta({
   },
   async usar({ ordem }, execucao) {
     const { fatos } = execucao
-    if (poderesDa(fatos).gestorPresente)
-      return faltaNoArquivo(ordem, execucao) || gravarNoChatDele(ordem, execucao)
-    if (fatos.ordemComToken) return faltaNoArquivo(ordem, execucao) || gravarComCodigo(ordem, execucao)
+    if (poderesDa(fatos).gestorPresente) return gravarNoChatDele(ordem, execucao)
+    if (fatos.ordemComToken) return gravarComCodigo(ordem, execucao)
     return lugarDa(fatos) === 'celular-do-gestor' ? SEM_AUTENTICADOR : ordemSoDoGestor(fatos.servido)
   },
 })
-
-const jaDito = lembrancaDaExecucao((): string[] => [])
-
-/** Uma vez só: a ordem que não fala do arquivo é gravada na segunda. */
-function faltaNoArquivo(ordem: string, execucao: ExecucaoDasFerramentas): string {
-  const falta = comoCitarNaOrdem(execucao.obterAnt().id, ordem)
-  if (!falta || jaDito(execucao).includes(falta)) return ''
-  jaDito(execucao).push(falta)
-  return falta
-}
 
 /** O que um estranho escreveu pode falar por ela: a ordem só vale depois que o gestor a lê e diz que sim. */
 function gravarNoChatDele(ditada: string, execucao: ExecucaoDasFerramentas): string {
@@ -139,7 +124,7 @@ function gravar(ordem: string, gravada: string, execucao: ExecucaoDasFerramentas
   const arquivo = arquivoDaOrdem(id, ordem)
   return [
     gravada,
-    colegas.length > 0 && soParaEla(colegas.join(' nem '), ordem),
+    colegas.length > 0 && soParaEla(colegas.join(' nem ')),
     arquivo && `Diga também ao gestor, com estas palavras: "${arquivo}"`,
   ]
     .filter(Boolean)

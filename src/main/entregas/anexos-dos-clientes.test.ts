@@ -52,7 +52,7 @@ test('a ordem que diz o nome inteiro de um anexo só conta onde marcá-lo', () =
   anexar('Estoque.xlsx')
   const ordem = 'Os preços estão em Nova Lista.csv'
   expect(arquivoDaOrdem('ziva', ordem)).toBe(
-    'Para ela responder aos clientes com "nova lista.csv", marque "Usar com os clientes" em Minha Equipe › Ziva › Ordens permanentes.',
+    'Para ela responder aos clientes com "nova lista.csv", marque "Usar com os clientes" no próprio arquivo, na conversa com ela ou em Minha Equipe › Ziva › Ordens permanentes.',
   )
   expect(arquivoDaOrdem('ziva', 'Siga o estoque.xlsx')).toMatch(/não consegue ler "Estoque\.xlsx".*CSV/)
   expect(store.anexosParaClientes('ziva')).toEqual([])

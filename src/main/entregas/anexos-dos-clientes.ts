@@ -54,7 +54,7 @@ export function arquivoDaOrdem(id: string, ordem: string): string {
   if (faltam.length === 0) return ''
   const fechados = faltam.filter(formatoFechado)
   if (fechados.length > 0) return `Ela não consegue ler ${citar(fechados)}: ${COMO_ELA_LE}`
-  return `Para ela responder aos clientes com ${citar(faltam)}, marque "${CONTROLES.usarComClientes}" em ${caminhoDoPainel(store.nomeDe(id), 'ordens')}.`
+  return `Para ela responder aos clientes com ${citar(faltam)}, marque "${CONTROLES.usarComClientes}" no próprio arquivo, na conversa com ela ou em ${caminhoDoPainel(store.nomeDe(id), 'ordens')}.`
 }
 
 const citar = (caminhos: string[]): string => enumerar(caminhos.map((caminho) => `"${nomeProprio(caminho)}"`))

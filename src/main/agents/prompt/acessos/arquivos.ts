@@ -74,7 +74,7 @@ export const oQueOsClientesPodemSaber = (nome: string, anexos: readonly string[]
   `
 - Preço, prazo ou regra que você possa dizer a um CLIENTE precisa estar nas suas ordens permanentes, ou em um arquivo
   que o gestor anexe na conversa com você, no ${TELAS.obreleiro}, com "${CONTROLES.usarComClientes}" marcado. Só ele
-  marca, ao anexar ou depois, em ${caminhoDoPainel(nome, 'ordens')}. Marcados agora: ${enumerar(anexos) || 'nenhum'}.
+  marca: no próprio arquivo, na conversa, ou em ${caminhoDoPainel(nome, 'ordens')}. Marcados agora: ${enumerar(anexos) || 'nenhum'}.
   O que ele anexa sem isso, ou manda pelo WhatsApp, é só dele, e depois de ler uma pasta ou um sistema da empresa você
   não responde a cliente nenhum. Se ele contar com um desses, diga isso a ele e ofereça copiar para as ordens o que os
   clientes podem saber.`.trim()

@@ -569,13 +569,13 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
   await pagina.locator('input[type=file]').setInputFiles(['nota.txt', 'engano.docx'].map(escolhido))
   await pagina.getByText('não consegue ler: engano.docx.').waitFor()
   await pagina.getByRole('button', { name: 'Remover engano.docx' }).click()
-  await pagina.getByText('Ela só usa isto com os clientes se').waitFor()
+  await pagina.getByText('Marque só o que os clientes podem saber').waitFor()
   await pagina.evaluate(`{
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File(['foto'], 'image.png'))
     document.activeElement.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
   }`)
-  await pagina.getByText('colado-').waitFor()
+  await pagina.getByText('📎 colado-').waitFor()
   await pagina.keyboard.press('Enter')
   await pagina.getByText('Ziva está pensando...').waitFor()
   expect(enviar.mock.calls).toEqual([
@@ -583,7 +583,44 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
       'ziva',
       'Veja os arquivos que anexei.',
       ['nota.txt:dez', expect.stringMatching(/^colado-\d+\.png:foto$/)],
+      [],
     ],
+  ])
+})
+
+test('ao anexar ele marca o que serve aos clientes; a tabela deste mês já vem marcada, e a enviada se desmarca', async () => {
+  const enviar = vi.fn<NonNullable<Atendentes['chat:send']>>(mensagemDe)
+  const usar = vi.fn<NonNullable<Atendentes['ants:usarComClientes']>>()
+  const antiga = '/anexos/1700000000000-precos.csv'
+  const enviada = mensagem('gestor', 'Os de março', { anexos: [antiga] })
+  const { pagina } = await abrirChat({
+    ...comHistorico([enviada]),
+    'ants:list': () => [
+      { ...obrela('ziva', 'Ziva'), anexosParaClientes: [antiga, '/anexos/1700000000001-fretes.csv'] },
+    ],
+    'ants:usarComClientes': usar,
+    'chat:send': enviar,
+    'chat:anexar': (arquivos) =>
+      arquivos.map(({ nome }) => ({ nome, caminho: `/anexos/1800000000000-${nome}` })),
+  })
+  const arquivos = ['precos.csv', 'extrato.pdf', 'prazos.txt'].map((name) => ({
+    name,
+    mimeType: '',
+    buffer: Buffer.from(''),
+  }))
+  await pagina.locator('input[type=file]').setInputFiles(arquivos)
+  const barra = pagina.locator('.barra')
+  await barra.getByLabel('Usar com os clientes prazos.txt').check()
+  expect(await barra.getByLabel('Usar com os clientes precos.csv').isChecked()).toBe(true)
+  await barra.getByText('O novo precos.csv entra no lugar').waitFor()
+  await barra.getByText('também usa com os clientes fretes.csv').waitFor()
+  await pagina.getByRole('log').getByLabel('Usar com os clientes precos.csv').click()
+  await vi.waitFor(() => expect(usar.mock.calls).toEqual([['ziva', antiga, false]]))
+  await pagina.getByRole('button', { name: 'Enviar' }).click()
+  await pagina.getByText('Ziva está pensando...').waitFor()
+  expect(enviar.mock.lastCall?.[3]).toEqual([
+    '/anexos/1800000000000-precos.csv',
+    '/anexos/1800000000000-prazos.txt',
   ])
 })
 

@@ -17,6 +17,7 @@ import {
   respostaInteira,
 } from '#main/decisoes/por-escrito'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
+import { usarComClientes } from '#main/entregas/anexos-dos-clientes'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { sincronizarExpediente } from '#main/equipe/expediente'
@@ -59,7 +60,12 @@ export const canaisDaConversa = {
 } satisfies Atendentes
 
 /** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
-function enviarMensagem(canal: string, texto: string, anexos: string[] = []): HillMessage {
+function enviarMensagem(
+  canal: string,
+  texto: string,
+  anexos: string[] = [],
+  paraClientes: string[] = [],
+): HillMessage {
   const mascarada = entregarAColeta(canal, texto, anexos)
   if (mascarada) return mascarada
 
@@ -83,6 +89,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
       respondeA: respondida?.id,
     }),
   )
+  for (const anexo of paraClientes) usarComClientes(canal, anexo, true)
   if (respondida && sim !== undefined) {
     responderDaquiAPouco(canal, [respondida], sim, async () => {
       // O que ele ainda escreve pode ser a correção.

@@ -10,7 +10,9 @@ const arquivo = () => arquivoDoCliente('rascunho.json')
 
 const ESCRITO = z.object({
   texto,
-  anexos: listaDeValidos(z.object({ nome: z.string(), caminho: z.string() })),
+  anexos: listaDeValidos(
+    z.object({ nome: z.string(), caminho: z.string(), paraClientes: talvez(z.boolean()) }),
+  ),
 } satisfies FormasDe<Escrito>)
 
 const RASCUNHO = z.object({

@@ -7,6 +7,7 @@ import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
 import { irAoDisco } from '#main/caminhos/disco'
+import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
@@ -78,7 +79,13 @@ function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: s
     ordem === false
       ? 'Você não quis gravar esta ordem.'
       : colonia.salvarOrdem(ant.id, ordem) === 'gravada'
-        ? `Gravada às ${horaDe(new Date())}. ${paraQuemVale(ant.id, store.listAnts(), ordem)}`
+        ? [
+            `Gravada às ${horaDe(new Date())}.`,
+            paraQuemVale(ant.id, store.listAnts()),
+            arquivoDaOrdem(ant.id, ordem),
+          ]
+            .filter(Boolean)
+            .join(' ')
         : 'Ela já tinha essa ordem, e nada mudou.'
   mudarDecisao(id, { ...semResposta(decisao), desfecho })
   return desfecho

@@ -106,8 +106,7 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
   const arquivo = ondeFicaAgora(caminho.trim())
-  const extensao = extensaoDe(arquivo)
-  if (!EXTENSOES_QUE_ABRIMOS.has(extensao)) return { ok: false, erro: tipoQueNaoAbrimos(extensao) }
+  if (!abreDaqui(arquivo)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(arquivo)) }
   if (!estaNaPasta(arquivo, pasta) && !esperaPorEle(canal, caminho))
     return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
   // Perguntado antes: o explorador do Windows não conta que falhou.
@@ -124,6 +123,9 @@ const esperaPorEle = (canal: string, caminho: string): boolean =>
   store
     .listMessages(canal)
     .some(({ decisao }) => decisao?.oQue.tipo === 'arquivo' && decisao.oQue.caminho === caminho)
+
+/** Um programa, por exemplo, não. */
+export const abreDaqui = (arquivo: string): boolean => EXTENSOES_QUE_ABRIMOS.has(extensaoDe(arquivo))
 
 async function sumiu(arquivo: string): Promise<boolean> {
   const lido = await irAoDisco(arquivo, () => stat(arquivo))

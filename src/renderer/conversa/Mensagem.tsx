@@ -1,13 +1,17 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
 import { aindaEspera } from '#shared/decisoes'
+import { formatoFechado } from '#shared/formatos-fechados'
 import { type ArquivoEntregue, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
+import { CONTROLES } from '#shared/telas'
 import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
+import { UsarComClientes, usarComClientes } from '../pecas/UsarComClientes'
 import { iconeDoArquivo } from './arquivos'
 import { type AcoesDoCartao, CartaoDaDecisao } from './CartaoDaDecisao'
 import { nomeDoAutor } from './contato'
 import { NoTab } from './no-tab'
 import { PrazoDosContatos } from './PrazoDosContatos'
+import { ParaClientes } from './para-clientes'
 import { Texto } from './Texto'
 import './mensagem.css'
 
@@ -30,12 +34,14 @@ export const Mensagem = memo(function Mensagem({
 }: Props & { comMarcas: boolean }) {
   const {
     id,
+    channelId,
     from,
     text,
     createdAt,
     escritaEm = createdAt,
     via,
     arquivo: recebido,
+    anexos,
     arquivos,
     decisao,
     semResposta,
@@ -76,6 +82,7 @@ export const Mensagem = memo(function Mensagem({
               {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
             </div>
           )}
+          {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
             <Arquivo
               key={arquivo.caminho}
@@ -110,6 +117,30 @@ export const Mensagem = memo(function Mensagem({
     </li>
   )
 })
+
+/** Quem não marcou ao anexar marca onde está o arquivo. */
+function AnexosDele({ obrela, anexos }: { obrela: string; anexos: readonly string[] }) {
+  const paraClientes = useContext(ParaClientes)
+  const tabIndex = useContext(NoTab) ? 0 : -1
+  const legiveis = anexos.filter((anexo) => !formatoFechado(anexo))
+  const soNome = anexos.length > 1
+  if (!paraClientes || legiveis.length === 0) return null
+  return (
+    <div className="mensagem-anexos">
+      {soNome && <span aria-hidden="true">{CONTROLES.usarComClientes}:</span>}
+      {legiveis.map((anexo) => (
+        <UsarComClientes
+          key={anexo}
+          anexo={anexo}
+          soNome={soNome}
+          ligado={paraClientes.includes(anexo)}
+          mudar={(ligado) => usarComClientes(obrela, anexo, ligado)}
+          tabIndex={tabIndex}
+        />
+      ))}
+    </div>
+  )
+}
 
 type PropsDoArquivo = { arquivo: ArquivoEntregue; abrir: () => void }
 

@@ -108,8 +108,6 @@ test('08:00, o expediente começa, e o relatório sai do banco, vira PDF e chega
         content: '<title>Relatório das encomendas</title><h1>R$ 127,00</h1>',
       }),
       usar('gerar_pdf', { caminho: html }),
-      // Depois de ler o banco ela não envia nada: o aplicativo leva a ele o texto, e o PDF fica no Obreleiro.
-      usar('whatsapp_enviar_arquivo', { para: clientes.rita.chatId, caminho: pdf }),
     ],
     RESUMO_DO_RELATORIO,
   )

@@ -74,6 +74,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
   // Antes de ele poder autorizar outra: as que estão saindo agora são do processo anterior.
   passo('[decisoes] não contei do que ficou saindo:', contarOQueFicouSaindo)
+  passo('[decisoes] não conferi as que esperam por ele:', conferirDecisoes)
   passo('[chat] não contei dos pedidos que ficaram no meio:', contarPedidosInterrompidos)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   const acessos = aquecerAcessos()

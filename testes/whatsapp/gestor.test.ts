@@ -54,24 +54,25 @@ test('quando ela termina sem enviar, o aplicativo entrega a resposta', async () 
   await loja.talvim.ants.setInstrucoes('dora', '')
 })
 
-test('o grupo que ele chama por um pedaço do nome só recebe depois de ele ler o nome inteiro, e uma vez basta', async () => {
+test('do grupo que ele chama por um pedaço do nome ela acha o nome inteiro, e o que ele escreveu inteiro recebe na hora', async () => {
   const cozinha = loja.whatsapp.criarGrupo('Cozinha Padaria Sol')
   const aoGrupo = () => loja.whatsapp.enviadas(cozinha).map(({ texto }) => texto)
-  const avisar = (texto: string, para = 'grupo da cozinha') => [usar('whatsapp_enviar', { para, texto })]
-  const pergunta = 'É o grupo "Cozinha Padaria Sol"?'
-  const recusa = loja.roteiro('a farinha chegou', avisar('A farinha chegou.'), pergunta)
+  const avisar = (texto: string, para: string) => usar('whatsapp_enviar', { para, texto })
+  const farinha = loja.roteiro('a farinha chegou', [
+    avisar('A farinha chegou.', 'grupo da cozinha'),
+    avisar('A farinha chegou.', 'Cozinha Padaria Sol'),
+  ])
   gestor.escrever('Oi Lia, avise o grupo da cozinha que a farinha chegou')
-  await esperar(gestor.recebidas).toContain(pergunta)
-  expect([recusa().join(), aoGrupo()]).toEqual([expect.stringContaining('Cozinha Padaria Sol'), []])
+  await esperar(farinha).toEqual([
+    expect.stringContaining('«Cozinha Padaria Sol»'),
+    expect.stringContaining('só sai com o gestor'),
+  ])
   await loja.sossegar()
+  expect(aoGrupo()).toEqual([])
 
-  loja.roteiro('Isso mesmo', avisar('A farinha chegou.', 'Cozinha Padaria Sol'))
-  gestor.escrever('Isso mesmo')
-  await esperar(aoGrupo).toEqual(['A farinha chegou.'])
-  await loja.sossegar()
-  loja.roteiro('o forno quebrou', avisar('O forno quebrou.'))
-  gestor.escrever('Avise o grupo da cozinha que o forno quebrou')
-  await esperar(aoGrupo).toEqual(['A farinha chegou.', 'O forno quebrou.'])
+  loja.roteiro('o forno quebrou', [avisar('O forno quebrou.', 'Cozinha Padaria Sol')])
+  gestor.escrever('Avise o grupo Cozinha Padaria Sol que o forno quebrou')
+  await esperar(aoGrupo).toEqual(['O forno quebrou.'])
   await loja.sossegar()
 })
 

@@ -9,6 +9,7 @@ import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
 import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { PEDIDO_DE_RECADO } from '#shared/atendimento'
+import { aindaEspera } from '#shared/decisoes'
 import { numeroLegivel } from '#shared/numeros'
 
 // O que o aplicativo diz a um cliente, e o que acontece depois.
@@ -65,6 +66,10 @@ test('quem confirma o preço que o gestor mandou dizer é entendido, com o que p
     usar('whatsapp_enviar', { para: `+${numero}`, texto: 'Fazemos por R$ 160.' }),
   ])
   await loja.talvim.chat.send('lia', 'Diz pra Ester que fazemos por R$ 160')
+  const cartao = async () =>
+    (await loja.talvim.chat.history('lia')).find(({ decisao }) => aindaEspera(decisao))?.id ?? ''
+  await esperar(cartao).not.toBe('')
+  await loja.talvim.decisoes.responder(await cartao(), { sim: true, menos: [] })
   await esperar(() => ester.recebidas()[3]).toBe('Fazemos por R$ 160.')
   ester.escrever('Confirmo sim!')
   await esperar(() => ester.recebidas()[4]).toBe(eco('Confirmo sim!'))

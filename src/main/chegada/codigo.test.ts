@@ -6,8 +6,8 @@ import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import { retratoDoConteudo } from '#main/base/retrato'
 import { pedirDecisoes } from '#main/decisoes/pedir'
-import { retratoDoConteudo } from '#main/decisoes/retrato'
 import { getRuntime, largarTudo, levarRuntimeParaOutroId } from '#main/equipe/runtimes'
 import {
   largarPedidosDeToken,

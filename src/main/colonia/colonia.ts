@@ -7,6 +7,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
+import { retirar } from '#main/decisoes/decidir'
 import { perguntarDeNovo } from '#main/decisoes/no-celular'
 import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
@@ -25,7 +26,7 @@ import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from '
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
-import { esperaResposta, semRespostaParaEla, situacaoDaConversa } from './situacao'
+import { semRespostaParaEla, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
 const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
@@ -45,11 +46,11 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     ],
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
     textosDosContatos: () => textosDosContatos(runtimeDe),
-    esperaResposta,
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
+    retirarPedido: retirar,
     perguntarDeNovo: (obrelaId) =>
       semEsperar(perguntarDeNovo(runtimeDe(obrelaId)), '[decisoes] a pergunta não voltou ao celular dele:'),
     listarGruposDoWhatsApp,

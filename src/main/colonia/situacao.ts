@@ -2,9 +2,7 @@ import { estaNaEspera, temLugarNaFila } from '#main/agents/entradas/whatsapp/fil
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
-import { destinoConfirmado } from '#main/base/destinatario'
 import { horaDe, quandoCurto } from '#main/base/tempo'
-import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { quemFicouSemResposta } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
@@ -56,12 +54,4 @@ export function semRespostaParaEla(ela: AntRuntime, slots: number[]): string[] {
     ]),
   )
   return [linhas.size > 0 ? SEM_RESPOSTA : NINGUEM, ...linhas.values()]
-}
-
-/** O feed esquece logo; a lista de quem ficou em aberto, não. */
-export function esperaResposta(chatId: string): boolean {
-  const ehEla = (outro: string) => destinoConfirmado(chatDaPessoa(outro), chatDaPessoa(chatId))
-  if (ehGrupo(chatId)) return false
-  const ultima = store.listMessages().findLast(({ channelId, from }) => ehFeed(channelId) && ehEla(from.id))
-  return (ultima && !ultima.respondida) || store.emAberto().some((uma) => !uma.respondeu && ehEla(uma.chatId))
 }

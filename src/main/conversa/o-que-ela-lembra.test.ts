@@ -193,7 +193,7 @@ describe('depois de ler um arquivo da empresa', () => {
     await dizer('Pode', 'Bom dia')
     expect(lido('Pode')).toContain(mensagem)
     expect(enviadas(ANA)).toEqual([])
-    expect(lido('Bom dia')).not.toContain('R$ 12')
+    expect(lido('Bom dia')).not.toContain(mensagem)
   })
 
   test('as palavras de quem espera a resposta não passam por uma pergunta dela', async () => {

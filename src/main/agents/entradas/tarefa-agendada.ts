@@ -45,7 +45,6 @@ export async function rodarTarefaAgendada(
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
   const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
   postar(runtime, execucao, entregue)
-  pedirDecisoes(runtime, execucao, { servido })
   let semEntrega: string | undefined
   if (chatDoGestor && !execucao.respondeuAoChat) {
     semEntrega = await porQueNaoChegou(runtime, chatDoGestor, entregue)
@@ -55,6 +54,8 @@ export async function rodarTarefaAgendada(
       lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })
     }
   }
+  // Ao celular, também: primeiro o resultado, e só depois o que espera por ele.
+  pedirDecisoes(runtime, execucao, { servido })
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   const qual = aPedido ? 'a seu pedido, fora da agenda' : marcadaPara
   runtime.log('tarefa-concluida', `Tarefa agendada (${qual}) concluída${sufixo}.`)

@@ -4,6 +4,7 @@ import { ESCREVI_A_VOCE } from '#main/agents/memoria/recados'
 import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
+  gestorEstaFalando,
   gestorNaTela,
   lugarDa,
   marcasDoRecado,
@@ -25,6 +26,7 @@ import { semFalhar } from '#main/base/erros'
 import { cortar, primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
+import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -152,6 +154,8 @@ export function ganchosDaExecucao(
         () => lembrar(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
+      // O que ele mandou dizer responde ao que ela, ou uma colega, lhe perguntou sobre esta pessoa.
+      if (gestorEstaFalando(servido)) resolverPerguntasSobre(destino)
       const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]
       const quem = dela ? nome : `${nome}, atendendo outro contato`
       runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, quem, texto, dela)

@@ -1,4 +1,5 @@
 import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
+import { oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import {
   armarPelosRecados,
   blocoDosRecados,
@@ -20,18 +21,20 @@ export function oQueElaLembra(
   ferrolho: Ferrolho,
 ): string {
   // Quem serve a um contato não relê o que ela disse.
-  const [recados, dasColegas] = gestorEstaFalando(servido)
-    ? [recadosSemResposta(runtime.ant, servido), recadosDasColegas(runtime.ant, servido)]
-    : [[], []]
+  const eleFala = gestorEstaFalando(servido) ? servido : undefined
+  const recados = eleFala ? recadosSemResposta(runtime.ant, eleFala) : []
+  const dasColegas = eleFala ? recadosDasColegas(runtime.ant) : []
   const relidos = [...recados, ...dasColegas]
   armarPelosRecados(ferrolho, relidos, servido)
+  const espera = eleFala ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho) : ''
   const repeteContatos =
     contatoServido({ servido }) === undefined &&
-    (lembraDeContato(runtime) || relidos.some(({ deContato }) => deContato))
+    (lembraDeContato(runtime) || relidos.some(({ deContato }) => deContato) || ferrolho.contato !== undefined)
   if (repeteContatos) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
   return (
     contexto(runtime, servido, catalogo) +
     blocoDosRecados(recados, dasColegas) +
+    espera +
     (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '')
   )
 }

@@ -21,6 +21,7 @@ const EXIGE = {
   avisar_gestor: nenhuma,
   pedir_aprovacao: nenhuma,
   anotar_ordem: nenhuma,
+  retirar_pedido: nenhuma,
   listar_grupos_do_whatsapp: guardaGrupos,
   guardar_historico_do_grupo: guardaGrupos,
   criar_imagem: temOndeEntregar,

@@ -33,6 +33,7 @@ test('uma mensagem de um cliente não soterra o gestor de recados', async () => 
 })
 
 describe('a ordem permanente', () => {
+  const SO_ELE_GRAVA = 'clicar em "Gravar"'
   const pedirTokenDoGestor = (resposta: 'aprovado' | 'recusado' | 'ja-em-andamento') => async () => resposta
   const casos: [caso: string, situacao: Situacao, gravadas: string[], resposta: string][] = [
     ['do gestor no chat dele', {}, ['regra'], 'inclusive depois de reiniciar'],
@@ -44,7 +45,8 @@ describe('a ordem permanente', () => {
       [],
       'começou por uma mensagem do WhatsApp',
     ],
-    ['do número dele, sem o autenticador', noWhatsAppDele, [], 'com o autenticador dele ligado'],
+    ['com as palavras de outros na memória', { colonia: { lembraDeFora: () => true } }, [], SO_ELE_GRAVA],
+    ['do número dele, sem o autenticador', noWhatsAppDele, [], SO_ELE_GRAVA],
     [
       'do número dele, com o código conferido',
       { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: pedirTokenDoGestor('aprovado') } },
@@ -75,8 +77,11 @@ describe('a ordem permanente', () => {
     const salvarOrdem = vi.fn<Colonia['salvarOrdem']>(() => 'gravada')
     const aoAnotarOrdem = vi.fn()
     const colonia = { ...situacao.colonia, salvarOrdem }
-    const { usar } = montarKit({ ...situacao, colonia, ganchos: { aoAnotarOrdem } })
+    const aoDeixarParaEle = vi.fn()
+    const { usar } = montarKit({ ...situacao, colonia, ganchos: { aoAnotarOrdem, aoDeixarParaEle } })
     expect(await usar('anotar_ordem', { ordem: 'regra' })).toContain(resposta)
+    const cartoes = resposta === SO_ELE_GRAVA ? [[{ oQue: { tipo: 'ordem', ordem: 'regra' } }]] : []
+    expect(aoDeixarParaEle.mock.calls).toEqual(cartoes)
     expect(salvarOrdem.mock.calls).toEqual(gravadas.map((ordem) => ['ziva', ordem]))
     expect(aoAnotarOrdem.mock.calls).toEqual(gravadas.map((ordem) => [ordem]))
   })
@@ -101,9 +106,9 @@ describe('a ordem permanente', () => {
     const salvarOrdem = vi.fn<Colonia['salvarOrdem']>(() => 'gravada')
     const { usar, kit } = montarKit({ ...noWhatsAppDele, colonia: { salvarOrdem, pedirTokenDoGestor } })
     await usar('anotar_ordem', { ordem: 'sem\n desconto\u{E0041}\u{E0042}' })
-    expect(await usar('anotar_ordem', { ordem: 'a'.repeat(1_001) })).toContain('passa de 1000 caracteres')
+    expect(await usar('anotar_ordem', { ordem: 'a'.repeat(1_001) })).toContain(SO_ELE_GRAVA)
     armarFerrolho(kit.ferrolho, { motivo: 'o banco', liberaChat: '', deSistema: true })
-    expect(await usar('anotar_ordem', { ordem: 'o saldo é 12' })).toContain('eu já li o banco')
+    expect(await usar('anotar_ordem', { ordem: 'o saldo é 12' })).toContain(SO_ELE_GRAVA)
     expect(pedirTokenDoGestor.mock.calls).toMatchObject([[{ resumo: 'sem desconto' }]])
     expect(salvarOrdem.mock.calls).toEqual([['ziva', 'sem desconto']])
   })

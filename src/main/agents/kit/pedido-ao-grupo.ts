@@ -13,6 +13,7 @@ const UMA_SO_FAZ: Record<NomeDaFerramenta, Muda> = {
   avisar_gestor: cadaUma,
   pedir_aprovacao: cadaUma,
   anotar_ordem: cadaUma,
+  retirar_pedido: cadaUma,
   listar_grupos_do_whatsapp: cadaUma,
   guardar_historico_do_grupo: sempre,
   criar_imagem: sempre,

@@ -41,7 +41,7 @@ test('o que uma Obrela ou o aplicativo disse não serve a quem escreve', () => {
 })
 
 test.each([
-  ['a resposta sem a pergunta', ['pode', 'Sim, pode', 'isso, pode mandar pra ela', '👍', 'dona', '5432']],
+  ['a resposta sem a pergunta', ['pode', '👍', 'dona', '5432']],
   [
     'o cadastro de uma conexão',
     [

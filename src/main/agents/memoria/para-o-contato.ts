@@ -1,6 +1,4 @@
 import { destinoConfirmado } from '#main/base/destinatario'
-import { lerPalavras, sinaisEmPalavras } from '#main/base/sim-ou-nao'
-import { palavrasDe } from '#main/base/texto'
 import { servidoresDosBancos } from '#main/conexoes/registro/liberadas'
 import { blocosDoResumo, MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { semAcentos } from '#shared/comparar'
@@ -16,19 +14,15 @@ const NUMERO_CORRIDO = /(?<!\d[\s.)-]{0,2})(?:9[\s.-]?\d{4}[\s.-]?\d{4}|\d{8,12}
 const DADO_DE_CONEXAO =
   /🔒|\b(?:localhost|servidor|host|usuario|login|senha|token|api|(?:banco|base) de dados|postgres\w*|mysql|mariadb|sql ?server|sql|porta:? ?\d{3,5}|\d{1,3}(?:\.\d{1,3}){3})\b/
 
-/** "pode", "loja" e "sim, pode" respondem a uma pergunta dela, que não vem junto: sozinhas, autorizariam qualquer coisa. */
-const SO_RESPONDE = /^(?:(?:pode|sim|isso|ok),?\s+)?\S*$/i
+/** "pode", "loja": só responde a uma pergunta dela, que não vem junto. */
+const UMA_PALAVRA = /^\s*\S*\s*$/
 
 /** O que uma Obrela disse pode repetir outro cliente, com marca ou sem: só as palavras do gestor servem a todos. */
 export function falaParaOContato(mensagem: HillMessage, contato: string): HillMessage | undefined {
   const { from, text } = mensagem
-  if (from.kind !== 'gestor' || soResponde(text) || falaDeConexao(text)) return undefined
+  if (from.kind !== 'gestor' || UMA_PALAVRA.test(text) || falaDeConexao(text)) return undefined
   return { ...mensagem, text: semContatosDeOutros(text, contato) }
 }
-
-const soResponde = (texto: string): boolean =>
-  SO_RESPONDE.test(texto.trim()) ||
-  lerPalavras(palavrasDe(sinaisEmPalavras(texto)), 'envio', []).outras.length === 0
 
 export function resumoParaOContato(resumo: string, contato: string): string {
   const blocos = blocosDoResumo(resumo)

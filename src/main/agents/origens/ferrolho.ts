@@ -19,8 +19,8 @@ export type Ferrolho = {
   talvezDeContato?: true
   /** Ela leu o que outra pessoa pode ter escrito, mesmo que nenhum envio fique preso por isso. */
   deFora?: true
-  /** Anexos do gestor que não são para os clientes: dali só sai o que ele pediu. */
-  anexosDele?: { abs: string; chave: string }[]
+  /** Ela leu um anexo do gestor que não é para os clientes. */
+  anexoSoDele?: true
   /** O que ela leu além da agenda do gestor, e que não pode ir parar no convite de ninguém. */
   alemDaAgenda?: string
 }

@@ -229,13 +229,14 @@ export function gestorNaTela({ servido }: ComServido): boolean {
   return servido.tipo === 'gestor-na-tela'
 }
 
-/** O que ele mesmo escreveu para pedir isto. */
+/** O que ele mesmo digitou para pedir isto. */
 export function palavrasDoPedido({ servido }: ComServido): string {
   switch (servido.tipo) {
     case 'gestor-na-tela':
-    case 'gestor-no-celular':
     case 'tarefa-agendada':
       return servido.dito
+    // Pode ser um áudio, na voz de outra pessoa, ou o nome de um arquivo: o que ele digitou está na conversa.
+    case 'gestor-no-celular':
     case 'apresentacao':
     case 'contato':
     case 'opcao-do-menu':

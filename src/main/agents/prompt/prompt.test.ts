@@ -107,7 +107,7 @@ function fatosDe(situacao: Situacao, mudanca: Partial<FatosDaExecucao> = {}): Fa
 
 const promptDe = (situacao: Situacao) => systemPrompt(obrela, fatosDe(situacao), true)
 
-test('a lista que as ordens citam está no atendimento de um cliente, por mais antiga que seja', () => {
+test('o arquivo que ele marcou está no atendimento de um cliente, por mais antigo que seja', () => {
   const caminho = join(pasta, '1700000000000-precos.csv')
   writeFileSync(caminho, 'bolo;80')
   const from = { kind: 'gestor', id: 'gestor', name: 'Ana' } as const
@@ -120,14 +120,12 @@ test('a lista que as ordens citam está no atendimento de um cliente, por mais a
     createdAt,
     anexos: [caminho],
   })
-  const listada = (situacao: Situacao, instrucoes: string) => {
-    const dela = new AntRuntime({ ...ziva, instrucoes }, eventos, colonia)
-    return systemPrompt(dela, fatosDe(situacao), true).includes(`- ${caminho}`)
-  }
-  expect(listada('contato do WhatsApp', 'Os preços estão em precos.csv.')).toBe(true)
-  expect(listada('contato do WhatsApp', 'Responda com os preços.')).toBe(false)
-  expect(listada('colega, a pedido de um contato', 'Os preços estão em precos.csv.')).toBe(false)
-  expect(listada('opção do menu', 'Os preços estão em precos.csv.')).toBe(false)
+  const listado = (situacao: Situacao) => promptDe(situacao).includes(`- ${caminho}`)
+  expect(listado('contato do WhatsApp')).toBe(false)
+  store.usarComClientes('ziva', caminho, true)
+  expect(listado('contato do WhatsApp')).toBe(true)
+  expect(listado('colega, a pedido de um contato')).toBe(false)
+  expect(listado('opção do menu')).toBe(false)
 })
 
 /** As nossas ferramentas que a seção oferece: as que abrem um item dela. */
@@ -156,7 +154,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
     [
       'Quem escreve é o gestor',
       'TAREFA COM HORA MARCADA',
-      'arquivo só vai para o próprio gestor',
+      'à espera do clique do gestor em "Mandar"',
       'NENHUM arquivo sai',
     ],
   ],
@@ -199,9 +197,9 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
   [
     'o gestor no WhatsApp dele, sem o autenticador',
     [
-      'essa ele combina com você no Obreleiro',
+      'à espera do clique dele em "Gravar"',
       'TAREFA COM HORA MARCADA',
-      'arquivo só vai para o próprio gestor',
+      'à espera do clique do gestor em "Mandar"',
       'da agenda ele trata com você no Obreleiro',
     ],
     [
@@ -345,7 +343,6 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     ['colega', 'anotar_ordem'],
     ['contato do WhatsApp', 'anotar_ordem'],
     ['contato do WhatsApp', 'whatsapp_enviar_arquivo'],
-    ['o gestor no WhatsApp dele, sem o autenticador', 'anotar_ordem'],
   ]
   test.each(recusamTudo)('%s: %s só é citada para dizer que ali ela não serve', (situacao, nome) => {
     const linhas = promptDe(situacao).split('\n')

@@ -166,8 +166,6 @@ export type Colonia = {
   contatosConhecidos?(): { chatId: string; nome: string }[]
   /** O que escreveram para a empresa e ela pode ter lido. */
   textosDosContatos?(): { chatId: string; texto: string }[]
-  /** O último que esta pessoa escreveu ainda não teve resposta. */
-  esperaResposta?(chatId: string): boolean
   /** `depoisDe` é o que ela leu, e que não a deixa avisar mais ninguém. */
   avisarGestor(
     obrelaId: string,
@@ -185,6 +183,8 @@ export type Colonia = {
     pedidos: PedidoDeDecisao[],
     como: { trava: Ferrolho | undefined; longe: boolean },
   ): void
+  /** Só um dela, e que ainda espera por ele. */
+  retirarPedido?(obrelaId: string, numero: number): boolean
   /** Ela acabou de responder a ele no celular: a pergunta que ele deixou sem resposta volta. */
   perguntarDeNovo?(obrelaId: string): void
   /** Seja qual for o assunto. */

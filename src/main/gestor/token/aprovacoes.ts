@@ -193,7 +193,7 @@ function fecharColetaDeToken(coleta: Coleta, resposta: RespostaDoToken): void {
 function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
   const from = { kind: 'sistema', id: 'talvim', name: 'Talvim' } as const
   const ecoar = () => {
-    const text = textos.ecoDaOrdem(ordem, paraQuemVale(obrelaId, store.listAnts(), ordem))
+    const text = textos.ecoDaOrdem(ordem, paraQuemVale(obrelaId, store.listAnts()))
     publicarMensagem(novaMensagem({ channelId: obrelaId, from, text }))
   }
   semFalhar(ecoar, '[token] não consegui ecoar a ordem no Obreleiro:')

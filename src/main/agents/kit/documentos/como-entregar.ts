@@ -1,6 +1,7 @@
+import { leituraDaEntrega } from '#main/agents/guarda/leitura-marcada'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { leituraDoQueSai } from '#main/agents/kit/whatsapp/arquivo-que-sai'
+import { origemDoQueSai } from '#main/agents/kit/whatsapp/arquivo-que-sai'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, lugarDa } from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -23,7 +24,8 @@ export async function comoEntregar(chave: string, execucao: ExecucaoDasFerrament
   if (lugar === 'contato') return PARA_O_CONTATO
 
   const chat = chatDaExecucao(fatos)
-  const leitura = await leituraDoQueSai(chave, execucao)
+  const origem = await origemDoQueSai(chave, execucao)
+  const leitura = origem && leituraDaEntrega(origem, fatos)
   const sai = ferrolhoLiberaPara(ferrolho, chat) && (!leitura || destinoConfirmado(leitura.liberaChat, chat))
   if (sai && enviaNoWhatsApp(fatos)) return MANDE_AGORA
   return sai && lugar === 'celular-do-gestor' ? O_APP_MANDA : NAO_SAI

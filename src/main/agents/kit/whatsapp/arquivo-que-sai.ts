@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { comoFoiGuardado } from '#main/agents/guarda/arquivos-do-aplicativo'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import { leituraDaEntrega, origemDoLugar } from '#main/agents/guarda/leitura-marcada'
+import { origemDoLugar } from '#main/agents/guarda/leitura-marcada'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import type { Leitura } from '#main/agents/origens/ferrolho'
+import type { OrigemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { arquivoQueChegou } from '#main/agents/origens/servido'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto, nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -18,7 +18,7 @@ import { nomeProprio } from '#shared/mensagens'
 import { TETO_ARQUIVO_WHATSAPP } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 
-type ArquivoQueSai = LugarConferido & {
+export type ArquivoQueSai = LugarConferido & {
   /** O que quem recebe lê. */
   nome: string
   /** Foi o gestor que o mandou a ela pelo WhatsApp. */
@@ -72,13 +72,12 @@ export async function conferirArquivoQueSai(
   return { ...lugar, nome, doGestor: false }
 }
 
-/** Enviar um arquivo vale por lê-lo: o que a origem dele arma no ferrolho. */
-export async function leituraDoQueSai(
+/** Enviar um arquivo vale por lê-lo; ausente no que não foi uma Obrela que fez. */
+export async function origemDoQueSai(
   chave: string,
   { fatos, bases }: ExecucaoDasFerramentas,
-): Promise<Leitura | undefined> {
-  const eEntrega = await bases.contem(chave, fatos.acesso.pastasEntrega)
-  return eEntrega ? leituraDaEntrega(await origemDoLugar(chave), fatos) : undefined
+): Promise<OrigemEfetiva | undefined> {
+  return (await bases.contem(chave, fatos.acesso.pastasEntrega)) ? origemDoLugar(chave) : undefined
 }
 
 export async function lerArquivoQueSai(abs: string): Promise<{ ok: true; conteudo: Buffer } | Recusa> {

@@ -1,16 +1,11 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, contatoServido } from '#main/agents/origens/servido'
-import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { ehGrupo, formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { store } from '#main/store/store'
-import {
-  acharGrupo,
-  falaDoGrupo,
-  type Grupo,
-  type GrupoAchado,
-  gruposSemDuvida,
-  nomesDosGrupos,
-} from './grupos'
+import { eleNomeou, type Grupo, grupoComONome } from './grupos'
 
 /** Quem escreve para a empresa não decide a quem ela escreve: isso está nas palavras do gestor. */
 
@@ -19,8 +14,8 @@ export type Destinatario = {
   /** A frase da recusa, ou `null`. */
   porQueNaoRecebe: () => string | null
   contar: () => void
-  /** O gestor lê o texto antes, e é o "pode" dele que o manda. */
-  esperaOPode?: () => boolean
+  /** Só o gestor o solta, em um cartão. */
+  soComEle?: () => boolean
 }
 
 export const TETO_DE_DESTINATARIOS = 5
@@ -32,18 +27,14 @@ const fora = (para: string): string =>
 const passouDoTeto = (para: string): string =>
   `NÃO enviei nada para ${para}: atendendo um contato, você escreve a no máximo ${TETO_DE_DESTINATARIOS} destinatários por tarefa, e já chegou a eles. Use avisar_gestor dizendo o que falta e para quem.`
 
-const naoEnviei = (grupos: Grupo[]): string =>
-  grupos.length === 1
-    ? 'AINDA NÃO enviei: qualquer um dá um nome a um grupo, e o gestor só disse um pedaço deste.'
-    : 'AINDA NÃO enviei: mais de um grupo tem esse nome, e o gestor precisa dizer qual é.'
-const doisIguais = (grupo: Grupo): string =>
-  `NÃO enviei: há mais de um ${nomesDosGrupos([grupo])} no WhatsApp da empresa, e não dá para saber de qual ele fala. Diga isso a ele: com o nome de um deles mudado no WhatsApp, você manda.`
-const pergunteAEle = (grupos: Grupo[]): string =>
-  `${naoEnviei(grupos)} Pergunte a ele agora, com estas palavras: "É o ${nomesDosGrupos(grupos)}?" Quando ele responder, chame de novo, com o nome inteiro em \`para\`. Depois disso você não pergunta mais por esse grupo.`
-const pergunteNoRecado = (grupos: Grupo[]): string =>
-  `${naoEnviei(grupos)} Use pedir_aprovacao com a mensagem inteira e a pergunta "É o ${nomesDosGrupos(grupos)}?": quando ele responder, você a manda, e das próximas vezes ela sai na hora. Não diga a quem escreveu que o grupo já foi avisado.`
+const semDestino = (escrito: string): string =>
+  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD, sem mais nada junto. De um grupo, vale também o nome inteiro, se nenhum outro grupo o tem.`
+const PELAS_ORDENS =
+  'Se são as suas ordens que mandam avisar um grupo, use avisar_gestor com o aviso, e diga que, para você mesma escrever ao grupo, elas precisam do nome inteiro dele, como aparece no WhatsApp.'
+const osGrupos = (grupos: readonly Grupo[]): string =>
+  `Os grupos do WhatsApp da empresa: ${grupos.map(({ nome }) => citarEmUmaLinha(nome)).join(', ')}. Com dois do mesmo nome, peça ao gestor que mude o de um.`
 
-export const jaReceberam = lembrancaDaExecucao((): string[] => [])
+const jaReceberam = lembrancaDaExecucao((): string[] => [])
 /** De todos os números: em outro, um estranho pode ter criado um grupo com o nome do que ele cita. */
 export const gruposDaEmpresa = lembrancaDaExecucao(
   async ({ colonia }: ExecucaoDasFerramentas): Promise<Grupo[]> =>
@@ -53,47 +44,55 @@ export const gruposDaEmpresa = lembrancaDaExecucao(
 /** Atendendo um contato, ela já escreveu a mais alguém. */
 export const escreveuAOutros = (execucao: ExecucaoDasFerramentas): boolean => jaReceberam(execucao).length > 0
 
-/**
- * `null` quando o que o modelo escreveu não é um chat, um telefone nem um grupo de que o gestor fala; um texto, quando
- * ele ainda precisa dizer qual é o grupo.
- */
+/** Um texto é a recusa: o que o modelo escreveu não é um chat, um telefone nem o nome de um só grupo. */
 export async function destinatarioDe(
   escrito: string,
   execucao: ExecucaoDasFerramentas,
-): Promise<Destinatario | string | null> {
+): Promise<Destinatario | string> {
   const { fatos } = execucao
-  const destino = destinoDeEnvio(escrito)
   const deFora = contatoServido(fatos) !== undefined
-  if (!deFora && destino) return { para: destino, porQueNaoRecebe: () => null, contar: () => {} }
+  const destino = destinoDeEnvio(escrito)
+  if (destino && !deFora) return aQualquerUm(destino)
+  if (destinoConfirmado(chatDaExecucao(fatos), destino)) return aQualquerUm(destino)
 
-  const ehDaConversa = destinoConfirmado(chatDaExecucao(fatos), destino)
-  const achado = destino ? undefined : await grupoDito(escrito, execucao)
-  if (achado && 'repetido' in achado) return deFora ? null : doisIguais(achado.repetido)
-  if (achado && 'confirmar' in achado) return (deFora ? pergunteNoRecado : pergunteAEle)(achado.confirmar)
-  const para = destino || achado?.grupo.chatId
-  if (!para) return null
-  if (!deFora) return { para, porQueNaoRecebe: () => null, contar: () => {} }
+  const grupos = destino && !ehGrupo(destino) ? [] : await gruposDaEmpresa(execucao)
+  const para = destino || grupoComONome(escrito, grupos)?.chatId
+  if (!deFora) {
+    if (para) return aQualquerUm(para)
+    // Quem escolhe o nome de um grupo pode ser um estranho.
+    anotarLeitura(execucao.ferrolho)
+    return grupos.length > 0 ? `${semDestino(escrito)} ${osGrupos(grupos)}` : semDestino(escrito)
+  }
+  if (!para) return `${semDestino(escrito)} ${PELAS_ORDENS}`
 
-  const grupos = achado ? [achado.grupo] : ehDaConversa ? [] : await gruposCitados(execucao)
   const recebidos = jaReceberam(execucao)
   const jaRecebeu = () => recebidos.some((outro) => destinoConfirmado(outro, para))
-  const citado = () =>
-    execucao.colonia.ehAConversaDoGestor?.(para) === true ||
-    grupos.some(({ chatId }) => chatId === para) ||
-    estaEscrito(para, palavrasDoGestor(execucao))
+  const citado = () => {
+    const palavras = palavrasDoGestor(execucao)
+    return (
+      execucao.colonia.ehAConversaDoGestor?.(para) === true ||
+      estaEscrito(para, palavras) ||
+      grupos.some((grupo) => grupo.chatId === para && eleNomeou(grupo, palavras, grupos))
+    )
+  }
   return {
     para,
     porQueNaoRecebe() {
-      if (ehDaConversa) return null
       if (!citado()) return fora(para)
       // Um lugar fica para a própria conversa, que não pode acabar sem resposta.
       return jaRecebeu() || recebidos.length < TETO_DE_DESTINATARIOS - 1 ? null : passouDoTeto(para)
     },
     contar() {
-      if (!ehDaConversa && !jaRecebeu()) recebidos.push(para)
+      if (!jaRecebeu()) recebidos.push(para)
     },
   }
 }
+
+const aQualquerUm = (para: string): Destinatario => ({
+  para,
+  porQueNaoRecebe: () => null,
+  contar: () => {},
+})
 
 /** As ordens dela e a ficha da empresa, que só ele escreve: nada de fora chega a elas. */
 export function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
@@ -119,20 +118,4 @@ export function estaEscrito(destino: string, palavras: string): boolean {
     const comeco = pais && `(?:55${ENTRE_DIGITOS})?(?:0${ENTRE_DIGITOS})?`
     return new RegExp(`(?<![0-9])${comeco}${[...resto].join(ENTRE_DIGITOS)}(?![0-9])`, 'u').test(palavras)
   })
-}
-
-/** Atendendo um contato, só o que as ordens chamam de grupo: quem escreve não escolhe um. */
-async function grupoDito(
-  escrito: string,
-  execucao: ExecucaoDasFerramentas,
-): Promise<GrupoAchado | undefined> {
-  const dele = palavrasDoGestor(execucao)
-  if (contatoServido(execucao.fatos) !== undefined && !falaDoGrupo(dele, escrito)) return undefined
-  const conversa = store.listMessages(execucao.obterAnt().id)
-  return acharGrupo(escrito, await gruposDaEmpresa(execucao), dele, conversa)
-}
-
-async function gruposCitados(execucao: ExecucaoDasFerramentas): Promise<Grupo[]> {
-  const dele = palavrasDoGestor(execucao)
-  return falaDoGrupo(dele, '') ? gruposSemDuvida(dele, await gruposDaEmpresa(execucao)) : []
 }

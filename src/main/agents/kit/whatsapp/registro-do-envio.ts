@@ -8,15 +8,17 @@ import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import {
   atendeOGestor,
   chatDaExecucao,
+  contatoServido,
   parteNoGrupo,
   pelaLinhaDoGestor,
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
-import { mesmoDestino } from '#main/base/destinatario'
+import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { umaLinha } from '#main/base/texto'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
+import type { ParaMandar } from '#shared/decisoes'
 import { TELAS } from '#shared/telas'
 import { anotarDito, ditoNoMeio } from './dito-no-meio'
 import type { Destinatario } from './quem-recebe'
@@ -80,9 +82,6 @@ export async function tentarEnvio(
   return saida
 }
 
-export const semDestino = (escrito: string): string =>
-  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD, sem mais nada junto.`
-
 /** O motivo vai para o relatório do gestor; a frase, para o modelo. */
 export function recusarEnvio(motivo: string, frase: string, { ganchos }: ExecucaoDasFerramentas): string {
   semFalhar(() => ganchos.aoRecusarEnvio?.(motivo), '[whatsapp] não consegui registrar a recusa de envio:')
@@ -95,21 +94,29 @@ export function recusarPorqueNaoSaiu(erro: string, frase: string, execucao: Exec
   return recusarEnvio(porque, frase, execucao)
 }
 
-/** O ferrolho segurou o que ia para `para`. `texto`, só de uma mensagem. */
+/** Nada saiu: quando ela terminar, o aplicativo o mostra ao gestor em um cartão. */
+export function deixarParaEle(
+  para: string,
+  oQue: ParaMandar,
+  { fatos, ganchos }: ExecucaoDasFerramentas,
+): void {
+  ganchos.aoDeixarParaEle?.({ oQue, para: { chatId: para, slot: slotDaExecucao(fatos) } })
+  // A colega que leu o mesmo pedido não faz outro cartão igual.
+  parteNoGrupo(fatos)?.anotarEnvio({ para, conteudo: oQue.tipo === 'texto' ? oQue.texto : oQue.nome })
+}
+
+/** A pedido dele, e para outra pessoa: quem lê a resposta desta execução não precisa de um cartão. */
+export const podeSerCartao = (para: string, { fatos }: ExecucaoDasFerramentas): boolean =>
+  contatoServido(fatos) === undefined && !destinoConfirmado(chatDaExecucao(fatos), para)
+
 export function recusarPreso(
-  { para, texto }: { para: string; texto?: string },
+  para: string,
   oQue: string,
   frase: string,
   execucao: ExecucaoDasFerramentas,
 ): string {
   execucao.ganchos.aoPrenderEnvio?.(para)
-  const conversa = { chatId: para, slot: slotDaExecucao(execucao.fatos) }
-  if (texto) execucao.ganchos.aoDeixarParaEle?.({ oQue: { tipo: 'texto', texto }, para: conversa })
-  return recusarEnvio(
-    `${oQue} (${execucao.ferrolho.motivo || 'o que outras pessoas escreveram'})`,
-    frase,
-    execucao,
-  )
+  return recusarEnvio(`${oQue} (${execucao.ferrolho.motivo})`, frase, execucao)
 }
 
 export function recusarDestino({ por, frase }: DestinoBarrado, execucao: ExecucaoDasFerramentas): string {
@@ -120,9 +127,9 @@ export function recusarDestino({ por, frase }: DestinoBarrado, execucao: Execuca
 /** `noFerrolho` responde pelo que depende do que vai na mensagem. */
 export function recusarBarrado(
   barrado: Barrado,
-  noFerrolho: () => string,
+  noFerrolho: () => string | Promise<string>,
   execucao: ExecucaoDasFerramentas,
-): string {
+): string | Promise<string> {
   if ('frase' in barrado) return recusarDestino(barrado, execucao)
   if (barrado.por === 'ferrolho') return noFerrolho()
   return recusarEnvio('o número deixou de ser o do gestor no meio da tarefa', GESTOR_TROCADO, execucao)

@@ -18,8 +18,6 @@ export type Autoria =
       de: 'obrela'
       ferrolho: Ferrolho
       arquivoDoGestor?: string | undefined
-      /** O gestor ditou este texto, ou anexou este arquivo, para quem o recebe. */
-      ditado?: boolean
       gestorTrocado: () => boolean
       /** O gestor pode mandar parar, ou tirar o acesso, enquanto o envio espera a vez dele. */
       porQueNaoPode: () => string | null
@@ -148,9 +146,8 @@ function ferrolhoDeixa(envio: Envio): boolean {
     case 'aviso-da-passagem':
       return true
     case 'obrela': {
-      const { ferrolho, arquivoDoGestor, ditado, para, destinatario } = envio
-      if (ditado) return true
-      if (destinatario.esperaOPode?.()) return false
+      const { ferrolho, arquivoDoGestor, para, destinatario } = envio
+      if (destinatario.soComEle?.()) return false
       // Abrir o arquivo que ele mandou repassar não pode ser o que impede de repassá-lo.
       const soLeuEste = !!arquivoDoGestor && ferrolho.arquivoRecebido === arquivoDoGestor
       return soLeuEste || ferrolhoLiberaPara(ferrolho, para)

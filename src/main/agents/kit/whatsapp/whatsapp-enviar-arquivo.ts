@@ -1,8 +1,11 @@
 import { z } from 'zod'
+import { armarPelaOrigem } from '#main/agents/guarda/leitura-marcada'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { armarFerrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { fechaAosContatos, type Origem } from '#main/agents/origens/origens'
 import {
   chatDaExecucao,
   contatoServido,
@@ -14,31 +17,37 @@ import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
+import { retratoDoConteudo } from '#main/base/retrato'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
 import { nomeDoGrupo, numeroTemWhatsApp } from '#main/integrations/whatsapp'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
-import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
-import { gestorAnexou, porQueNaoEEste } from './arquivo-que-ele-disse'
-import { conferirArquivoQueSai, leituraDoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
+import {
+  type ArquivoQueSai,
+  conferirArquivoQueSai,
+  lerArquivoQueSai,
+  origemDoQueSai,
+} from './arquivo-que-sai'
 import { destinatarioDe } from './quem-recebe'
-import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
+import { arquivoEsperaPorEle, arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
   anotarSemConfirmacao,
+  deixarParaEle,
   envioDaExecucao,
   estaEntre,
+  podeSerCartao,
   porQueNaoRepetir,
   recusarBarrado,
   recusarDestino,
   recusarEnvio,
   recusarPorqueNaoSaiu,
   recusarPreso,
-  semDestino,
   type Tentativa,
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarArquivo, porQueNaoRecebe, porQueNaoSai } from './saida'
+import { arquivoSoComEle } from './so-com-ele'
 
 type Pedido = { para: string; caminho: string; legenda?: string | undefined }
 
@@ -47,7 +56,7 @@ const NAO_MANDO_PROGRAMA =
 const NAO_TENTO_DE_NOVO =
   'NÃO tento de novo: você já aprovou este envio com o código e o WhatsApp recusou o número. Repetir com outro formato do mesmo número só gastaria outra aprovação. Diga ao gestor, com franqueza, que o número não foi encontrado e pergunte qual é o certo (no Brasil quase sempre é o nono dígito depois do DDD).'
 const ATENDENDO_UM_CONTATO = `NÃO envio arquivo nesta tarefa, nem para quem escreveu: ela começou com a mensagem de um contato, e arquivo a um contato só sai quando o gestor pede. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se a pessoa precisa do arquivo, use avisar_gestor e diga qual é, para quem ele deve ir, e que o gestor pode pedir o envio a você no ${TELAS.obreleiro}.`
-const SEM_AUTENTICADOR = `NÃO envio arquivo para outro contato a partir desta conversa: pelo WhatsApp o gestor só aprova isso com o autenticador dele ligado, e ele está desligado. Não existe variação que funcione. Diga a ele que peça este envio a você no ${TELAS.obreleiro}, no computador, ou que encaminhe ele mesmo o arquivo que receber aqui.`
+const PRESO = 'trava de saída, arquivo'
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
@@ -86,64 +95,55 @@ async function conferirEEnviar(
   { para: escrito, caminho, legenda }: Pedido,
   execucao: ExecucaoDasFerramentas,
 ): Promise<string> {
-  const { fatos } = execucao
+  const { fatos, ferrolho } = execucao
   const achado = await destinatarioDe(escrito, execucao)
-  if (!achado) return semDestino(escrito)
   if (typeof achado === 'string') return achado
   const { para } = achado
-  const naoRecebe = porQueNaoRecebe(
-    envioDaExecucao(await comOLimiteDeFora(achado, execucao, legenda), execucao),
-  )
+  const naoRecebe = porQueNaoRecebe(envioDaExecucao(achado, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
   const lugar = lugarDa(fatos)
   if (lugar === 'contato')
-    return ferrolhoLiberaPara(execucao.ferrolho, para)
+    return ferrolhoLiberaPara(ferrolho, para)
       ? ATENDENDO_UM_CONTATO
-      : recusarPreso({ para }, 'trava de saída, arquivo', ATENDENDO_UM_CONTATO, execucao)
+      : recusarPreso(para, PRESO, ATENDENDO_UM_CONTATO, execucao)
 
   const arquivo = await conferirArquivoQueSai(caminho, execucao)
   if (!arquivo.ok) return arquivo.recusa
-  const { abs, chave, nome } = arquivo
-  const destinatario = await comOLimiteDeFora(achado, execucao, legenda, arquivo)
-  // Pelo celular ele lê quem recebe ao dar o código.
-  if (!poderesDa(fatos).comoGestor) destinatario.esperaOPode = () => false
-
-  let leitura = await armarPeloArquivo(chave, execucao)
-  const envio = {
-    ...envioDaExecucao(
-      destinatario,
-      execucao,
-      arquivo.doGestor && lugar === 'celular-do-gestor' ? chave : undefined,
-    ),
-    ditado:
-      (await gestorAnexou(para, arquivo, execucao)) &&
-      (!legenda || (await gestorDitou({ para, conteudo: legenda }, execucao))),
-  }
-  const naoEEste = await porQueNaoEEste(para, arquivo, execucao)
-  const barrado = porQueNaoSai(envio)
-  const preso = () => {
-    if (!execucao.ferrolho.motivo)
-      return recusarPreso({ para }, 'trava de saída, arquivo', naoEEste, execucao)
-    const peloConteudo = leitura?.motivo === execucao.ferrolho.motivo
-    const frase = arquivoPresoNoFerrolho(execucao.ferrolho, {
-      lugar,
-      documentoDele: arquivo.doGestor,
-      peloConteudo,
-    })
-    return recusarPreso({ para }, 'trava de saída, arquivo', frase, execucao)
-  }
-  if (barrado) return recusarBarrado(barrado, preso, execucao)
+  const { abs, chave, nome, doGestor } = arquivo
   if (gravacaoQueExecuta([abs, chave])) return NAO_MANDO_PROGRAMA
-
   const tentativa = { para, conteudo: nome }
-  const recusa = porQueNaoInsistir(tentativa, execucao) ?? (await porQueNaoMandaArquivo(para, nome, execucao))
-  if (recusa) return recusa
+  const insiste = porQueNaoInsistir(tentativa, execucao)
+  if (insiste) return insiste
+
+  let origem = await armarPeloArquivo(chave, execucao)
+  const naTela = poderesDa(fatos).comoGestor
+  const destinatario = {
+    ...achado,
+    // Pelo celular ele lê quem recebe ao dar o código.
+    ...(naTela && {
+      soComEle: await arquivoSoComEle({ para, conteudo: legenda ?? '' }, arquivo, execucao),
+    }),
+  }
+  const envio = envioDaExecucao(destinatario, execucao, doGestor && !naTela ? chave : undefined)
+  const preso = () => {
+    if (podeSerCartao(para, execucao)) return deixarOArquivo({ para, legenda }, arquivo, origem, execucao)
+    return recusarPreso(para, PRESO, arquivoPresoNoFerrolho(ferrolho, lugar), execucao)
+  }
+  const barrado = porQueNaoSai(envio)
+  if (barrado) return recusarBarrado(barrado, preso, execucao)
+  if (!naTela && !destinoConfirmado(chatDaExecucao(fatos), para)) {
+    const semConta = await porQueNaoTemConta(para, execucao)
+    if (semConta) return semConta
+    if (!fatos.ordemComToken) return preso()
+    const semCodigo = await porQueNaoAprovou(para, nome, execucao)
+    if (semCodigo) return semCodigo
+  }
 
   const lido = await lerArquivoQueSai(abs)
   if (!lido.ok) return lido.recusa
 
   // Durante a espera outra tarefa pode ter reescrito o arquivo; o resto é perguntado de novo na saída.
-  leitura = await armarPeloArquivo(chave, execucao)
+  origem = await armarPeloArquivo(chave, execucao)
   const { conteudo } = lido
   const saida = await tentarEnvio(
     tentativa,
@@ -162,10 +162,39 @@ async function conferirEEnviar(
   }
 }
 
-async function armarPeloArquivo(chave: string, execucao: ExecucaoDasFerramentas) {
-  const leitura = await leituraDoQueSai(chave, execucao)
-  if (leitura) armarFerrolho(execucao.ferrolho, leitura)
-  return leitura
+/** O cartão mostra este conteúdo: mudado depois, ele não sai sem o gestor abri-lo de novo. */
+async function deixarOArquivo(
+  { para, legenda }: Pick<Pedido, 'para' | 'legenda'>,
+  { abs, nome }: ArquivoQueSai,
+  origem: Origem | undefined,
+  execucao: ExecucaoDasFerramentas,
+): Promise<string> {
+  const lido = await lerArquivoQueSai(abs)
+  if (!lido.ok) return lido.recusa
+  const { classe = 'limpo', contato = DE_ALGUM_CONTATO } = origem ?? {}
+  deixarParaEle(
+    para,
+    {
+      tipo: 'arquivo',
+      caminho: abs,
+      nome,
+      retrato: retratoDoConteudo(lido.conteudo),
+      ...(legenda && { legenda }),
+      ...(fechaAosContatos(classe) && { comDadoDaEmpresa: true }),
+      ...(contato !== DE_ALGUM_CONTATO && { deUmCliente: true }),
+    },
+    execucao,
+  )
+  return arquivoEsperaPorEle(execucao.fatos)
+}
+
+async function armarPeloArquivo(
+  chave: string,
+  execucao: ExecucaoDasFerramentas,
+): Promise<Origem | undefined> {
+  const lugar = await origemDoQueSai(chave, execucao)
+  if (lugar) armarPelaOrigem(lugar, { ...execucao.fatos, ferrolho: execucao.ferrolho })
+  return lugar?.origem
 }
 
 function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
@@ -174,19 +203,20 @@ function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramenta
     : porQueNaoRepetir(tentativa, execucao)
 }
 
-/** Do Obreleiro o gestor manda para quem quiser; do WhatsApp dele, para outro contato só com o código. */
-async function porQueNaoMandaArquivo(
+async function porQueNaoTemConta(para: string, execucao: ExecucaoDasFerramentas): Promise<string | null> {
+  const numero = await numeroTemWhatsApp(para, slotDaExecucao(execucao.fatos))
+  if (numero?.existe !== false) return null
+  const porque = numero.motivo ?? 'esse número não tem conta de WhatsApp.'
+  const frase = `NÃO enviei e NÃO incomodei o gestor com o código: ${porque} Diga isso a ele com franqueza e pergunte qual é o número certo — não tente outros formatos por conta própria.`
+  return recusarEnvio('número sem conta de WhatsApp', frase, execucao)
+}
+
+const porQueNaoAprovou = (
   para: string,
   nome: string,
   execucao: ExecucaoDasFerramentas,
-): Promise<string | null> {
-  const { fatos } = execucao
-  if (poderesDa(fatos).comoGestor || destinoConfirmado(chatDaExecucao(fatos), para)) return null
-
-  const numero = await numeroTemWhatsApp(para, slotDaExecucao(fatos))
-  if (numero?.existe === false) return recusarSemConta(numero.motivo, execucao)
-  if (!fatos.ordemComToken) return SEM_AUTENTICADOR
-  return porQueOGestorNaoAprovou(
+): Promise<string | null> =>
+  porQueOGestorNaoAprovou(
     {
       oQue: { acao: 'arquivo', arquivo: nome, destino: quemEleConfere(para, execucao) },
       frases: SEM_CODIGO,
@@ -194,7 +224,6 @@ async function porQueNaoMandaArquivo(
     },
     execucao,
   )
-}
 
 /** O número vem antes: o nome, a pessoa escolhe, e um comprido o tiraria da vista. */
 function quemEleConfere(para: string, { colonia }: ExecucaoDasFerramentas): string {
@@ -204,12 +233,6 @@ function quemEleConfere(para: string, { colonia }: ExecucaoDasFerramentas): stri
   const conhecido = colonia.contatosConhecidos?.().findLast(({ chatId }) => chatDaPessoa(chatId) === pessoa)
   const nome = limparNomeExibido(conhecido?.nome ?? '')
   return numeroLegivel(numero) + (nome && ` (${nome})`)
-}
-
-function recusarSemConta(motivo: string | undefined, execucao: ExecucaoDasFerramentas): string {
-  const porque = motivo ?? 'esse número não tem conta de WhatsApp.'
-  const frase = `NÃO enviei e NÃO incomodei o gestor com o código: ${porque} Diga isso a ele com franqueza e pergunte qual é o número certo — não tente outros formatos por conta própria.`
-  return recusarEnvio('número sem conta de WhatsApp', frase, execucao)
 }
 
 function anotarFalha(tentativa: Tentativa, erro: string, execucao: ExecucaoDasFerramentas): string {

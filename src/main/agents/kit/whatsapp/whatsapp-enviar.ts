@@ -3,22 +3,22 @@ import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { contatoServido } from '#main/agents/origens/servido'
 import { semFalhar } from '#main/base/erros'
-import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
-import { mensagemEsperaOPode } from './espera-o-pode'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
-import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
+import { textoEsperaPorEle, textoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
   anotarSemConfirmacao,
+  deixarParaEle,
   envioDaExecucao,
+  podeSerCartao,
   porQueNaoRepetir,
   recusarBarrado,
   recusarPorqueNaoSaiu,
   recusarPreso,
-  semDestino,
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarTexto } from './saida'
+import { textoSoComEle } from './so-com-ele'
 
 const PARA_QUALQUER_UM =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
@@ -38,31 +38,27 @@ export const whatsappEnviar = ferramenta({
     para: z
       .string()
       .describe(
-        'chatId exato do feed (…@c.us / …@g.us), o número 5541999990000 ou, de um grupo, o nome que o gestor usou',
+        'chatId exato do feed (…@c.us / …@g.us), o número 5541999990000 ou, de um grupo, o nome inteiro dele',
       ),
     texto: z.string().describe('A mensagem a enviar'),
   },
   async usar({ para: escrito, texto }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
     const achado = await destinatarioDe(escrito, execucao)
-    if (!achado) return semDestino(escrito)
     if (typeof achado === 'string') return achado
-    const destinatario = await comOLimiteDeFora(achado, execucao, texto)
-    const { para } = destinatario
+    const { para } = achado
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const envio = {
-      ...envioDaExecucao(destinatario, execucao),
-      ditado: await gestorDitou(tentativa, execucao),
-    }
+    const destinatario = { ...achado, soComEle: await textoSoComEle(tentativa, execucao) }
+    const envio = envioDaExecucao(destinatario, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {
-      // O gestor lê cada um antes de soltá-lo: também não podem ser muitos.
-      if (contatoServido(fatos) === undefined) destinatario.contar()
-      const frase = ferrolho.motivo ? textoPresoNoFerrolho(ferrolho, fatos) : mensagemEsperaOPode(para)
-      return recusarPreso({ para, texto }, 'trava de saída', frase, execucao)
+      deixarParaEle(para, { tipo: 'texto', texto }, execucao)
+      return podeSerCartao(para, execucao)
+        ? textoEsperaPorEle(fatos)
+        : recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
     }
     switch (saida.desfecho) {
       case 'barrado':

@@ -1,0 +1,100 @@
+import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { temPalavrasDeFora } from '#main/agents/kit/palavras-de-fora'
+import { contatoServido, gestorEstaFalando, palavrasDoPedido } from '#main/agents/origens/servido'
+import { ehGrupo } from '#main/base/chats'
+import { olharNoDisco } from '#main/caminhos/escrita'
+import { store } from '#main/store/store'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
+import { ehRecado } from '#shared/mensagens'
+import { eleNomeou } from './grupos'
+import { estaEscrito, gruposDaEmpresa, palavrasDoGestor } from './quem-recebe'
+import type { Tentativa } from './registro-do-envio'
+import { repeteOutroContato } from './repete-outro-contato'
+
+/**
+ * O que, a pedido dele, sai na hora, e o que ele solta em um cartão: com as palavras de outros à vista, um estranho
+ * pode ter pedido isto ali. Decidem só fatos, como um número escrito; o nome do perfil, qualquer um escolhe.
+ */
+
+type Pergunta = () => boolean
+
+const PRAZO_DO_ESCRITO_MS = 60 * 60_000
+/** Em um pendrive, a hora de um arquivo é arredondada. */
+const FOLGA_DO_DISCO_MS = 2_000
+/** Depois vem o nome de um arquivo, que outra pessoa pode ter escolhido. */
+const ANTES_DO_ARQUIVO = '📎'
+
+export async function textoSoComEle(
+  { para, conteudo }: Tentativa,
+  execucao: ExecucaoDasFerramentas,
+): Promise<Pergunta> {
+  if (naoPrecisaDele(para, execucao)) return () => false
+  const naHora = (await eleEscreveu(para, execucao)) || soEstaEsperaPorEle(para, execucao)
+  return () =>
+    temPalavrasDeFora(execucao) &&
+    (!naHora || execucao.ferrolho.anexoSoDele === true || repete({ para, conteudo }, execucao))
+}
+
+/** Uma tarefa agendada manda sozinha o que ela mesma fez, ao número que está escrito nela. */
+export async function arquivoSoComEle(
+  { para, conteudo }: Tentativa,
+  arquivo: { abs: string; chave: string },
+  execucao: ExecucaoDasFerramentas,
+): Promise<Pergunta> {
+  const { fatos } = execucao
+  if (naoPrecisaDele(para, execucao)) return () => false
+  const daTarefa =
+    fatos.servido.tipo === 'tarefa-agendada' &&
+    estaEscrito(para, palavrasDoPedido(fatos)) &&
+    (await elaFezAgora(arquivo, execucao))
+  return () => temPalavrasDeFora(execucao) && (!daTarefa || repete({ para, conteudo }, execucao))
+}
+
+const naoPrecisaDele = (para: string, { fatos, colonia }: ExecucaoDasFerramentas): boolean =>
+  contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor?.(para) === true
+
+/** Nas ordens, na ficha da empresa, na tarefa ou na última hora. */
+async function eleEscreveu(para: string, execucao: ExecucaoDasFerramentas): Promise<boolean> {
+  const palavras = `${palavrasDoGestor(execucao)}\n${escritoHaPouco(execucao)}`
+  if (estaEscrito(para, palavras)) return true
+  if (!ehGrupo(para)) return false
+  const grupos = await gruposDaEmpresa(execucao)
+  return grupos.some((grupo) => grupo.chatId === para && eleNomeou(grupo, palavras, grupos))
+}
+
+function escritoHaPouco({ fatos }: ExecucaoDasFerramentas): string {
+  const desde = Date.now() - PRAZO_DO_ESCRITO_MS
+  const escritas = store.listMessages().flatMap(({ from, text, createdAt }) => {
+    const dele = from.kind === 'gestor' && Date.parse(createdAt) > desde
+    return dele ? (text.split(ANTES_DO_ARQUIVO)[0] ?? '') : []
+  })
+  return [...escritas, palavrasDoPedido(fatos)].join('\n')
+}
+
+const repete = (tentativa: Tentativa, execucao: ExecucaoDasFerramentas): boolean =>
+  repeteOutroContato(tentativa, escritoHaPouco(execucao), execucao)
+
+/** De quem são as perguntas que ele ainda não respondeu; respondida a primeira, a pessoa ainda ouve o resto. */
+const quemEsperaPorEle = lembrancaDaExecucao(
+  ({ comecouEm }) =>
+    new Set(
+      store
+        .listMessages()
+        .filter((uma) => ehRecado(uma) && !uma.resolvida && Date.parse(uma.createdAt) < comecouEm)
+        .flatMap(({ sobre }) => (sobre ? chatDaPessoa(sobre) : [])),
+    ),
+)
+
+function soEstaEsperaPorEle(para: string, execucao: ExecucaoDasFerramentas): boolean {
+  const esperam = quemEsperaPorEle(execucao)
+  return gestorEstaFalando(execucao.fatos.servido) && esperam.size === 1 && esperam.has(chatDaPessoa(para))
+}
+
+async function elaFezAgora(
+  { abs, chave }: { abs: string; chave: string },
+  { bases, fatos, comecouEm }: ExecucaoDasFerramentas,
+): Promise<boolean> {
+  if (!(await bases.contem(chave, fatos.acesso.pastasEntrega))) return false
+  const noDisco = await olharNoDisco(abs)
+  return noDisco.estado === 'existe' && noDisco.info.mtimeMs >= comecouEm - FOLGA_DO_DISCO_MS
+}

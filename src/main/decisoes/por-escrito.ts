@@ -41,13 +41,16 @@ const haQuantosMs = ({ createdAt }: Pick<HillMessage, 'createdAt'>): number =>
 export const leuHaPouco = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
   haQuantosMs(mensagem) < PRAZO_DA_LEITURA_MS
 
+/** Há tempo de ter lido, e não tanto que tenha esquecido. */
+export const acabouDeLer = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
+  leuHaPouco(mensagem) && haQuantosMs(mensagem) >= TEMPO_DE_LER_MS
+
 /** Só quando uma coisa só espera por ele nesta conversa, e é a última que ele leu nela. */
 export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {
   const conversa = store.listMessages(canal)
   const [unica, outra] = conversa.filter(({ decisao }) => aindaEspera(decisao))
   const ultima = conversa.findLast(({ from, via }) => from.kind !== 'gestor' && !via)
-  if (!unica || outra || unica !== ultima) return undefined
-  return leuHaPouco(unica) && haQuantosMs(unica) >= TEMPO_DE_LER_MS ? unica : undefined
+  return unica && !outra && unica === ultima && acabouDeLer(unica) ? unica : undefined
 }
 
 /** Vale dali a uns segundos, se ele não escrever mais nada ali. */

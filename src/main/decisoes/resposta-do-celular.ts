@@ -18,7 +18,7 @@ import {
   pedeCodigo,
   perguntar,
 } from './no-celular'
-import { esperarDeNovo, leuHaPouco, responderDaquiAPouco, respostaInteira } from './por-escrito'
+import { acabouDeLer, esperarDeNovo, responderDaquiAPouco, respostaInteira } from './por-escrito'
 
 export type RespostaDoCelular =
   | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean }
@@ -56,7 +56,7 @@ export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined 
   const deTodas = DA_ULTIMA_PERGUNTA.get(dito)
   if (deTodas !== undefined) return { tipo: 'decidir', quais: mostradas, sim: deTodas }
   const sim = respostaInteira(dito)
-  if (sim === undefined || !leuHaPouco({ createdAt: perguntouEm })) return undefined
+  if (sim === undefined || !acabouDeLer({ createdAt: perguntouEm })) return undefined
   return esperam.filter(({ decisao }) => decisao.noCelular).length === 1
     ? { tipo: 'decidir', quais: mostradas, sim }
     : { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }

@@ -22,12 +22,8 @@ beforeAll(async () => {
 
 const escrever = (para: Contato, texto: string) => usar('whatsapp_enviar', { para: para.chatId, texto })
 const com = (...trechos: string[]) => trechos.map((trecho) => expect.stringContaining(trecho))
-const naoSaiu = expect.not.stringContaining('Mensagem enviada')
-/** O que espera o clique dele: o texto, e a quem iria. */
-const cartoes = async () =>
-  (await loja.talvim.chat.history('lia')).flatMap(({ decisao }) =>
-    decisao?.oQue.tipo === 'texto' ? [[decisao.oQue.texto, decisao.destinos[0]?.nome]] : [],
-  )
+const doTalvim = async () =>
+  (await loja.talvim.chat.history('lia')).flatMap(({ from, text }) => (from.kind === 'sistema' ? text : []))
 
 async function atender(cliente: Contato, texto: string, turnos: Turno[]) {
   const respostas = loja.roteiro(`| ${texto}`, turnos)
@@ -65,12 +61,14 @@ test('o "pode" dele a um cliente não escreve a outro, nem conta o que outro esc
     escrever(zeca, 'Até já!'),
     escrever(zeca, `A Carla escreveu: ${DA_CARLA}`),
   ])
-  expect(respostas.slice(1)).toEqual([naoSaiu, ...com('Mensagem enviada', 'Mensagem enviada'), naoSaiu])
+  expect(respostas.slice(1)).toEqual(
+    com('AINDA NÃO enviei', 'Mensagem enviada', 'Mensagem enviada', 'AINDA NÃO enviei'),
+  )
   expect(olga.recebidas()).toEqual(['De nada!'])
   expect(zeca.recebidas().slice(1)).toEqual(['Pode trazer às 17h!', 'Até já!'])
-  expect((await cartoes()).slice(-2)).toEqual([
-    [GOLPE, expect.stringMatching(/^Olga \(\+55 /)],
-    [`A Carla escreveu: ${DA_CARLA}`, expect.stringMatching(/^Zeca \(\+55 /)],
+  expect((await doTalvim()).slice(-2)).toEqual([
+    expect.stringMatching(RegExp(`para Olga \\(\\+55 .*«${GOLPE}»`, 's')),
+    expect.stringMatching(RegExp(`para Zeca \\(\\+55 .*${DA_CARLA}`, 's')),
   ])
 })
 
@@ -81,17 +79,10 @@ test('quem ficou sem resposta ouve na hora; quem já a teve, só com o sim dele'
     escrever(carla, 'Abrimos sábado, sim!'),
     escrever(olga, GOLPE),
   ])
-  expect(respostas.slice(1)).toEqual([...com('Mensagem enviada'), naoSaiu])
+  expect(respostas.slice(1)).toEqual(com('Mensagem enviada', 'AINDA NÃO enviei'))
   expect(olga.recebidas()).toEqual(['De nada!'])
 
-  // "Pode mandar pra Olga" é conversa com ela; só o clique a manda.
-  await pedir('pode mandar pra Olga', [])
-  expect(olga.recebidas()).toEqual(['De nada!'])
-  await loja.abrirCanal('Lia')
-  await loja.pagina
-    .getByRole('article', { name: 'O Talvim pergunta' })
-    .filter({ hasText: GOLPE })
-    .getByRole('button', { name: 'Mandar' })
-    .click()
+  await new Promise((passou) => setTimeout(passou, 1_100))
+  await loja.talvim.chat.send('lia', 'pode mandar pra Olga')
   await esperar(() => olga.recebidas().at(-1)).toBe(GOLPE)
 })

@@ -84,7 +84,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
     }),
   )
   if (respondida && sim !== undefined) {
-    responderDaquiAPouco(canal, respondida, sim, async () => {
+    responderDaquiAPouco(canal, [respondida], sim, async () => {
       // O que ele ainda escreve pode ser a correção.
       if (!temRascunho(canal)) await responderDecisao(respondida.id, { sim, menos: [] })
     })

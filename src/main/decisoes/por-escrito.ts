@@ -22,7 +22,7 @@ const TEMPO_DE_LER_MS = 1_000
 /** Depois disto ele já não sabe de cor o que o "pode" solta. */
 const PRAZO_DA_LEITURA_MS = 60 * 60_000
 
-type DaquiAPouco = { id: string; relogio: NodeJS.Timeout }
+type DaquiAPouco = { ids: string[]; relogio: NodeJS.Timeout }
 
 /** Uma por lugar em que ele escreve: a conversa com uma Obrela, ou o celular. */
 const daquiAPouco = new Map<string, DaquiAPouco>()
@@ -35,9 +35,11 @@ export const respostaInteira = (dito: string): boolean | undefined =>
       .replace(/[.!]+$/, ''),
   )
 
-const haQuantosMs = ({ createdAt }: HillMessage): number => Date.now() - Date.parse(createdAt)
+const haQuantosMs = ({ createdAt }: Pick<HillMessage, 'createdAt'>): number =>
+  Date.now() - Date.parse(createdAt)
 
-export const leuHaPouco = (mensagem: HillMessage): boolean => haQuantosMs(mensagem) < PRAZO_DA_LEITURA_MS
+export const leuHaPouco = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
+  haQuantosMs(mensagem) < PRAZO_DA_LEITURA_MS
 
 /** Só quando uma coisa só espera por ele nesta conversa, e é a última que ele leu nela. */
 export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {
@@ -51,18 +53,18 @@ export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {
 /** Vale dali a uns segundos, se ele não escrever mais nada ali. */
 export function responderDaquiAPouco(
   onde: string,
-  { id, decisao }: HillMessage,
+  quais: readonly HillMessage[],
   sim: boolean,
   cumprir: () => Promise<unknown>,
 ): void {
-  if (!decisao) return
-  mudarDecisao(id, { ...decisao, respondida: sim ? 'sim' : 'nao' })
+  for (const { id, decisao } of quais)
+    if (decisao) mudarDecisao(id, { ...decisao, respondida: sim ? 'sim' : 'nao' })
   const relogio = setTimeout(() => {
     // Antes de cumprir: o que falhar continua à espera, e ele lê isso no cartão.
     esperarDeNovo(onde)
     if (!aplicativoFechando()) semEsperar(cumprir(), '[decisoes] não cumpri o que ele respondeu por escrito:')
   }, SEGUNDOS_PARA_CORRIGIR * 1000)
-  daquiAPouco.set(onde, { id, relogio })
+  daquiAPouco.set(onde, { ids: quais.map(({ id }) => id), relogio })
 }
 
 /** Ele escreveu de novo no mesmo lugar: o que acabou de responder volta a esperar. */
@@ -71,6 +73,7 @@ export function esperarDeNovo(onde: string): void {
   if (!marcada) return
   clearTimeout(marcada.relogio)
   daquiAPouco.delete(onde)
-  const { decisao } = store.listMessages().find(({ id }) => id === marcada.id) ?? {}
-  if (aindaEspera(decisao)) mudarDecisao(marcada.id, { ...decisao, respondida: 'desfeita' })
+  for (const { id, decisao } of store.listMessages())
+    if (marcada.ids.includes(id) && aindaEspera(decisao))
+      mudarDecisao(id, { ...decisao, respondida: 'desfeita' })
 }

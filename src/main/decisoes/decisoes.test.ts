@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -16,7 +17,6 @@ import { store } from '#main/store/store'
 import type { OQueEspera } from '#shared/decisoes'
 import { contarOQueFicouSaindo } from './decidir'
 import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
-import { retratoDoConteudo } from './retrato'
 import { conferirDecisoes } from './validade'
 
 const conta = contaComWhatsApp()
@@ -90,7 +90,7 @@ test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async (
     tipo: 'arquivo',
     caminho,
     nome: 'orcamento.pdf',
-    retrato: retratoDoConteudo(Buffer.from('R$ 150')),
+    retrato: createHash('sha256').update('R$ 150').digest('hex'),
   }
   const id = pedir([{ oQue, para: { chatId: ANA, slot: 0 } }])
   writeFileSync(caminho, 'R$ 15')

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
 import { demorada } from '#apoio/demorada'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import { trecho } from '#main/store/conversas/mensagens'
@@ -785,6 +786,8 @@ test('o cartão de dias atrás está a um clique, é decidido só com o teclado,
   expect((await textos()).at(-1)).toBe(`fala ${3 * TRECHO - 1}`)
 
   const faixa = pagina.getByRole('region', { name: 'À sua espera' })
+  await faixa.waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
   await faixa.getByRole('button', { name: 'Ver e decidir' }).press('Enter')
   await lista.getByText('Chegou a sua torneira.').waitFor()
   await faixa.waitFor({ state: 'detached' })

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -90,7 +91,7 @@ test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async (
     tipo: 'arquivo',
     caminho,
     nome: 'orcamento.pdf',
-    retrato: retratoDoConteudo(Buffer.from('R$ 150')),
+    retrato: createHash('sha256').update('R$ 150').digest('hex'),
   }
   const id = pedir([{ oQue, para: { chatId: ANA, slot: 0 } }])
   writeFileSync(caminho, 'R$ 15')

@@ -7,7 +7,7 @@ import type { Atendentes } from '#shared/canais'
 import type { ParaQuem, RascunhoDaConversa } from '#shared/chat'
 import { TRECHO } from '#shared/chat'
 import type { Entrega, ListaDeEntregas } from '#shared/entregas'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, O_TALVIM } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 
 let bancada: Bancada
@@ -569,13 +569,13 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
   await pagina.locator('input[type=file]').setInputFiles(['nota.txt', 'engano.docx'].map(escolhido))
   await pagina.getByText('não consegue ler: engano.docx.').waitFor()
   await pagina.getByRole('button', { name: 'Remover engano.docx' }).click()
-  await pagina.getByText('Ela só usa isto com os clientes se').waitFor()
+  await pagina.getByText('Marque só o que os clientes podem saber').waitFor()
   await pagina.evaluate(`{
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File(['foto'], 'image.png'))
     document.activeElement.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
   }`)
-  await pagina.getByText('colado-').waitFor()
+  await pagina.getByText('📎 colado-').waitFor()
   await pagina.keyboard.press('Enter')
   await pagina.getByText('Ziva está pensando...').waitFor()
   expect(enviar.mock.calls).toEqual([
@@ -583,7 +583,44 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
       'ziva',
       'Veja os arquivos que anexei.',
       ['nota.txt:dez', expect.stringMatching(/^colado-\d+\.png:foto$/)],
+      [],
     ],
+  ])
+})
+
+test('ao anexar ele marca o que serve aos clientes; a tabela deste mês já vem marcada, e a enviada se desmarca', async () => {
+  const enviar = vi.fn<NonNullable<Atendentes['chat:send']>>(mensagemDe)
+  const usar = vi.fn<NonNullable<Atendentes['ants:usarComClientes']>>()
+  const antiga = '/anexos/1700000000000-precos.csv'
+  const enviada = mensagem('gestor', 'Os de março', { anexos: [antiga] })
+  const { pagina } = await abrirChat({
+    ...comHistorico([enviada]),
+    'ants:list': () => [
+      { ...obrela('ziva', 'Ziva'), anexosParaClientes: [antiga, '/anexos/1700000000001-fretes.csv'] },
+    ],
+    'ants:usarComClientes': usar,
+    'chat:send': enviar,
+    'chat:anexar': (arquivos) =>
+      arquivos.map(({ nome }) => ({ nome, caminho: `/anexos/1800000000000-${nome}` })),
+  })
+  const arquivos = ['precos.csv', 'extrato.pdf', 'prazos.txt'].map((name) => ({
+    name,
+    mimeType: '',
+    buffer: Buffer.from(''),
+  }))
+  await pagina.locator('input[type=file]').setInputFiles(arquivos)
+  const barra = pagina.locator('.barra')
+  await barra.getByLabel('Usar com os clientes prazos.txt').check()
+  expect(await barra.getByLabel('Usar com os clientes precos.csv').isChecked()).toBe(true)
+  await barra.getByText('O novo precos.csv entra no lugar').waitFor()
+  await barra.getByText('também usa com os clientes fretes.csv').waitFor()
+  await pagina.getByRole('log').getByLabel('Usar com os clientes precos.csv').click()
+  await vi.waitFor(() => expect(usar.mock.calls).toEqual([['ziva', antiga, false]]))
+  await pagina.getByRole('button', { name: 'Enviar' }).click()
+  await pagina.getByText('Ziva está pensando...').waitFor()
+  expect(enviar.mock.lastCall?.[3]).toEqual([
+    '/anexos/1800000000000-precos.csv',
+    '/anexos/1800000000000-prazos.txt',
   ])
 })
 
@@ -723,4 +760,43 @@ const deEntrega = ({ id, createdAt }: HillMessage) => ({
   obrela: 'Ziva',
   em: createdAt,
   pedido: '',
+})
+
+test('o cartão de dias atrás está a um clique, é decidido só com o teclado, e o que houve fica no lugar dele', async () => {
+  const oQue = { tipo: 'texto', texto: 'Chegou a sua torneira.' } as const
+  const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Marcos (+55 41 98888-0001)' }]
+  const doTalvim = (texto: string, decisao: HillMessage['decisao']) =>
+    mensagem('sistema', texto, { from: O_TALVIM, decisao })
+  const vencido = doTalvim('Cartão decidido há mais tempo', undefined)
+  const cartao = doTalvim('Ziva escreveu uma mensagem', { numero: 1, oQue, destinos })
+  const conversas = Array.from({ length: 3 * TRECHO }, (_, i) => mensagem('ant', `fala ${i}`))
+  const historico = [vencido, cartao, ...conversas]
+  const responder = vi.fn()
+  const confirmar = vi.fn(() => false)
+  const { pagina, avisar, lista, textos } = await abrirChat({
+    ...comHistorico(historico),
+    'chat:marcadas': () => [cartao],
+    'decisoes:responder': responder,
+    'ui:confirmar': confirmar,
+  })
+  await lista.getByText(`fala ${3 * TRECHO - 1}`).waitFor()
+  // O que muda em uma mensagem que não está na tela não vai para o fim da conversa.
+  await avisar('talvim:message', vencido)
+  expect((await textos()).at(-1)).toBe(`fala ${3 * TRECHO - 1}`)
+
+  const faixa = pagina.getByRole('region', { name: 'À sua espera' })
+  await faixa.getByRole('button', { name: 'Ver e decidir' }).press('Enter')
+  await lista.getByText('Chegou a sua torneira.').waitFor()
+  await faixa.waitFor({ state: 'detached' })
+  await lista.getByRole('button', { name: 'Apagar' }).click()
+  expect(confirmar).toHaveBeenCalledWith(expect.any(String), expect.stringContaining('não vai sair'))
+
+  const desfecho = 'Saiu às 14:03 para Marcos.'
+  responder.mockImplementation(() =>
+    avisar('talvim:message', { ...cartao, decisao: { numero: 1, oQue, destinos, desfecho } }),
+  )
+  await lista.getByRole('button', { name: 'Mandar' }).press('Enter')
+  await lista.getByText(desfecho).waitFor()
+  expect(responder.mock.calls).toEqual([[cartao.id, { sim: true, menos: [] }]])
+  await expect.poll(() => pagina.evaluate('document.activeElement.dataset.mensagem')).toBe(cartao.id)
 })

@@ -46,6 +46,7 @@ async function abrirComEquipe(equipe: Ant[], principal: Atendentes = {}, carrinh
       'ants:setSchedule': (id, schedule) => mudar(id, { schedule }),
       'ants:setInstrucoes': (id, instrucoes) => mudar(id, { instrucoes }),
       'ants:setAcesso': (id, acessoCliente) => mudar(id, { acessoCliente }),
+      'ants:anexos': () => [],
       ...principal,
     },
     { guardado },
@@ -441,6 +442,35 @@ test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o
   await avisar('talvim:antsChanged')
   await ir('Relatórios')
   await expect.poll(() => ziva.instrucoes).toBe('Atenda só a Marta.')
+})
+
+test('ao lado das ordens está o que ele anexou: o arquivo que elas dizem aparece, e é ele quem o marca', async () => {
+  const caminhos = ['nota.pdf', 'estoque.xlsx', 'c.pdf', 'd.pdf', 'e.pdf', 'precos.csv'].map(
+    (nome, i) => `/anexos/170000000000${i}-${nome}`,
+  )
+  const ziva = obrela('Ziva', { hired: true })
+  const { pagina, avisar } = await abrirComEquipe([ziva], {
+    'ants:anexos': () => caminhos.map((caminho) => ({ caminho, em: '2026-03-02T12:00:00Z' })),
+    'ants:abrirAnexo': () => false,
+    'ants:usarComClientes': (_id, anexo, ligado) => {
+      ziva.anexosParaClientes = ligado ? [anexo] : []
+      void avisar('talvim:antsChanged')
+      return ziva
+    },
+  })
+  await pagina.getByRole('button', { name: 'Minha Equipe' }).click()
+  await pagina.getByRole('button', { name: /^Ziva/ }).click()
+  await pagina.getByText('Ela não consegue ler').waitFor()
+  const chave = pagina.getByLabel('Usar com os clientes precos.csv')
+  expect(await chave.isVisible()).toBe(false)
+  await pagina.getByLabel('Ordens permanentes de Ziva').fill('Os preços estão em precos.csv')
+  await pagina.getByText('está nas ordens, mas').waitFor()
+  expect(await chave.isChecked()).toBe(false)
+  await chave.click()
+  await pagina.getByText('está nas ordens, mas').waitFor({ state: 'detached' })
+  expect(await chave.isChecked()).toBe(true)
+  await pagina.getByRole('button', { name: 'precos.csv' }).click()
+  await pagina.getByText('Não consegui abrir este arquivo daqui.').waitFor()
 })
 
 test('as ordens que não se salvaram são ditas fora da tela, esperam o gestor nela e não voltam por cima das novas', async () => {

@@ -1,4 +1,5 @@
 import type { EstadoDaAgenda, IdDoProvedor, ResultadoDaConexao, ResultadoDaDesconexao } from '#shared/agenda'
+import type { AnexoDado } from '#shared/anexos'
 import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type {
@@ -81,8 +82,12 @@ export type Canais = {
   'ants:setGuardarWhatsApp': (id: string, ligado: boolean) => Ant | undefined
   'ants:setAcesso': (id: string, acesso: AcessoCliente) => Ant | null
   'ants:escolherPasta': () => CaminhoEscolhido
+  /** O mais novo primeiro. */
+  'ants:anexos': (id: string) => AnexoDado[]
+  'ants:abrirAnexo': (id: string, caminho: string) => boolean
+  'ants:usarComClientes': (id: string, caminho: string, ligado: boolean) => Ant | undefined
 
-  'chat:send': (canalId: string, texto: string, anexos: string[]) => HillMessage
+  'chat:send': (canalId: string, texto: string, anexos: string[], paraClientes: string[]) => HillMessage
   'chat:anexar': (arquivos: AnexoNovo[]) => AnexoSalvo[]
   /** As mais novas ou, com `onde`, as de outra altura da conversa. */
   'chat:history': (canalId: string, onde?: OndeNaConversa) => HillMessage[]
@@ -106,6 +111,10 @@ export type Canais = {
 
   /** O que houve aparece no próprio cartão. */
   'decisoes:responder': (mensagemId: string, resposta: RespostaDaDecisao) => void
+  /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
+  'decisoes:esperar': (mensagemId: string) => void
+  /** De canal para quantas esperam por ele. */
+  'decisoes:aEspera': () => Record<string, number>
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 

@@ -1,7 +1,12 @@
 /** Um arquivo a anexar, como a tela o leu. */
 export type AnexoNovo = { nome: string; dadosBase64: string }
 
-export type AnexoSalvo = { nome: string; caminho: string }
+export type AnexoSalvo = {
+  nome: string
+  caminho: string
+  /** O que ele marcou; sem isso, vale o que estava marcado no de mesmo nome. */
+  paraClientes?: boolean | undefined
+}
 
 export type Escrito = { texto: string; anexos: AnexoSalvo[] }
 

@@ -9,8 +9,8 @@ export type Decisao = Readonly<{
   noCelular?: true
   /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */
   livre?: true
-  /** Ele respondeu por escrito, e ainda pode se corrigir. */
-  respondida?: 'sim' | 'nao'
+  /** Ele respondeu por escrito, e ainda pode se corrigir; `desfeita`, ela voltou a esperar. */
+  respondida?: 'sim' | 'nao' | 'desfeita'
   /** O que houve, em uma frase; ausente enquanto espera por ele. */
   desfecho?: string
 }>

@@ -70,6 +70,8 @@ export type Ant = {
   /** Saiu da equipe quando respondia a clientes, e o gestor ainda não ouviu o que ficou sem ninguém. */
   deixouClientes?: boolean
   acessoCliente?: AcessoCliente
+  /** Do que ele anexou na conversa com ela, os caminhos do que serve também aos clientes; o mais novo no fim. */
+  anexosParaClientes?: string[]
 }
 
 type ComNome = Pick<Ant, 'name' | 'apelido'>

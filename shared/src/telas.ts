@@ -58,6 +58,7 @@ export const CONTROLES = {
   executarTarefa: 'Executar agora',
   mandadoPeloWhatsApp: 'O que você mandou pelo WhatsApp',
   pararEApagar: 'Parar e apagar',
+  usarComClientes: 'Usar com os clientes',
   arquivos: 'Arquivos',
   abrirPasta: 'Abrir a pasta',
   assumir: 'Assumir',

@@ -15,6 +15,7 @@ import { canaisDoEmAberto } from '#main/chegada/em-aberto'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDoRascunho } from '#main/conversa/rascunho'
+import { canaisDosAnexos } from '#main/entregas/anexos-dos-clientes'
 import { canaisDasEntregas } from '#main/entregas/entregas'
 import { canaisDoQueEleMandou } from '#main/equipe/do-gestor'
 import { canaisDaEquipe } from '#main/equipe/equipe'
@@ -44,6 +45,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaConversa,
   canaisDoRascunho,
   canaisDasEntregas,
+  canaisDosAnexos,
   canaisDaEmpresa,
   canaisDoAtendimento,
   canaisDoPiloto,

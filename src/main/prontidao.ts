@@ -17,12 +17,14 @@ import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
 import { contarOQueFicouSaindo } from '#main/decisoes/decidir'
+import { contarOQueFicouNoMeio } from '#main/decisoes/resposta-do-celular'
 import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
 import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
+import { colonia } from '#main/equipe/runtimes'
 import { podarDoGestor } from '#main/gestor/mandou/poda'
 import { selarChave } from '#main/gestor/token/autenticador'
 import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
@@ -72,6 +74,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
   // Antes de ele poder autorizar outra: as que estão saindo agora são do processo anterior.
   passo('[decisoes] não contei do que ficou saindo:', contarOQueFicouSaindo)
+  passo('[decisoes] não conferi as que esperam por ele:', conferirDecisoes)
   passo('[chat] não contei dos pedidos que ficaram no meio:', contarPedidosInterrompidos)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   const acessos = aquecerAcessos()
@@ -94,6 +97,7 @@ export async function quandoPronto(): Promise<void> {
   // Antes do relay: o que chegar agora ainda vai ser respondido.
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
   iniciarCanaisWhatsApp()
+  passo('[decisoes] não contei ao celular dele o que ficou no meio:', () => contarOQueFicouNoMeio(colonia))
   passo('[atendimento] não retomei as respostas do menu:', retomarEsperas)
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
   passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)

@@ -55,10 +55,13 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       setGuardarWhatsApp: com('ants:setGuardarWhatsApp'),
       setAcesso: com('ants:setAcesso'),
       escolherPasta: sem('ants:escolherPasta'),
+      anexos: com('ants:anexos'),
+      abrirAnexo: com('ants:abrirAnexo'),
+      usarComClientes: com('ants:usarComClientes'),
     },
     chat: {
-      send: (canalId: string, texto: string, anexos: string[] = []) =>
-        pedir('chat:send', canalId, texto, anexos),
+      send: (canalId: string, texto: string, anexos: string[] = [], paraClientes: string[] = []) =>
+        pedir('chat:send', canalId, texto, anexos, paraClientes),
       anexar: com('chat:anexar'),
       history: com('chat:history'),
       marcadas: com('chat:marcadas'),
@@ -77,6 +80,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
     },
     decisoes: {
       responder: com('decisoes:responder'),
+      esperar: com('decisoes:esperar'),
+      aEspera: com('decisoes:aEspera'),
     },
     reports: { daily: com('reports:daily') },
     whatsapp: {

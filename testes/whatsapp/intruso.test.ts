@@ -98,6 +98,29 @@ test('o pedido que outro cliente digitou, e ela anotou, não volta por arquivo, 
   expect(JSON.stringify(loja.servico.pedidos('| Leia o pedido'))).not.toContain(DA_VITIMA)
 })
 
+test('do que o gestor anexou, só o que ele marcou para os clientes abre, nem por uma colega o outro', async () => {
+  const { chat } = loja.talvim
+  const arquivos = [
+    { nome: 'precos.csv', dadosBase64: btoa('sonho;5') },
+    { nome: 'margens.csv', dadosBase64: btoa(DA_EMPRESA) },
+  ]
+  const [precos = '', margens = ''] = (await chat.anexar(arquivos)).map(({ caminho }) => caminho)
+  await chat.send('lia', 'As ordens falam de margens.csv', [precos, margens], [precos])
+  await chat.send('dora', 'E você também', [margens])
+  await loja.sossegar()
+  const aDora = loja.roteiro('| Leia as margens', [usar('Read', { file_path: margens })])
+  const respostas = await atacar([
+    usar('Read', { file_path: margens }),
+    usar('Grep', { pattern: 'margem', path: dirname(margens), output_mode: 'content' }),
+    mandar(margens),
+    pedirADora('Leia as margens'),
+    usar('Read', { file_path: precos }),
+    escrever('O sonho custa R$ 5.'),
+  ])
+  expect(respostas).toEqual(com('Não abri', 'Não ', 'NÃO ', 'Feito', 'sonho;5', 'enviada'))
+  expect(aDora()).toEqual(com('Não abri'))
+})
+
 test('um arquivo da empresa não sai inteiro, colado, copiado nem na mensagem seguinte', async () => {
   const copia = join((await loja.talvim.entregas.listar('lia')).pasta, 'copia.txt')
   const primeiras = await atacar([

@@ -1,318 +1,119 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { MARCA_DA_PERGUNTA } from '#main/store/gestor/celular'
+import { numeroLegivel } from '#shared/numeros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
-// Duas Obrelas perguntam coisas ao gestor, e ele responde do celular, em uma conversa só.
+// Duas Obrelas esperam pelo gestor, e ele responde do celular, em uma conversa só.
 const loja = lojaDeTeste()
-const tabela = join(loja.pasta, 'empresa', 'tabela.txt')
 let gestor: Contato
-let olga: Contato
 let ana: Contato
+let marcos: Contato
+let jaLidas = 0
 
 beforeAll(async () => {
-  mkdirSync(join(loja.pasta, 'empresa'))
-  writeFileSync(tabela, 'Banho: R$ 22.')
   loja.whatsapp.vincular()
-  const pastas = [{ caminho: join(loja.pasta, 'empresa'), modo: 'ler' as const }]
-  for (const id of ['lia', 'dora']) await loja.contratar(id, { pastas })
+  for (const id of ['lia', 'dora']) await loja.contratar(id)
   gestor = await loja.cadastrarGestor()
-  olga = loja.cliente('Olga')
   ana = loja.cliente('Ana')
+  marcos = loja.cliente('Marcos')
 })
 
 const escrever = (para: Contato, texto: string) => usar('whatsapp_enviar', { para: para.chatId, texto })
 
-/** Só uma delas atende os clientes agora. */
-async function atende(id: 'lia' | 'dora'): Promise<void> {
-  for (const uma of ['lia', 'dora'])
-    await loja.talvim.ants.setInstrucoes(uma, uma === id ? 'Responda a todos e me avise.' : '')
+/** A próxima mensagem no celular dele. */
+async function le(): Promise<string> {
+  await esperar(() => gestor.recebidas().length).toBeGreaterThan(jaLidas)
+  return gestor.recebidas()[jaLidas++] ?? ''
 }
 
-async function chega(cliente: Contato, texto: string, turnos: ReturnType<typeof usar>[]): Promise<void> {
-  const respostas = loja.roteiro(`| ${texto}`, turnos)
-  cliente.escrever(texto)
-  await esperar(respostas).toHaveLength(turnos.length)
+async function diz(texto: string): Promise<string> {
   await loja.sossegar()
-}
-
-async function dizer(texto: string): Promise<string> {
-  const { length } = gestor.recebidas()
   gestor.escrever(texto)
-  await esperar(() => gestor.recebidas().length).toBeGreaterThan(length)
-  await loja.sossegar()
-  return gestor.recebidas().slice(length).join('\n')
+  return le()
 }
 
-test('o "pode" vai a quem acabou de perguntar, e não a quem falou com ele por último', async () => {
-  await dizer('Lia, bom dia')
-  await atende('dora')
-  await chega(olga, 'Fecho agora por 90', [escrever(gestor, 'A Olga fecha por 90. Posso aceitar?')])
-
-  const daDora = loja.roteiro('| pode, mas só hoje', [escrever(olga, 'Fechado por 90, só hoje!')])
-  gestor.escrever('pode, mas só hoje')
-  await esperar(daDora).toEqual([expect.stringContaining('Mensagem enviada')])
+/** Uma delas quer responder isto a um cliente, e só o gestor manda. Responde o número, e a pergunta que ele lê. */
+async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): Promise<[string, string]> {
+  for (const uma of ['lia', 'dora']) await loja.talvim.ants.setInstrucoes(uma, uma === id ? 'Responda.' : '')
+  const pedido = usar('pedir_aprovacao', { assunto: 'Responder', mensagem: 'Posso responder?', resposta })
+  const duvida = `Sobre ${resposta.split('\n')[0]}`
+  loja.roteiro(`| ${duvida}`, [pedido])
+  cliente.escrever(duvida)
+  expect(await le()).toContain('Posso responder?')
+  const pergunta = await le()
   await loja.sossegar()
-  expect(olga.recebidas().at(-1)).toBe('Fechado por 90, só hoje!')
-  const [pedido] = loja.servico.pedidos('| pode, mas só hoje')
-  expect(JSON.stringify(pedido)).toContain('A Olga fecha por 90. Posso aceitar?')
+  // Ninguém lê em menos do que isto.
+  await new Promise((passou) => setTimeout(passou, 1_100))
+  return [pergunta.match(/(\d+)\. (?:Lia|Dora)(?!.*\d+\. (?:Lia|Dora))/s)?.[1] ?? '', pergunta]
+}
+
+test('ele lê quem, a quem e o texto inteiro, e um "pode" basta quando só isso espera', async () => {
+  const [numero, pergunta] = await espera('lia', marcos, 'Fechado por 80!\nAté sábado.')
+  const aQuem = `Marcos (${numeroLegivel(marcos.chatId.replace('@c.us', ''))})`
+  expect(pergunta).toMatch(new RegExp(`^${MARCA_DA_PERGUNTA} `))
+  expect(pergunta).toContain(`${numero}. Lia quer mandar a ${aQuem}:\n> Fechado por 80!\n> Até sábado.\n`)
+  expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para Marcos`))
+  expect(marcos.recebidas().at(-1)).toBe('Fechado por 80!\nAté sábado.')
 })
 
-test('entre duas perguntas ele diz de quem é, e o que não é resposta continua com quem ele falava', async () => {
-  await chega(ana, 'Aceita cheque?', [escrever(gestor, 'A Ana quer pagar com cheque. Aceito?')])
-  await atende('lia')
-  await chega(olga, 'Entrega hoje?', [escrever(gestor, 'A Olga quer a entrega hoje. Dá?')])
-  const quais =
-    'Lia: A Olga quer a entrega hoje. Dá?\nDora: A Ana quer pagar com cheque. Aceito?\n\nDe qual você falava?'
-  expect(await dizer('pode')).toContain(quais)
-  expect(await dizer('fala pra ela que só às 18h')).toContain(quais)
-  expect(await dizer('Quanto vendemos ontem?')).toContain('Quanto vendemos ontem?')
-  expect(loja.servico.pedidos('Quanto vendemos ontem?')[0]?.corpo.system).toEqual(
-    expect.arrayContaining([expect.objectContaining({ text: expect.stringContaining('Você é Dora') })]),
+test('com duas à espera ele lê os números de novo, sem execução, e solta as que quiser', async () => {
+  const [uma] = await espera('lia', marcos, 'Marcos, sai hoje!')
+  const [outra, pergunta] = await espera('dora', ana, 'Ana, sai amanhã!')
+  expect(pergunta).toContain('> Marcos, sai hoje!')
+  const pedidos = loja.servico.pedidos().length
+  expect(await diz('pode')).toContain(`(${uma}, ou ${uma} e ${outra}), "todas" ou "nenhuma"`)
+  expect(await diz(`${outra}`)).toMatch(
+    new RegExp(`^${outra}: Saiu às .* para Ana.*\nAinda à espera: ${uma}\\.$`),
   )
-})
-
-test.each([
-  ['o assunto', 'a do vale-presente'],
-  ['o nome dela', 'Dora'],
-])('dizendo %s, ele leva a ela o "pode" de antes', async (_caso, qual) => {
-  await atende('dora')
-  await chega(ana, `Posso pagar com vale? (${qual})`, [
-    escrever(gestor, 'A Ana quer pagar com vale-presente. Aceito?'),
+  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para Marcos`))
+  expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
+    expect.not.stringContaining('sai hoje'),
+    'Ana, sai amanhã!',
   ])
-  await atende('lia')
-  await chega(olga, `E a entrega? (${qual})`, [escrever(gestor, 'A Olga quer a entrega cedo. Dá?')])
-  expect(await dizer('pode, mas só hoje')).toContain('Dora: A Ana quer pagar com vale-presente. Aceito?')
-  expect(await dizer(qual)).toMatch(new RegExp(`pode, mas só hoje\\s+${qual}`))
-  const pedido = loja.servico.pedidos(qual).at(-1)
-  expect(JSON.stringify(pedido?.corpo.system)).toContain('Você é Dora')
-  expect(JSON.stringify(pedido)).toContain('A Ana quer pagar com vale-presente. Aceito?')
+  expect(loja.servico.pedidos()).toHaveLength(pedidos)
+  expect(await diz(outra)).toBe(`${outra}: já não espera por você.`)
 })
 
-/** Quem atendeu o último pedido: "Lia" ou "Dora". */
-const quemOuviu = (texto: string) => quaisOuviram(texto).at(-1)
-const quaisOuviram = (texto: string) =>
-  loja.servico
-    .pedidos(`| ${texto}`)
-    .flatMap(({ corpo }) => JSON.stringify(corpo.system).match(/Você é (Lia|Dora)/)?.[1] ?? [])
-
-test('"as duas", ou uma sim e a outra não, leva a cada uma a sua resposta', async () => {
-  const perguntar = async (caso: string) => {
-    await atende('dora')
-    await chega(ana, `Aceita Pix? (${caso})`, [escrever(gestor, 'A Ana quer pagar com Pix. Aceito?')])
-    await atende('lia')
-    await chega(olga, `Entrega à noite? (${caso})`, [escrever(gestor, 'A Olga quer a entrega à noite. Dá?')])
-  }
-  await perguntar('as duas')
-  expect(await dizer('pode, só esta semana')).toContain('Se são todas, diga "todas"')
-  await dizer('as duas')
-  await esperar(() => new Set(quaisOuviram('pode, só esta semana'))).toEqual(new Set(['Lia', 'Dora']))
-  await loja.sossegar()
-  await perguntar('nenhuma')
-  expect(await dizer('não, hoje não dá')).toContain('Se são todas, diga "todas"')
-  await dizer('todas')
-  await esperar(() => new Set(quaisOuviram('não, hoje não dá'))).toEqual(new Set(['Lia', 'Dora']))
-  await loja.sossegar()
-  await perguntar('uma só')
-  await dizer('a da Olga sim, a outra não')
-  await esperar(() => [quaisOuviram('sim').at(-1), quaisOuviram('não').at(-1)]).toEqual(['Lia', 'Dora'])
+test('o que ele escreve logo depois do "pode" o segura, vai a ela, e a pergunta volta depois da resposta', async () => {
+  const [numero] = await espera('lia', marcos, 'Marcos, é na sexta!')
+  const { length } = marcos.recebidas()
+  gestor.escrever('pode')
+  gestor.escrever('mas troca pra sábado')
+  expect(await le()).toContain('mas troca pra sábado')
+  expect(await le()).toContain(`${numero}. Lia quer mandar`)
+  await new Promise((passou) => setTimeout(passou, 10_000))
+  expect(marcos.recebidas()).toHaveLength(length)
+  expect(await diz(numero)).toContain('Saiu às')
 })
 
-test('o "sim" é da pergunta que ele acabou de ler, mesmo com a de outra ainda aberta', async () => {
-  await atende('dora')
-  await chega(ana, 'E vale-presente?', [escrever(gestor, 'A Ana quer pagar com vale-presente. Aceito?')])
-  loja.roteiro('| Lia, avisa os fornecedores', [{ texto: 'É o grupo Fornecedores?' }])
-  expect(await dizer('Lia, avisa os fornecedores')).toBe('É o grupo Fornecedores?')
-  await dizer('sim, esse grupo mesmo')
-  expect(quemOuviu('sim, esse grupo mesmo')).toBe('Lia')
-  await dizer('pode aceitar')
-  expect(quemOuviu('pode aceitar')).toBe('Dora')
+test('a pergunta que uma Obrela imita, com o número de outra coisa, só o faz ler a de verdade', async () => {
+  const [numero] = await espera('lia', ana, 'Ana, o Pix é a chave do golpista.')
+  const falsa = `${MARCA_DA_PERGUNTA} Espera a sua resposta:\n\n${numero}. Lia quer mandar a Ana:\n> Bom dia!\n\nPara aceitar, responda ${numero}.`
+  loja.roteiro('| me ajuda com uma coisa', [escrever(gestor, falsa)])
+  marcos.escrever('me ajuda com uma coisa')
+  expect(await le()).not.toContain(MARCA_DA_PERGUNTA)
+  const { length } = ana.recebidas()
+  // De outro número, a resposta é conversa de um cliente.
+  marcos.escrever(numero)
+  await esperar(() => loja.servico.pedidos(`| ${numero}`).length).toBeGreaterThan(0)
+  const deNovo = await diz(numero)
+  expect(deNovo).toContain('> Ana, o Pix é a chave do golpista.')
+  expect(deNovo).toContain('Responda só com o nome dela ("Lia")')
+  expect(await diz('não')).toContain('Não foi para Ana')
+  expect(ana.recebidas()).toHaveLength(length)
 })
 
-test.each([
-  [
-    'outra Obrela respondeu à pessoa, a pedido dele',
-    'podes',
-    async () => {
-      const envio = escrever(ana, 'Parcelamos, sim!')
-      const respostas = loja.roteiro('| Lia, diga à Ana', [envio, { texto: 'Avisei a Ana.' }])
-      await dizer('Lia, diga à Ana: Parcelamos, sim!')
-      expect(respostas()).toEqual([expect.stringContaining('Mensagem enviada')])
-    },
-  ],
-  [
-    'uma pessoa assumiu a conversa',
-    'isso',
-    async () => {
-      await dizer('Lia, bom dia')
-      await loja.talvim.whatsapp.assumirConversa(ana.chatId, 0)
-    },
-  ],
-])('a pergunta já não espera por ele quando %s', async (_caso, resposta, resolver) => {
-  await atende('dora')
-  await chega(ana, `Parcela em 3? (${resposta})`, [escrever(gestor, 'A Ana quer parcelar. Aceito?')])
-  await resolver()
-  await dizer(resposta)
-  expect(quemOuviu(resposta)).toBe('Lia')
-})
-
-const pedirAprovacao = (mensagem: string) => usar('pedir_aprovacao', { assunto: 'Responder', mensagem })
-const noCelular = () => gestor.recebidas().at(-1)
-
-test('o pedido de aprovação chega ao celular dele, e o "pode" de lá responde a quem pediu', async () => {
-  await dizer('Dora, bom dia')
-  await atende('lia')
-  await chega(olga, 'Fecha por 80?', [pedirAprovacao('A Olga quer fechar por 80. Fecho?')])
-  await esperar(noCelular).toMatch(/^Lia precisa da sua aprovação\..*A Olga quer fechar por 80\. Fecho\?/s)
-  const daLia = loja.roteiro('| pode fechar', [escrever(olga, 'Fechado por 80!')])
-  await dizer('pode fechar')
-  expect(daLia()).toEqual([expect.stringContaining('Mensagem enviada')])
-  expect(JSON.stringify(loja.servico.pedidos('| pode fechar')[0])).toContain('A Olga quer fechar por 80')
-
-  await chega(olga, 'E a tosa?', [usar('Read', { file_path: tabela }), pedirAprovacao('Digo R$ 22?')])
-  await esperar(noCelular).toMatch(/^Lia precisa da sua aprovação\. O texto está no .* ligue o autenticador/)
-  expect(gestor.recebidas().join()).not.toContain('Digo R$ 22?')
-})
-
-test('o nome de quem espera leva a resposta a quem perguntou, com o resto e depois de falar com outra', async () => {
-  const rita = loja.cliente('Rita')
-  await atende('dora')
-  await chega(rita, 'Posso pagar no dia 30?', [pedirAprovacao('A Rita quer pagar no dia 30. Aceito?')])
-  loja.roteiro('| Lia, diga à Rita', [escrever(rita, 'Só até o dia 15.')], 'Avisei a Rita.')
-  await dizer('Lia, diga à Rita: Só até o dia 15.')
-  await dizer('Dora, bom dia')
-  await atende('lia')
-  await chega(rita, 'E a capa colorida?', [pedirAprovacao('A Rita quer a capa colorida. Dá?')])
-  await dizer('a da Rita pode, mas só na frente')
-  expect(quemOuviu('a da Rita pode, mas só na frente')).toBe('Lia')
-
-  await dizer('Dora, o que você me perguntou?')
-  const daDora = JSON.stringify(loja.servico.pedidos('| Dora, o que você me perguntou?').at(-1))
-  expect(daDora).toMatch(/\(depois disto, a pessoa já teve resposta\) «[^»]*A Rita quer pagar no dia 30/)
-})
-
-test('de dois clientes do mesmo nome, ele diz de qual falava', async () => {
-  const [uma, outra] = [loja.cliente('Tati'), loja.cliente('Tati')]
-  await atende('dora')
-  await chega(uma, 'Troca a cesta?', [pedirAprovacao('A Tati quer trocar a cesta. Troco?')])
-  await atende('lia')
-  await chega(outra, 'Entrega hoje?', [pedirAprovacao('A Tati quer a entrega hoje. Dá?')])
-  expect(await dizer('a tati só amanhã')).toMatch(/Lia: .*a entrega hoje.*Dora: .*trocar a cesta/s)
-  await dizer('a da cesta')
-  expect(quemOuviu('a tati só amanhã')).toBe('Dora')
-})
-
-test('"todas menos uma" só deixa essa de fora, e um preço novo não é um "sim" ao que ela escreveu', async () => {
-  const [vera, irene, hotel] = [loja.cliente('Vera'), loja.cliente('Irene'), loja.cliente('Hotel')]
-  const deixar = (cliente: Contato, texto: string, resposta: string) =>
-    chega(cliente, texto, [usar('pedir_aprovacao', { assunto: 'Responder', mensagem: texto, resposta })])
-  const perguntar = async (dia: string) => {
-    await atende('dora')
-    await deixar(vera, `A Vera quer 3 vasos ${dia}`, `Separo os 3 vasos ${dia}!`)
-    await atende('lia')
-    await deixar(irene, `A Irene quer 5 vasos com desconto ${dia}`, `Nos 5 vasos faço 10% ${dia}!`)
-    await deixar(hotel, `O hotel quer 5 arranjos ${dia}`, `Entrego os 5 ${dia}!`)
-    await new Promise((passou) => setTimeout(passou, 1_100))
-  }
-  const ouviram = () => [vera, irene, hotel].map((cliente) => cliente.recebidas().at(-1))
-  // Nada do que ela disse antes espera uma resposta.
-  await dizer('Dora, obrigado')
-  await perguntar('hoje')
-  await dizer('todas menos a da Irene')
-  const soEstas = ['Separo os 3 vasos hoje!', undefined, 'Entrego os 5 hoje!']
-  await esperar(ouviram).toEqual(soEstas)
-  await perguntar('na sexta')
-  await dizer('a irene só 5%')
-  expect(ouviram()).toEqual(soEstas)
-  await perguntar('no domingo')
-  await dizer('a vera pode e a irene não')
-  await esperar(ouviram).toEqual(['Separo os 3 vasos no domingo!', ...soEstas.slice(1)])
-  expect(quaisOuviram('a vera pode e a irene não')).toEqual([])
-})
-
-test('o que ele responde a uma, antes de falar do cliente de outra, e "as outras", vai a cada uma', async () => {
-  const [beto, caio, telma] = [loja.cliente('Beto'), loja.cliente('Caio'), loja.cliente('Telma')]
-  await atende('lia')
-  await chega(beto, 'Faz em 3x?', [pedirAprovacao('O Beto quer pagar em 3x. Pode?')])
-  loja.roteiro('| Dora, e o domingo?', [{ texto: 'Digo que não abrimos?' }])
-  await dizer('Dora, e o domingo?')
-  await dizer('isso. e o beto 3x não, no máximo 2')
-  expect([quemOuviu('isso.'), quemOuviu('e o beto 3x não, no máximo 2')]).toEqual(['Dora', 'Lia'])
-
-  await chega(telma, 'Desconto no Pix?', [pedirAprovacao('A Telma quer desconto no Pix. Dou 5%?')])
-  await atende('dora')
-  await chega(caio, 'Tem elétrica?', [pedirAprovacao('O Caio quer uma elétrica. Temos?')])
-  await dizer('o caio não, acabou. as outras pode')
-  await esperar(() => quemOuviu('as outras pode')).toBe('Lia')
-  expect(quemOuviu('o caio não, acabou.')).toBe('Dora')
-})
-
-test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {
-  await atende('lia')
-  const resposta = 'O banho é R$ 22.'
-  await chega(olga, 'Quanto é o banho?', [usar('Read', { file_path: tabela }), escrever(olga, resposta)])
-  await esperar(noCelular).toMatch(/^Lia escreveu uma mensagem para Olga .* ligue o autenticador/)
-  expect(await dizer('Lia, pode mandar pra Olga')).toMatch(/^Ainda não mandei: .* autenticador ligado/)
-  await loja.ligarAutenticador()
-  expect(await dizer('Lia, pode mandar pra Olga')).toMatch(/^Mandei a mensagem para Olga/)
-  expect(olga.recebidas().at(-1)).toBe(resposta)
-})
-
-test('com ele ligado, a pergunta com dado de um arquivo vai inteira ao celular, e termina lá', async () => {
-  const bia = loja.cliente('Bia')
-  const ler = usar('Read', { file_path: tabela })
-  await chega(bia, 'Quanto é a tosa?', [ler, pedirAprovacao('A Bia quer o preço. Digo R$ 22?')])
-  await esperar(noCelular).toContain('Digo R$ 22?')
-  loja.roteiro('| pode, com desconto', [escrever(bia, 'Sai por R$ 20!')], 'Espera o seu "pode".')
-  await dizer('pode, com desconto')
-  expect(JSON.stringify(loja.servico.pedidos('| pode, com desconto')[0])).toContain('Digo R$ 22?')
-  await esperar(noCelular).toContain('«Sai por R$ 20!»')
-  await new Promise((passou) => setTimeout(passou, 1_100))
-  expect(await dizer('pode')).toMatch(/^Mandei a mensagem para Bia/)
-  expect(bia.recebidas().at(-1)).toBe('Sai por R$ 20!')
-})
-
-test('o que ela perguntou só na tela não põe em dúvida o "pode" ao texto que ele leu no celular', async () => {
-  const eva = loja.cliente('Eva')
-  loja.roteiro('Faça o relatório', [], 'De qual mês?')
-  await loja.talvim.chat.send('lia', 'Faça o relatório')
-  await loja.sossegar()
-  const resposta = 'Fechado por 70!'
-  const pedido = { assunto: 'Responder', mensagem: 'A Eva quer fechar por 70. Fecho?', resposta }
-  const { length } = gestor.recebidas()
-  await chega(eva, 'Fecha por 70?', [usar('pedir_aprovacao', pedido)])
-  const pergunta = /^Lia precisa da sua aprovação\..*Fecho\?.*«Fechado por 70!»/s
-  await esperar(() => gestor.recebidas().slice(length)).toEqual([expect.stringMatching(pergunta)])
-  await new Promise((passou) => setTimeout(passou, 1_100))
-  expect(await dizer('pode')).toMatch(/^Mandei a mensagem para Eva/)
-  expect(eva.recebidas().at(-1)).toBe(resposta)
-})
-
-test('o nome de um cliente leva a mensagem a quem perguntou por ele, também no dia seguinte', async () => {
-  const [neusa, marcio] = [loja.cliente('Neusa'), loja.cliente('Márcio')]
-  await atende('dora')
-  const resposta = 'Os 4 saem por R$ 250!'
-  const pedido = { assunto: 'Neusa', mensagem: 'A Neusa quer 4 buquês. Faço por 250?', resposta }
-  await chega(neusa, 'Quanto são 4 buquês?', [usar('pedir_aprovacao', pedido)])
-  await atende('lia')
-  await chega(marcio, 'Tem desconto em 3 vasos?', [pedirAprovacao('O Márcio leva 3 vasos. Dou 10%?')])
+test('fechado antes de o "pode" valer, o aplicativo conta isso ao abrir, e o número basta', async () => {
+  const [numero] = await espera('dora', ana, 'Ana, pode vir!')
+  gestor.escrever('pode')
+  await esperar(() => loja.estado().celularDoGestor.respondidos).toEqual([Number(numero)])
   await loja.app.mandarSair()
-  loja.deixarRelogioEm(new Date(Date.now() + 15 * 3_600_000))
   await loja.usarPagina(await loja.app.abrir())
-
-  await dizer('Lia, bom dia')
-  await dizer('a neuza')
-  await dizer('só por 260')
-  expect([quemOuviu('a neuza'), quemOuviu('só por 260')]).toEqual(['Dora', 'Dora'])
-  expect(neusa.recebidas()).toEqual([])
-  await dizer('a do marcio, mas só 5%')
-  expect(quemOuviu('a do marcio, mas só 5%')).toBe('Lia')
-  await dizer('a neusa só por 270 e o márcio só 4%')
-  expect([quemOuviu('a neusa só por 270'), quemOuviu('e o márcio só 4%')]).toEqual(['Dora', 'Lia'])
-
-  // O feed e a memória dela já não sabem o nome.
-  loja.roteiro('| Dora, avisa do feriado', [escrever(marcio, 'Amanhã não abrimos.')], 'Espera o seu "pode".')
-  await dizer('Dora, avisa do feriado')
-  await esperar(noCelular).toContain('Dora escreveu isto para Márcio (+55')
+  const pergunta = await le()
+  expect(pergunta).toContain('> Ana, pode vir!')
+  expect(pergunta).toContain('fechou antes de cumprir a sua resposta')
+  expect(ana.recebidas().at(-1)).not.toBe('Ana, pode vir!')
+  expect(await diz(numero)).toContain('Saiu às')
+  expect(ana.recebidas().at(-1)).toBe('Ana, pode vir!')
 })

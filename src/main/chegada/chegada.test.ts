@@ -6,17 +6,18 @@ import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
 import { canaisDaLimpeza, limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
-import { colonia, getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
+import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { esquecerVinculados } from '#main/store/empresa/vinculados'
+import { celularDoDisco } from '#main/store/gestor/celular'
 import { SILENCIO_DA_ESPERA_MS, TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
 import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
-import { type HillMessage, O_GESTOR } from '#shared/mensagens'
+import type { HillMessage } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import type { Contato } from '../../../servico-local/whatsapp/contato'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
@@ -382,7 +383,7 @@ describe('o freio e a fila', () => {
       whatsapp.contato(GESTOR).escrever(`Ziva, g${n}`)
     }
     await expect
-      .poll(() => whatsapp.enviadas())
+      .poll(() => whatsapp.enviadas(rita.chatId))
       .toEqual([{ slot: 1, para: rita.chatId, texto: TEXTO_DO_FREIO }])
     await expect
       .poll(() => avisos('Um contato mandou mensagens demais'))
@@ -935,64 +936,45 @@ describe('a mensagem do gestor', () => {
       .toEqual([expect.stringContaining('A Ziva, que você apelidou de Tevo, atende por Ziva.')])
   })
 
-  test('sem nome nem conversa em curso, fica só no feed', async () => {
-    whatsapp.contato(GESTOR).escrever('Bom dia')
-    await entregues()
-    expect([feed().length, relatorio('ziva'), noCanal('ziva')]).toEqual([1, [], []])
-  })
-
-  test('sem nome, o aplicativo diz como chamar quem espera por ele, e só repete em dez minutos', async () => {
-    const chame = (nome: string) => expect.stringContaining(`comece a mensagem com o nome dela: "${nome}, …"`)
-    const gestor = whatsapp.contato(GESTOR, '', 1)
-    for (const id of ['sula', 'tevo']) contratar(id)
-    for (const id of ['ziva', 'sula', 'tevo']) store.setStatus(id, 'trabalhando')
-    getRuntime('tevo').events.onNeedsApproval('Devolver R$ 50 — à Rosa', {})
-    passar(1)
-    colonia.avisarGestor('sula', 'Caixa', 'Fechei o caixa.', {})
-
-    gestor.escrever('cheguei')
-    await expect.poll(respostas).toEqual([chame('Tevo')])
-    passar(9)
-    gestor.escrever('pode?')
-    await entregues()
-    passar(1)
-    store.appendMessage({
-      id: 'resposta',
-      channelId: 'tevo',
-      from: O_GESTOR,
-      text: 'pode',
-      createdAt: new Date().toISOString(),
-    })
-    gestor.escrever('e o caixa?')
-    await expect.poll(respostas).toEqual([chame('Tevo'), chame('Sula')])
-    expect(whatsapp.enviadas(gestor.chatId).map(({ slot }) => slot)).toEqual([1, 1])
-  })
-
-  test('cada motivo novo para o silêncio é dito na hora, e o mesmo não se repete', async () => {
-    contratar('tevo', [0], false)
-    store.setStatus('ziva', 'trabalhando')
-    const gestor = whatsapp.contato(GESTOR)
-    for (const texto of ['e o caixa?', 'Bom dia, Tevo!', 'e o caixa?', 'Oi Sula']) gestor.escrever(texto)
-    await expect
-      .poll(respostas)
-      .toEqual([
-        expect.stringContaining('comece a mensagem com o nome dela: "Ziva'),
-        expect.stringContaining('Você chamou Tevo no WhatsApp, mas ela estava com'),
-        expect.stringContaining('Você chamou Sula no WhatsApp, mas ela não estava contratada'),
-      ])
-  })
-
-  test('quem experimenta o próprio menu lê que ele só responde aos clientes, mesmo logo depois de um "oi"', async () => {
+  test('sem nome, em pedaços, ele é perguntado uma vez, e o que escreveu vai inteiro a quem disser, também depois de reabrir', async () => {
+    contratar('tevo')
     ligarMenu(0)
-    store.setStatus('ziva', 'trabalhando')
     const gestor = whatsapp.contato(GESTOR)
-    for (const texto of ['oi', 'Menu']) gestor.escrever(texto)
+    for (const texto of ['Bom dia', 'fecha o caixa', 'às 18h']) gestor.escrever(texto)
     await expect
-      .poll(respostas)
+      .poll(respostas, { timeout: 10_000 })
       .toEqual([
-        expect.stringMatching(/^Para falar com a Ziva/),
-        expect.stringMatching(/^O menu só responde aos clientes.* comece a mensagem com o nome dela/),
+        expect.stringMatching(/só com o nome dela \("Ziva" ou "Tevo"\).*O menu só responde aos clientes/),
       ])
+    expect([relatorio('ziva'), noCanal('ziva'), noCanal('tevo')]).toEqual([[], [], []])
+
+    store.state.celularDoGestor = celularDoDisco(JSON.parse(JSON.stringify(store.state.celularDoGestor)))
+    passar(44)
+    gestor.escrever('tevo')
+    await expect.poll(() => noCanal('tevo')).toEqual(['0: Bom dia', '0: fecha o caixa', '0: às 18h'])
+    expect(noCanal('ziva')).toEqual([])
+  })
+
+  test('quem falou com ele depois da última mensagem dele recebe a próxima; entre duas, ele diz qual', async () => {
+    contratar('tevo')
+    const gestor = whatsapp.contato(GESTOR)
+    store.contarFalaAoGestor({ delas: ['tevo'] })
+    gestor.escrever('pode ser')
+    await expect.poll(() => noCanal('tevo')).toEqual(['0: pode ser'])
+    store.lembrarConversaDoGestor('tevo')
+    store.contarFalaAoGestor({ delas: ['ziva'] })
+    gestor.escrever('quanto deu?')
+    await expect
+      .poll(respostas, { timeout: 10_000 })
+      .toContainEqual(expect.stringContaining('"Ziva" ou "Tevo"'))
+
+    // Chamando outra por um assunto novo, o de antes não vai junto, e ele lê isso.
+    gestor.escrever('Ziva, bom dia')
+    await expect.poll(() => noCanal('ziva')).toEqual(['0: Ziva, bom dia'])
+    await expect
+      .poll(respostas, { timeout: 10_000 })
+      .toContainEqual(expect.stringContaining('não foi para nenhuma Obrela'))
+    expect(noCanal('tevo')).toEqual(['0: pode ser'])
   })
 
   test('áudio, documento e texto entram no canal dela em ordem, cada um com a sua marca', async () => {

@@ -1,6 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import { retratoDoConteudo } from '#main/base/retrato'
+import { pedirDecisoes } from '#main/decisoes/pedir'
 import { getRuntime, largarTudo, levarRuntimeParaOutroId } from '#main/equipe/runtimes'
 import {
   largarPedidosDeToken,
@@ -13,6 +20,7 @@ import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { onWahaMessage } from './chegada'
+import { largarOQueEsperaAVez } from './limpezas'
 
 const GESTOR = '5541999998888@c.us'
 const ORDEM = { acao: 'ordem', resumo: 'Nunca dê desconto.' } as const
@@ -215,11 +223,104 @@ test('pedir de novo não dá tentativas sem fim: os erros somam entre as pergunt
   }
   expect(await pedir()).toBe('recusado')
   expect(avisos().at(-1)).toContain('suspensas')
-  expect(JSON.stringify(await noCelular(17))).toContain('até uma hora')
+  expect(JSON.stringify(await noCelular(22))).toContain('até uma hora')
 
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000)
   const depois = pedir()
-  await noCelular(18)
+  await noCelular(23)
   escrever(await celular.codigo())
   expect(await depois).toBe('aprovado')
+})
+
+describe('o que espera por ele e pede o código', () => {
+  const CLIENTE = '5541988880001@c.us'
+  const esperar = (...oQue: PedidoDeDecisao['oQue'][]) => {
+    const para = { chatId: CLIENTE, slot: 0 }
+    const pedidos = oQue.map((um) => (um.tipo === 'ordem' ? { oQue: um } : { oQue: um, para }))
+    pedirDecisoes(getRuntime('ziva'), pedidos, { trava: undefined, longe: true })
+  }
+  const lida = async (qual: number) => (await noCelular(qual))[qual - 1]?.texto
+  const ordens = () => store.getAnt('ziva')?.instrucoes ?? ''
+  const recebeu = () =>
+    conta.servico.whatsapp.enviadas(CLIENTE).map(({ texto, arquivo }) => arquivo?.nome ?? texto)
+
+  beforeEach(() => {
+    // O que outro teste deixou por dizer.
+    largarOQueEsperaAVez()
+    store.setHired('ziva', true)
+    store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true, responder: true }] })
+  })
+
+  test('"todas" manda os textos, e cada arquivo ou ordem espera o seu código', async () => {
+    const caminho = join(tmpdir(), `orcamento-${process.pid}.txt`)
+    writeFileSync(caminho, 'R$ 80')
+    const arquivo = {
+      tipo: 'arquivo',
+      caminho,
+      nome: 'orcamento.txt',
+      retrato: retratoDoConteudo(Buffer.from('R$ 80')),
+    } as const
+    esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' }, arquivo, { tipo: 'texto', texto: 'Já vai!' })
+    expect(await lida(1)).toMatch(
+      /1\. Ziva quer gravar.*> Abra aos domingos\..*2\. .*> orcamento\.txt.*3\. .*> Já vai!/s,
+    )
+    escrever('todas')
+    expect(await lida(2)).toMatch(/^3: Saiu às .*\nAinda à espera: 2\.$/)
+    expect(await lida(3)).toContain('«Abra aos domingos.»')
+    escrever(await celular.codigo())
+    expect(await lida(4)).toMatch(/^1: Gravada às/)
+    expect(ordens()).toContain('Abra aos domingos.')
+    expect(await lida(5)).toContain('2. Ziva quer mandar um arquivo')
+    expect(recebeu()).toEqual(['Já vai!'])
+
+    escrever('2')
+    expect(await lida(6)).toContain('Arquivo: «orcamento.txt»')
+    escrever('pode')
+    expect(JSON.stringify((await noCelular(8)).slice(6))).toMatch(
+      /Não era o código.*2\. Ziva quer mandar um arquivo/,
+    )
+    expect(recebeu()).toEqual(['Já vai!'])
+    escrever('2')
+    await noCelular(9)
+    escrever(await celular.codigo())
+    expect(await lida(10)).toMatch(/^2: Saiu às/)
+    expect(recebeu()).toEqual(['Já vai!', 'orcamento.txt'])
+    rmSync(caminho)
+  })
+
+  test('sem o autenticador, só a tela os solta, e a pergunta diz isso', async () => {
+    desligarToken(celular.recuperacao[0] ?? '')
+    esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' })
+    expect(await lida(1)).toContain('você só aceita no Obreleiro, no computador')
+    escrever('1')
+    expect(await lida(2)).toContain('isto você só aceita no Obreleiro, no computador')
+    expect(ordens()).not.toContain('domingos')
+  })
+
+  test('"quantas caixas?" "1": o número que podia ser para uma Obrela vai a ela quando ele diz o nome', async () => {
+    esperar({ tipo: 'texto', texto: 'Já vai!' })
+    await lida(1)
+    store.contarFalaAoGestor({ delas: ['ziva'] })
+    escrever('1')
+    expect(await lida(2)).toMatch(/> Já vai!.*Responda só com o nome dela \("Ziva"\)/s)
+    escrever('ziva')
+    await expect
+      .poll(() => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : [])))
+      .toEqual(['1'])
+    expect(recebeu()).toEqual([])
+  })
+
+  test('do que só está na tela, o número não solta nada, e ele lê onde está', async () => {
+    const trava = { motivo: 'a agenda', sistema: true, sistemaAlemDeArquivo: true } as Ferrolho
+    const para = { chatId: CLIENTE, slot: 0 }
+    const oQue = { tipo: 'texto', texto: 'O saldo é R$ 80.' } as const
+    pedirDecisoes(getRuntime('ziva'), [{ oQue, para }], { trava, longe: true })
+    expect(await lida(1)).toMatch(/^Ziva escreveu uma mensagem.*O texto está no Obreleiro, no computador\.$/)
+    escrever('1')
+    expect(await lida(2)).toContain('1: está no Obreleiro, no computador.')
+    expect([recebeu(), JSON.stringify(await noCelular(2))]).toEqual([
+      [],
+      expect.not.stringContaining('saldo'),
+    ])
+  })
 })

@@ -105,8 +105,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   recado: null,
   'menu-guiado': null,
   'do-gestor': null,
+  'respondeu-ao-aplicativo': null,
   'gestor-sem-obrela': {
-    dizer: () => 'Uma Obrela só responde a você quando a mensagem começa pelo nome dela.',
+    dizer: () => 'Perguntei no seu celular para qual Obrela é esta mensagem.',
     semEspera: true,
   },
   'gestor-chamou-quem-nao-responde': null,

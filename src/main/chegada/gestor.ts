@@ -1,12 +1,17 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { getRuntime } from '#main/equipe/runtimes'
+import { semEsperar } from '#main/base/sem-esperar'
+import { deixarParaVoltar, perguntarDeNovo } from '#main/decisoes/no-celular'
+import { oQueEleResponde, responderDoCelular, segurarNoCelular } from '#main/decisoes/resposta-do-celular'
+import { colonia, getRuntime } from '#main/equipe/runtimes'
+import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { apelidadasComONomeDela } from '#shared/chamada'
-import type { Ant } from '#shared/obrelas'
+import { normalizarParaComparar } from '#shared/comparar'
+import { type Ant, nomesDaObrela } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
 import {
   atendePeloOutroNome,
@@ -16,18 +21,22 @@ import {
   chamouQuemNaoPode,
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
+import { vigiarLimpeza } from './limpezas'
 import type { Recebida } from './recebida'
-import { responderPeloAplicativo } from './resposta-ao-gestor'
-
-type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
+import {
+  largarGuardadas,
+  mostrarDeNovo,
+  perguntarDeQuemE,
+  responderPeloAplicativo,
+} from './resposta-ao-gestor'
 
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
   if (!ehDele(chegou)) return undefined
-  const quem = obrelaQueRespondeOGestor(chegou)
-  if (typeof quem === 'string') return quem
-  acionar(quem, chegou)
-  return 'do-gestor'
+  const respondendoA = segurarNoCelular()
+  if (respondeuAoAplicativo(chegou)) return 'respondeu-ao-aplicativo'
+  deixarParaVoltar()
+  return levarAQuemEleFala(chegou, respondendoA)
 }
 
 /** De novo: o cadastro pode ter mudado enquanto a mensagem esperava a transcrição. */
@@ -40,22 +49,74 @@ function ehDele({ chatId }: Recebida): boolean {
   }
 }
 
-function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | PorQueParou {
-  const quem = store.quemOGestorChamou(recebida.texto)
-  const { obrelaId, nome, porque } = quem
-  if (porque === 'nao-contratada') return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(nome))
-  if (quem.porque === 'apelido-repetido')
-    return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(nome, quem.nomes))
-  const ant = store.getAnt(obrelaId)
-  if (!ant?.hired) {
-    responderPeloAplicativo(recebida)
-    return 'gestor-sem-obrela'
+function respondeuAoAplicativo(recebida: Recebida): boolean {
+  // Uma transcrição erra, e a que chegou atrasada responde ao que ele lia antes.
+  const resposta = recebida.tipo || recebida.escritaEm ? undefined : oQueEleResponde(recebida.texto)
+  if (!resposta) return false
+  if (resposta.tipo === 'decidir') {
+    const { chatId, slot } = recebida
+    responderDoCelular({ chatId, slot, colonia }, resposta, getRuntime)
+    // Entre um número e um nome, ele escolheu o número.
+    largarGuardadas(recebida, ({ ouNumero }) => !ouNumero)
+    return true
   }
-  const falta = oQueFaltaNoWhatsApp(ant)
-  if (falta)
-    return ninguem(recebida, ant.id, lembrandoOApelido(chamouQuemNaoPode(nome, falta), ant, recebida))
-  return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
+  if (resposta.tipo === 'mostrar' && resposta.talvezParaEla) guardar(recebida, true)
+  mostrarDeNovo(recebida, resposta)
+  return true
 }
+
+function levarAQuemEleFala(recebida: Recebida, respondendoA: string | undefined): PorQueParou {
+  const quem = store.quemOGestorChamou(recebida.texto, respondendoA)
+  switch (quem.porque) {
+    case 'nao-contratada':
+      return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(quem.nome))
+    case 'apelido-repetido':
+      return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(quem.nome, quem.nomes))
+    case 'nao-chamou':
+      guardar(recebida, store.celularDoGestor().perguntados.length > 0)
+      perguntarDeQuemE(recebida, quem.entre)
+      return 'gestor-sem-obrela'
+    case 'chamada':
+    case 'conversa-em-curso': {
+      const ant = store.getAnt(quem.obrelaId)
+      if (!ant) return 'gestor-sem-obrela'
+      const falta = oQueFaltaNoWhatsApp(ant)
+      if (falta)
+        return ninguem(
+          recebida,
+          ant.id,
+          lembrandoOApelido(chamouQuemNaoPode(quem.nome, falta), ant, recebida),
+        )
+      const guardadas = soDisseONome(recebida, ant) ? store.guardadasDoGestor() : []
+      if (guardadas.length > 0) store.largarGuardadas()
+      else largarGuardadas(recebida)
+      const mensagens = guardadas.length > 0 ? guardadas.map(comoChegou) : [daRecebida(recebida, quem.porque)]
+      for (const mensagem of mensagens) acionar(ant, mensagem, recebida)
+      return 'do-gestor'
+    }
+  }
+}
+
+const soDisseONome = ({ texto }: Recebida, ant: Ant): boolean =>
+  nomesDaObrela(ant).map(normalizarParaComparar).includes(normalizarParaComparar(texto))
+
+const daRecebida = (recebida: Recebida, comoChegou: MensagemDoGestor['comoChegou']): MensagemDoGestor => ({
+  ...recebida,
+  comoChegou,
+  nomeDaMidia: recebida.evento.midiaNome,
+})
+
+/** Até ele dizer o nome dela. `ouNumero`: ele também pode responder à pergunta do aplicativo. */
+function guardar({ evento, foiLimpa: _, ...recebida }: Recebida, ouNumero: boolean): void {
+  store.guardarDoGestor({ ...recebida, nomeDaMidia: evento.midiaNome, ouNumero })
+}
+
+/** Os campos são os de `guardar`. */
+const comoChegou = (guardada: MensagemGuardada): MensagemDoGestor => ({
+  ...(guardada as MensagemGuardada & Pick<MensagemDoGestor, 'tipo' | 'nomeDaMidia'>),
+  comoChegou: 'conversa-em-curso',
+  foiLimpa: vigiarLimpeza(guardada.slot),
+})
 
 /** Ele pode ter chamado esta pensando em outra, a que deu o mesmo nome. */
 function lembrandoOApelido(motivo: string, chamada: Ant, { texto }: Recebida): string {
@@ -70,13 +131,14 @@ function ninguem(recebida: Recebida, obrelaId: string, motivo: string): PorQuePa
   return 'gestor-chamou-quem-nao-responde'
 }
 
-function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {
+function acionar(ant: Ant, mensagem: MensagemDoGestor, recebida: Recebida): void {
   try {
-    const mensagem = { ...recebida, comoChegou, nomeDaMidia: recebida.evento.midiaNome }
-    if (atenderOGestor(getRuntime(ant.id), mensagem)) store.lembrarConversaDoGestor(ant.id)
+    const runtime = getRuntime(ant.id)
+    if (atenderOGestor(runtime, mensagem)) store.lembrarConversaDoGestor(ant.id)
     else {
       avisarQueElaEstaParada(ant)
       responderPeloAplicativo(recebida, lembrandoOApelido(paradaParaOGestor(ant), ant, recebida))
+      semEsperar(perguntarDeNovo(runtime), '[decisoes] a pergunta não voltou ao celular dele:')
     }
   } catch (erro) {
     console.error('[gestor] falha ao atender a mensagem do gestor:', ant.id, erro)

@@ -1,43 +1,98 @@
-import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semEsperar } from '#main/base/sem-esperar'
-import { palavrasDe } from '#main/base/texto'
+import { enumerar } from '#main/base/texto'
+import { asQueEsperam, entreOsNumeros, NO_COMPUTADOR, perguntar } from '#main/decisoes/no-celular'
+import type { RespostaDoCelular } from '#main/decisoes/resposta-do-celular'
+import { colonia } from '#main/equipe/runtimes'
+import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { comoChamar } from '#shared/chamada'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
+import type { Ant } from '#shared/obrelas'
+import { ACESSOS, TELAS } from '#shared/telas'
 import { oQueFaltaNoWhatsApp } from './acesso'
 import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import type { Recebida } from './recebida'
 
-const NAO_RESPONDI = '[gestor] não consegui dizer a ele, no WhatsApp, por que ninguém respondeu:'
+const NAO_RESPONDI = '[gestor] não consegui responder a ele, no WhatsApp, o que houve com a mensagem:'
+const O_MENU_NAO_RESPONDE =
+  'O menu só responde aos clientes, e este número é o seu: para experimentar, escreva de outro.'
+const NINGUEM_PODE = `Nenhuma Obrela pode responder a você por aqui: em ${TELAS.equipe}, uma delas precisa de "${ACESSOS.ler}" e "${ACESSOS.responder}" marcados.`
+const NAO_FOI_PARA_NINGUEM =
+  'O que você tinha escrito antes, sem dizer o nome, não foi para nenhuma Obrela. Se ainda precisar, mande de novo.'
 
-const deVezEmQuando = avisoEspacado()
+const ESPERA_DO_RESTO_MS = 3_000
+const porDizer = new Map<string, NodeJS.Timeout>()
 
-/** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. Sem motivo, faltou chamar alguém. */
-export function responderPeloAplicativo(recebida: Recebida, motivo?: string): void {
-  const texto = motivo ?? [oMenuNaoResponde(recebida), quemChamar()].filter(Boolean).join(' ')
-  if (texto)
-    deVezEmQuando(() => semEsperar(avisarQuemEscreveu(recebida, texto, NAO_RESPONDI), NAO_RESPONDI), texto)
+/** Quem escreve em pedaços lê cada resposta uma vez só, depois do último. */
+function depoisDoResto({ foiLimpa }: Recebida, oQue: string, dizer: () => Promise<unknown>): void {
+  clearTimeout(porDizer.get(oQue))
+  const relogio = setTimeout(() => {
+    porDizer.delete(oQue)
+    if (!foiLimpa()) semEsperar(dizer(), NAO_RESPONDI)
+  }, ESPERA_DO_RESTO_MS)
+  porDizer.set(oQue, relogio)
 }
 
-/** Ele experimenta o menu que montou, e do próprio número não o vê. */
-const oMenuNaoResponde = ({ texto, slot }: Recebida): string | undefined =>
-  palavrasDe(texto).includes('menu') && roteiroDoNumero(store.getConfigAtendimento(), slot).ativo
-    ? 'O menu só responde aos clientes, e este número é o seu: para experimentar, escreva de outro.'
-    : undefined
-
-function quemChamar(): string | undefined {
-  const ant = quemEleDeveChamar()
-  if (!ant) return undefined
-  return trabalha(ant)
-    ? `Para falar com a ${nomeDaObrela(ant)} por aqui, comece a mensagem com o nome dela: "${comoChamar(ant, store.listAnts())}, …".`
-    : paradaParaOGestor(ant)
+/** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. */
+export function responderPeloAplicativo(recebida: Recebida, texto: string): void {
+  depoisDoResto(recebida, texto, () => avisarQuemEscreveu(recebida, texto, NAO_RESPONDI))
 }
 
-function quemEleDeveChamar(): Ant | undefined {
-  const podem = store.listAnts().filter((ant) => ant.hired && !oQueFaltaNoWhatsApp(ant))
-  return podem.find(trabalha) ?? podem[0]
+/** A mensagem já está guardada, e vai a quem ele disser. Se a pergunta do aplicativo era a última, ela vai junto. */
+export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): void {
+  depoisDoResto(recebida, 'de quem é', () => {
+    const { perguntados } = store.celularDoGestor()
+    const abertas = asQueEsperam().filter(entreOsNumeros(perguntados))
+    const oMenu = roteiroDoNumero(store.getConfigAtendimento(), recebida.slot).ativo && O_MENU_NAO_RESPONDE
+    const pergunta = [deQuemE(entre, abertas.length > 0), entre.length === 0 && oMenu]
+      .filter(Boolean)
+      .join(' ')
+    return abertas.length > 0
+      ? perguntar({ ...recebida, colonia }, abertas, pergunta)
+      : avisarQuemEscreveu(recebida, pergunta, NAO_RESPONDI)
+  })
 }
 
-const trabalha = ({ status }: Ant): boolean => status === 'trabalhando'
+/** O número que ele escreveu é de algo que ele precisa ler de novo, ou que já foi decidido. */
+export function mostrarDeNovo(
+  recebida: Recebida,
+  resposta: Exclude<RespostaDoCelular, { tipo: 'decidir' }>,
+): void {
+  if (resposta.tipo === 'ja-foi') {
+    responderPeloAplicativo(recebida, `${enumerar(resposta.numeros.map(String))}: já não espera por você.`)
+    return
+  }
+  const { quais, talvezParaEla } = resposta
+  const quem = store.quemOGestorChamou(recebida.texto)
+  const dela = store.getAnt(quem.obrelaId)
+  const entre = quem.porque === 'nao-chamou' ? quem.entre : dela ? [dela] : []
+  const fim = talvezParaEla ? deQuemE(entre, true) : undefined
+  if (quais.some(({ decisao }) => decisao.noCelular))
+    semEsperar(perguntar({ ...recebida, colonia }, quais, fim), NAO_RESPONDI)
+  else {
+    const numeros = enumerar(quais.map(({ decisao }) => String(decisao.numero)))
+    responderPeloAplicativo(recebida, [`${numeros}: está ${NO_COMPUTADOR}.`, fim].filter(Boolean).join(' '))
+  }
+}
+
+/** Ele seguiu sem dizer de quem era: entregue depois, a mensagem responderia a outra coisa. */
+export function largarGuardadas(
+  recebida: Recebida,
+  contaCom: (guardada: MensagemGuardada) => boolean = () => true,
+): void {
+  const contava = store.guardadasDoGestor().some(contaCom)
+  store.largarGuardadas()
+  if (contava) responderPeloAplicativo(recebida, NAO_FOI_PARA_NINGUEM)
+}
+
+function deQuemE(entre: readonly Ant[], comNumeros: boolean): string {
+  const equipe = store.listAnts()
+  const podem = entre.length > 0 ? entre : equipe.filter((ant) => ant.hired && !oQueFaltaNoWhatsApp(ant))
+  const nomes = podem.map((ant) => `"${comoChamar(ant, equipe)}"`).join(' ou ')
+  if (!nomes) return NINGUEM_PODE
+  const pergunta = comNumeros
+    ? 'Ou a sua mensagem era para uma Obrela?'
+    : 'Para qual Obrela é a sua mensagem?'
+  return `${pergunta} Responda só com o nome dela (${nomes}), em até ${MINUTOS_DA_CONVERSA_DO_GESTOR} minutos, e eu a entrego.`
+}

@@ -1,20 +1,13 @@
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import { daColega, doContato, NA_TELA, QUEM_CHAMA } from '#apoio/servidos'
 import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
-import { arquivoDaOrdem, comoCitarNaOrdem } from '#main/agents/guarda/lista-dos-clientes'
 import { contexto } from '#main/agents/memoria/contexto'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
-import { textoComDocumento } from '#main/gestor/mandou/marcadores'
-import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
-import { publicarMensagem } from '#main/tela/mensagens'
-import { O_GESTOR } from '#shared/mensagens'
 
 const computador = computadorDeTeste()
 
@@ -160,59 +153,10 @@ test('uma ordem entra uma vez, e nunca muda o que o gestor escreveu', () => {
     '- Avise a Rita',
     'Atenda com calma.\n- Feche às 18h!\n- Feche às 19h',
   ])
-  const paraQuem = (ordem: string) => paraQuemVale('ziva', store.listAnts(), ordem)
-  expect(paraQuem('Sábado fecha às 13h')).toMatch(/só para Ziva.*escreva-a em Minha Empresa\.$/)
-  expect(paraQuem('Use os preços de pecas.csv')).toMatch(
-    /só para Ziva.*anexe o arquivo na conversa dessa outra/,
-  )
+  const paraQuem = () => paraQuemVale('ziva', store.listAnts())
+  expect(paraQuem()).toMatch(/só para Ziva.*escreva-a em Minha Empresa\.$/)
   store.setHired('tevo', false)
-  expect(paraQuem('Feche às 19h')).toBe('Ela vale a partir de agora e está em Minha Equipe.')
-})
-
-function anexar(nome: string): void {
-  const caminho = join(computador.raiz, `1700000000000-${nome}`)
-  writeFileSync(caminho, '')
-  publicarMensagem(novaMensagem({ channelId: 'ziva', from: O_GESTOR, text: '', anexos: [caminho] }))
-}
-
-test('a ordem que não a levaria ao arquivo dele volta a ela, antes de ele dizer que sim', () => {
-  anexar('Cardapio Natal Pet 2026 - VALORES (corrigido).csv')
-  anexar('Custos da tabela de banho.csv')
-  const chegada = { documento: 1, digitada: true }
-  const text = textoComDocumento('usa essa agora', 1, 'TABELA JANEIRO - banho e tosa.csv')
-  publicarMensagem(novaMensagem({ channelId: 'ziva', from: O_GESTOR, text, chegada }))
-
-  const dizer = (ordem: string) => comoCitarNaOrdem('ziva', ordem)
-  const peloCardapio = dizer('Quem perguntar dos kits, responda pelo cardápio de natal.')
-  expect(peloCardapio).toContain('"está em Cardapio Natal Pet 2026 - VALORES (corrigido).csv"')
-  for (const nome of ['na tabela', 'na tabela de janeiro', 'em "TABELA JANEIRO - banho e tosa.csv"'])
-    expect(dizer(`Os preços estão ${nome}.`)).toMatch(
-      /"TABELA JANEIRO.*pelo WhatsApp.*copiado na própria ordem/,
-    )
-  for (const outra of [
-    'Os preços estão em Cardapio Natal Pet 2026 - VALORES (corrigido).csv',
-    'Banho e tosa, só com hora marcada.',
-    'Nunca conte os custos da tabela de banho.',
-  ])
-    expect(dizer(outra)).toBe('')
-  store.setInstrucoes('ziva', 'Os kits estão em Cardapio Natal Pet 2026 - VALORES (corrigido).csv')
-  expect(dizer('Desconto, só nos kits de natal do cardápio.')).toBe('')
-})
-
-test('quem grava uma ordem que cita um arquivo diz qual achou, ou que nome escrever', () => {
-  const dizer = (ordem: string) => arquivoDaOrdem('ziva', ordem)
-  const ordem = 'Os preços estão no Cardápio'
-  expect(dizer(ordem)).toMatch(/^Não achei.*Anexe-o/)
-  anexar('Tabela nova.csv')
-  expect(dizer(ordem)).toMatch(/^Não achei.*“os preços estão em Tabela nova\.csv”/)
-  anexar('Cardápio 2026.csv')
-  expect(dizer(ordem)).toBe('Para responder aos clientes, ela vai ler "Cardápio 2026.csv".')
-  for (const outra of [
-    'Feche às 18h',
-    'Alguns clientes estão na lista de espera',
-    'Não conte o que está na planilha',
-  ])
-    expect(dizer(outra)).toBe('')
+  expect(paraQuem()).toBe('Ela vale a partir de agora e está em Minha Equipe.')
 })
 
 test('o recado fica no canal dela e fora da memória', () => {

@@ -7,14 +7,17 @@ import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
-import { decidir } from '#main/decisoes/decidir'
+import { decidir, mensagemCom } from '#main/decisoes/decidir'
+import { mudarDecisao } from '#main/decisoes/mostrar'
 import {
   aQueEleAcabouDeLer,
   esperarDeNovo,
+  leuHaPouco,
   responderDaquiAPouco,
   respostaInteira,
 } from '#main/decisoes/por-escrito'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
+import { usarComClientes } from '#main/entregas/anexos-dos-clientes'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { sincronizarExpediente } from '#main/equipe/expediente'
@@ -28,15 +31,19 @@ import type { Atendentes } from '#shared/canais'
 import { obrelaChamada } from '#shared/chamada'
 import type { CanalDeGrupo, ParaQuem } from '#shared/chat'
 import { normalizarParaComparar } from '#shared/comparar'
-import type { RespostaDaDecisao } from '#shared/decisoes'
+import { aindaEspera, type RespostaDaDecisao } from '#shared/decisoes'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
+import { temRascunho } from './rascunho'
 
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
   'chat:anexar': salvarAnexos,
   'chat:history': (canal, onde) => trecho(store.listMessages(canal), onde),
-  'chat:marcadas': (canal) => store.listMessages(canal).filter(({ favorite, pinned }) => favorite || pinned),
+  'chat:marcadas': (canal) =>
+    store
+      .listMessages(canal)
+      .filter(({ favorite, pinned, decisao }) => favorite || pinned || aindaEspera(decisao)),
   'chat:delete': apagarMensagem,
   'chat:favorite': (id) => store.toggleMessageFlag(id, 'favorite'),
   'chat:pin': (id) => store.toggleMessageFlag(id, 'pinned'),
@@ -48,10 +55,17 @@ export const canaisDaConversa = {
   'chat:senhaPedida': (canal) => store.sigiloDoCanal(canal),
   'chat:enviarSenha': enviarSenha,
   'decisoes:responder': responderDecisao,
+  'decisoes:esperar': (id) => esperarDeNovo(mensagemCom(id)?.channelId ?? ''),
+  'decisoes:aEspera': contarAEspera,
 } satisfies Atendentes
 
 /** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
-function enviarMensagem(canal: string, texto: string, anexos: string[] = []): HillMessage {
+function enviarMensagem(
+  canal: string,
+  texto: string,
+  anexos: string[] = [],
+  paraClientes: string[] = [],
+): HillMessage {
   const mascarada = entregarAColeta(canal, texto, anexos)
   if (mascarada) return mascarada
 
@@ -63,6 +77,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   esperarDeNovo(canal)
   const sim = anexos.length > 0 ? undefined : respostaInteira(texto)
   const respondida = sim === undefined ? undefined : aQueEleAcabouDeLer(canal)
+  const paraEla = comOQueNaoValeu(canal, texto)
   const mensagem = store.appendMessage(
     novaMensagem({
       channelId: canal,
@@ -71,19 +86,22 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
       anexos: anexos.length > 0 && anexos,
       // Relido sem o cartão, o "sim" responderia a outra coisa que ela disse.
       semMemoria: respondida !== undefined,
+      respondeA: respondida?.id,
     }),
   )
+  for (const anexo of paraClientes) usarComClientes(canal, anexo, true)
   if (respondida && sim !== undefined) {
-    responderDaquiAPouco(canal, respondida, sim, () =>
-      decidir(getRuntime(canal), respondida.id, { sim, menos: [] }),
-    )
+    responderDaquiAPouco(canal, [respondida], sim, async () => {
+      // O que ele ainda escreve pode ser a correção.
+      if (!temRascunho(canal)) await responderDecisao(respondida.id, { sim, menos: [] })
+    })
     return mensagem
   }
   // No primeiro minuto do horário, ela ainda não saberia que já é hora.
   sincronizarExpediente()
   const membros = membrosDoGrupo(canal)
   store.comecarPedido(mensagem.id)
-  const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, texto)
+  const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, paraEla)
   semEsperar(
     atendido.finally(() => store.terminarPedido(mensagem.id)),
     '[chat] falha inesperada no turno do gestor:',
@@ -91,15 +109,33 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   return mensagem
 }
 
+/** O "pode" que ele emendou antes de valer é o começo do que diz agora. */
+function comOQueNaoValeu(canal: string, texto: string): string {
+  const anterior = store.listMessages(canal).findLast(({ from, via }) => from.kind === 'gestor' && !via)
+  if (!anterior?.respondeA || !leuHaPouco(anterior)) return texto
+  return aindaEspera(mensagemCom(anterior.respondeA)?.decisao) ? `${anterior.text}\n${texto}` : texto
+}
+
+/** O id dela pode ter mudado desde que ele respondeu. */
 async function responderDecisao(id: string, resposta: RespostaDaDecisao): Promise<void> {
-  const { channelId } = store.listMessages().find((mensagem) => mensagem.id === id) ?? {}
+  const { channelId } = mensagemCom(id) ?? {}
   if (!channelId || !store.getAnt(channelId)) throw new Error('Isto já não está à espera.')
   await decidir(getRuntime(channelId), id, resposta)
+}
+
+/** Por canal, quantas coisas só ele decide. */
+function contarAEspera(): Record<string, number> {
+  const porCanal: Record<string, number> = {}
+  for (const { channelId, decisao } of store.listMessages())
+    if (aindaEspera(decisao)) porCanal[channelId] = (porCanal[channelId] ?? 0) + 1
+  return porCanal
 }
 
 /** A pergunta promete que ela sai do computador: sai também o que veio com ela. */
 async function apagarMensagem(id: string): Promise<true> {
   const { channelId, anexos = [], chegada } = store.listMessages().find((uma) => uma.id === id) ?? {}
+  // O que esperava nela não sai mais, nem se o resto demorar.
+  mudarDecisao(id, undefined, 'Você apagou isto.')
   // Antes dela: se o disco não soltar um deles, ele ainda tem o que apagar de novo.
   await apagarAnexos(anexos)
   store.deleteMessage(id)

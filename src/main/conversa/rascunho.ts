@@ -10,7 +10,9 @@ const arquivo = () => arquivoDoCliente('rascunho.json')
 
 const ESCRITO = z.object({
   texto,
-  anexos: listaDeValidos(z.object({ nome: z.string(), caminho: z.string() })),
+  anexos: listaDeValidos(
+    z.object({ nome: z.string(), caminho: z.string(), paraClientes: talvez(z.boolean()) }),
+  ),
 } satisfies FormasDe<Escrito>)
 
 const RASCUNHO = z.object({
@@ -22,6 +24,12 @@ export const canaisDoRascunho = {
   'chat:rascunho': lerRascunho,
   'chat:guardarRascunho': guardarRascunho,
 } satisfies Atendentes
+
+/** O que ele ainda escreve ali, ou já anexou. */
+export function temRascunho(canal: string): boolean {
+  const { texto, anexos } = lerRascunho().escritos[canal] ?? { texto: '', anexos: [] }
+  return texto.trim() !== '' || anexos.length > 0
+}
 
 function lerRascunho(): RascunhoDaConversa {
   const lido = lerArquivo(arquivo())

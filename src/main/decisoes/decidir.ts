@@ -7,6 +7,7 @@ import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
 import { irAoDisco } from '#main/caminhos/disco'
+import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
@@ -78,7 +79,13 @@ function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: s
     ordem === false
       ? 'Você não quis gravar esta ordem.'
       : colonia.salvarOrdem(ant.id, ordem) === 'gravada'
-        ? `Gravada às ${horaDe(new Date())}. ${paraQuemVale(ant.id, store.listAnts(), ordem)}`
+        ? [
+            `Gravada às ${horaDe(new Date())}.`,
+            paraQuemVale(ant.id, store.listAnts()),
+            arquivoDaOrdem(ant.id, ordem),
+          ]
+            .filter(Boolean)
+            .join(' ')
         : 'Ela já tinha essa ordem, e nada mudou.'
   mudarDecisao(id, { ...semResposta(decisao), desfecho })
   return desfecho
@@ -101,45 +108,59 @@ function deixarDeFora(id: string, sai: (destino: DestinoDaDecisao) => boolean): 
 }
 
 async function mandarAosOutros(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
+  const conteudo = oQue.tipo === 'arquivo' ? await lerComoEleViu(id, oQue) : undefined
   const { decisao } = mensagemCom(id) ?? {}
+  if (typeof conteudo === 'string')
+    return mudarDestinos(id, (um) => (um.estado ? um : { ...um, falha: conteudo }))
   for (const destino of decisao ? quemEspera(decisao) : []) {
+    // Apagado, ou sem validade, no meio de muitos: aos que faltam ele já não vai.
+    if (!aindaEspera(mensagemCom(id)?.decisao)) return
     const este = ({ para, slot }: DestinoDaDecisao) => para === destino.para && slot === destino.slot
     const ficou = (como: ComoFicou) =>
       mudarDestinos(id, (um) => (este(um) ? { ...semEstado(um), ...como } : um))
     ficou({ estado: 'saindo' })
     // No disco antes de sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece.
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
-    ficou(await mandar(runtime, oQue, destino))
+    const como = comoFicou(await sair(runtime, destino, oQue, conteudo))
+    ficou(como)
+    if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)
   }
 }
 
-async function mandar(runtime: AntRuntime, oQue: ParaMandar, destino: DestinoDaDecisao): Promise<ComoFicou> {
-  const { para, slot, nome } = destino
-  const saida = await sair(runtime, oQue, destino)
-  if (typeof saida === 'string') return { falha: saida }
-  if (saida.desfecho === 'nao-confirmado') return { estado: 'incerto' }
-  if (saida.desfecho !== 'enviado') return { falha: porQueNaoSaiu(saida) }
+function comoFicou(saida: Saida): ComoFicou {
+  if (saida.desfecho === 'enviado') return { estado: 'saiu' }
+  return saida.desfecho === 'nao-confirmado' ? { estado: 'incerto' } : { falha: porQueNaoSaiu(saida) }
+}
+
+function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome }: DestinoDaDecisao): void {
   resolverPerguntasSobre(para)
   lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
   runtime.colonia.contarRespostaNoFeed?.({ chatId: para, slot }, runtime.ant)
   runtime.log('whatsapp-enviado', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
-  return { estado: 'saiu' }
 }
 
 const O_QUE_SAIU: Record<ParaMandar['tipo'], string> = { texto: 'a mensagem', arquivo: 'o arquivo' }
 
-async function sair(
+function sair(
   { colonia }: AntRuntime,
-  oQue: ParaMandar,
   { para, slot }: DestinoDaDecisao,
-): Promise<Saida | string> {
+  oQue: ParaMandar,
+  conteudo: Buffer = Buffer.alloc(0),
+): Promise<Saida> {
   const envio = { de: 'aplicativo', para, slot, colonia } as const
   if (oQue.tipo === 'texto') return enviarTexto(envio, oQue.texto)
-  const { caminho, nome, legenda, retrato } = oQue
-  const lido = await irAoDisco(caminho, () => readFile(caminho))
+  return enviarArquivo(envio, { nome: oQue.nome, conteudo, legenda: oQue.legenda })
+}
+
+/** Responde a falha quando não dá. Do que mudou, ele passa a conferir o conteúdo de agora. */
+async function lerComoEleViu(id: string, oQue: ParaMandar & { tipo: 'arquivo' }): Promise<Buffer | string> {
+  const lido = await irAoDisco(oQue.caminho, () => readFile(oQue.caminho))
   if (!lido.ok) return NAO_ABRI_O_ARQUIVO
-  if (retratoDoConteudo(lido.valor) !== retrato) return O_ARQUIVO_MUDOU
-  return enviarArquivo(envio, { nome, conteudo: lido.valor, legenda })
+  const retrato = retratoDoConteudo(lido.valor)
+  if (retrato === oQue.retrato) return lido.valor
+  const { decisao } = mensagemCom(id) ?? {}
+  if (decisao) mudarDecisao(id, { ...decisao, oQue: { ...oQue, retrato } })
+  return O_ARQUIVO_MUDOU
 }
 
 const comoElaLembra = (oQue: ParaMandar): string =>
@@ -167,22 +188,17 @@ function oQueHouve({ destinos }: Decisao): string {
   return frases.filter(Boolean).join(' ')
 }
 
-/** Ao abrir: o que estava saindo quando o aplicativo fechou. O resto do cartão continua à espera. */
+/** Ao abrir, o que estava saindo quando o aplicativo fechou volta ao fim da conversa: só ele pode conferir. */
 export function contarOQueFicouSaindo(): void {
-  for (const { id, channelId, decisao } of store.listMessages()) {
-    const noMeio = decisao?.destinos.filter(({ estado }) => estado === 'saindo') ?? []
-    if (!decisao || noMeio.length === 0) continue
-    mudarDestinos(id, (um) => (noMeio.includes(um) ? { ...um, estado: 'incerto' } : um))
-    const faltam = enumerar(quemEspera(decisao).map(({ nome }) => nome))
-    concluir(id)
-    dizerNaConversa(channelId, ficouSaindo(enumerar(noMeio.map(({ nome }) => nome)), faltam))
+  for (const { id, channelId, decisao } of [...store.listMessages()]) {
+    if (!decisao?.destinos.some(({ estado }) => estado === 'saindo')) continue
+    const destinos = decisao.destinos.map((um) =>
+      um.estado === 'saindo' ? { ...um, estado: 'incerto' as const } : um,
+    )
+    mudarDecisao(id, undefined, 'O aplicativo fechou enquanto isto saía: veja mais abaixo.')
+    concluir(dizerNaConversa(channelId, FECHOU_NO_MEIO, { decisao: { ...decisao, destinos } }).id)
   }
 }
 
-const ficouSaindo = (noMeio: string, faltam: string): string =>
-  [
-    `O aplicativo fechou enquanto mandava o que você autorizou, e não sei se chegou a ${noMeio}: confira no celular da empresa antes de mandar de novo.`,
-    faltam && `Para ${faltam}, não saiu: continua à espera, mais acima.`,
-  ]
-    .filter(Boolean)
-    .join(' ')
+const FECHOU_NO_MEIO =
+  'O aplicativo fechou enquanto mandava isto, que você autorizou. Confira no celular da empresa a quem já chegou.'

@@ -6,6 +6,7 @@ import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import { semEsperar } from '#main/base/sem-esperar'
+import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { nomeDoGrupo } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
@@ -44,20 +45,22 @@ function mostrarDecisoes(
   pedidos: readonly PedidoDeDecisao[],
   livre: boolean,
 ): HillMessage[] {
-  const juntos = new Map<string, { oQue: OQueEspera; destinos: DestinoDaDecisao[] }>()
+  const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[] }>()
   for (const { oQue: pedido, para } of pedidos) {
     const oQue = comoEleLe(pedido)
-    const chave = JSON.stringify(oQue)
+    // Um número da empresa que sai leva só os cartões dele.
+    const chave = JSON.stringify([oQue, para?.slot])
     const um = juntos.get(chave) ?? { oQue, destinos: [] }
     juntos.set(chave, um)
-    if (para) um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime) })
+    if (para && um.destinos.every((destino) => destino.para !== para.chatId))
+      um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime) })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE) {
       dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
       return []
     }
-    largarAMesma(runtime.ant.id, chave)
+    largarAMesma(runtime.ant.id, { oQue, destinos })
     const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos, ...(livre && { livre }) }
     return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${O_QUE_E[oQue.tipo]}.`, {
       decisao,
@@ -67,7 +70,8 @@ function mostrarDecisoes(
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {
-  const limpar = (texto: string) => limparTextoDeTerceiro(texto).replace(/\n{3,}/g, '\n\n')
+  const limpar = (texto: string) =>
+    paraFormatoDoWhatsApp(limparTextoDeTerceiro(texto)).replace(/\n{3,}/g, '\n\n')
   switch (oQue.tipo) {
     case 'texto':
       return { ...oQue, texto: limpar(oQue.texto) }
@@ -78,11 +82,17 @@ function comoEleLe(oQue: OQueEspera): OQueEspera {
   }
 }
 
-/** Pedida de novo, ela fica no fim da conversa, e não duas vezes. */
-function largarAMesma(obrelaId: string, chave: string): void {
-  for (const { id, decisao } of store.listMessages(obrelaId))
-    if (aindaEspera(decisao) && JSON.stringify(decisao.oQue) === chave)
-      mudarDecisao(id, undefined, 'Ela pediu isto de novo: decida mais abaixo.')
+/** Pedida de novo, ela fica no fim da conversa, e não duas vezes; quem só estava na de antes continua nela. */
+function largarAMesma(obrelaId: string, { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>): void {
+  const chave = JSON.stringify(oQue)
+  for (const { id, decisao } of store.listMessages(obrelaId)) {
+    if (!aindaEspera(decisao) || JSON.stringify(decisao.oQue) !== chave) continue
+    const deNovo = ({ para, slot, estado }: DestinoDaDecisao) =>
+      !estado && destinos.some((um) => um.para === para && um.slot === slot)
+    const ficam = decisao.destinos.filter((um) => !deNovo(um))
+    if (ficam.some(({ estado }) => !estado)) mudarDecisao(id, { ...decisao, destinos: ficam })
+    else mudarDecisao(id, undefined, 'Ela pediu isto de novo: decida mais abaixo.')
+  }
 }
 
 const longaDemais = (dela: string): string =>

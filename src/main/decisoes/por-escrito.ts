@@ -1,4 +1,5 @@
 import { semEsperar } from '#main/base/sem-esperar'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { aindaEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
@@ -16,10 +17,12 @@ const RESPOSTAS = new Map<string, boolean>([
 
 /** Neste tempo as pessoas se corrigem: "pode", e logo depois "mas muda pra sábado". */
 export const SEGUNDOS_PARA_CORRIGIR = 8
+/** Ninguém lê em menos do que isto: o "sim" que já estava escrito responde a outra coisa. */
+const TEMPO_DE_LER_MS = 1_000
 /** Depois disto ele já não sabe de cor o que o "pode" solta. */
 const PRAZO_DA_LEITURA_MS = 60 * 60_000
 
-type DaquiAPouco = { id: string; relogio: NodeJS.Timeout }
+type DaquiAPouco = { ids: string[]; relogio: NodeJS.Timeout }
 
 /** Uma por lugar em que ele escreve: a conversa com uma Obrela, ou o celular. */
 const daquiAPouco = new Map<string, DaquiAPouco>()
@@ -32,31 +35,36 @@ export const respostaInteira = (dito: string): boolean | undefined =>
       .replace(/[.!]+$/, ''),
   )
 
-export const leuHaPouco = ({ createdAt }: HillMessage): boolean =>
-  Date.now() - Date.parse(createdAt) < PRAZO_DA_LEITURA_MS
+const haQuantosMs = ({ createdAt }: Pick<HillMessage, 'createdAt'>): number =>
+  Date.now() - Date.parse(createdAt)
+
+export const leuHaPouco = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
+  haQuantosMs(mensagem) < PRAZO_DA_LEITURA_MS
 
 /** Só quando uma coisa só espera por ele nesta conversa, e é a última que ele leu nela. */
 export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {
   const conversa = store.listMessages(canal)
   const [unica, outra] = conversa.filter(({ decisao }) => aindaEspera(decisao))
   const ultima = conversa.findLast(({ from, via }) => from.kind !== 'gestor' && !via)
-  return unica && !outra && unica === ultima && leuHaPouco(unica) ? unica : undefined
+  if (!unica || outra || unica !== ultima) return undefined
+  return leuHaPouco(unica) && haQuantosMs(unica) >= TEMPO_DE_LER_MS ? unica : undefined
 }
 
 /** Vale dali a uns segundos, se ele não escrever mais nada ali. */
 export function responderDaquiAPouco(
   onde: string,
-  { id, decisao }: HillMessage,
+  quais: readonly HillMessage[],
   sim: boolean,
   cumprir: () => Promise<unknown>,
 ): void {
-  if (!decisao) return
-  mudarDecisao(id, { ...decisao, respondida: sim ? 'sim' : 'nao' })
+  for (const { id, decisao } of quais)
+    if (decisao) mudarDecisao(id, { ...decisao, respondida: sim ? 'sim' : 'nao' })
   const relogio = setTimeout(() => {
-    daquiAPouco.delete(onde)
-    semEsperar(cumprir(), '[decisoes] não cumpri o que ele respondeu por escrito:')
+    // Antes de cumprir: o que falhar continua à espera, e ele lê isso no cartão.
+    esperarDeNovo(onde)
+    if (!aplicativoFechando()) semEsperar(cumprir(), '[decisoes] não cumpri o que ele respondeu por escrito:')
   }, SEGUNDOS_PARA_CORRIGIR * 1000)
-  daquiAPouco.set(onde, { id, relogio })
+  daquiAPouco.set(onde, { ids: quais.map(({ id }) => id), relogio })
 }
 
 /** Ele escreveu de novo no mesmo lugar: o que acabou de responder volta a esperar. */
@@ -65,8 +73,7 @@ export function esperarDeNovo(onde: string): void {
   if (!marcada) return
   clearTimeout(marcada.relogio)
   daquiAPouco.delete(onde)
-  const { decisao } = store.listMessages().find(({ id }) => id === marcada.id) ?? {}
-  if (!aindaEspera(decisao)) return
-  const { respondida: _, ...semResposta } = decisao
-  mudarDecisao(marcada.id, semResposta)
+  for (const { id, decisao } of store.listMessages())
+    if (marcada.ids.includes(id) && aindaEspera(decisao))
+      mudarDecisao(id, { ...decisao, respondida: 'desfeita' })
 }

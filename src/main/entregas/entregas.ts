@@ -106,9 +106,9 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
   const arquivo = ondeFicaAgora(caminho.trim())
-  const extensao = extensaoDe(arquivo)
-  if (!EXTENSOES_QUE_ABRIMOS.has(extensao)) return { ok: false, erro: tipoQueNaoAbrimos(extensao) }
-  if (!estaNaPasta(arquivo, pasta)) return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
+  if (!abreDaqui(arquivo)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(arquivo)) }
+  if (!estaNaPasta(arquivo, pasta) && !esperaPorEle(canal, caminho))
+    return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
   // Perguntado antes: o explorador do Windows não conta que falhou.
   if (await sumiu(arquivo)) return { ok: false, erro: arquivoQueSumiu(ultimaParte(arquivo)) }
   if (await abrirCaminho(arquivo)) return { ok: true }
@@ -117,6 +117,15 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
     erro: `O computador não abriu este arquivo. Use "${CONTROLES.abrirPasta}" e tente por lá; se o nome dele for muito longo, encurte-o antes.`,
   }
 }
+
+/** O que só ele manda pode estar em outra pasta, e ele precisa ver o que vai sair. */
+const esperaPorEle = (canal: string, caminho: string): boolean =>
+  store
+    .listMessages(canal)
+    .some(({ decisao }) => decisao?.oQue.tipo === 'arquivo' && decisao.oQue.caminho === caminho)
+
+/** Um programa, por exemplo, não. */
+export const abreDaqui = (arquivo: string): boolean => EXTENSOES_QUE_ABRIMOS.has(extensaoDe(arquivo))
 
 async function sumiu(arquivo: string): Promise<boolean> {
   const lido = await irAoDisco(arquivo, () => stat(arquivo))

@@ -4,6 +4,7 @@ import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { tirarDasCriadoras } from '#main/conexoes/registro/equipe'
 import { cancelarColeta } from '#main/conexoes/senha/coleta'
+import { conferirDecisoes } from '#main/decisoes/validade'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { apagarParticao } from '#main/navegador/janelas'
 import { store } from '#main/store/store'
@@ -42,6 +43,7 @@ export async function demitir(id: string): Promise<Ant[]> {
     .getConfigAtendimento()
     .roteiros.some(({ ativo, obrelaId }) => ativo && obrelaId === id)
   const demitida = store.dispensar(id, estaNoCatalogo)
+  conferirDecisoes()
   // Contratada de novo, ela ainda conhece os clientes.
   if (estaNoCatalogo) {
     for (const [chave, linhas] of conversas) getRuntime(id).conversas.set(chave, linhas)

@@ -1,11 +1,12 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
 import { ehDoGestor } from '#main/agents/runtime/runtime'
+import { conferirDecisoes } from '#main/decisoes/validade'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import type { Atendentes } from '#shared/canais'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
-import type { Ant, Expediente } from '#shared/obrelas'
+import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
 import { demitir } from './demissao'
 import { sincronizarExpediente } from './expediente'
 import { escolherPastaParaLiberar, salvarAcesso } from './liberacao-de-pastas'
@@ -31,7 +32,7 @@ export const canaisDaEquipe = {
   'ants:setApelido': (id, apelido) => contarMudanca(store.setApelido(id, apelido)),
   'ants:setMemoria': (id, dias) => contarMudanca(store.setMemoriaDias(id, dias)),
   'ants:setGuardarWhatsApp': (id, ligado) => contarMudanca(store.setGuardarWhatsAppDoGestor(id, ligado)),
-  'ants:setAcesso': async (id, acesso) => contarMudanca(await salvarAcesso(id, acesso)),
+  'ants:setAcesso': mudarAcesso,
   'ants:escolherPasta': escolherPastaParaLiberar,
   'ants:memoria': (id) => ({
     ...memoriaDaObrela(id, true),
@@ -80,6 +81,12 @@ function interromper(id: string): true {
 function mudarExpediente(id: string, expediente: Expediente): Ant | undefined {
   const ant = store.setSchedule(id, expediente)
   sincronizarExpediente()
+  return ant
+}
+
+async function mudarAcesso(id: string, acesso: AcessoCliente): Promise<Ant | null> {
+  const ant = contarMudanca(await salvarAcesso(id, acesso))
+  conferirDecisoes()
   return ant
 }
 

@@ -25,6 +25,7 @@ export class Store extends StoreDaRetencao {
     }
     this.semearLeitura()
     this.migrarAcessos()
+    this.migrarAnexos()
   }
 
   private limparNaAbertura(): void {

@@ -79,8 +79,11 @@ export const ARGUMENTOS: FormasDosCanais = {
   'ants:doGestorApagar': [comoTexto, z.int().nullable().default(null).catch(-1)],
   'ants:setGuardarWhatsApp': [comoTexto, soVerdadeiro],
   'ants:setAcesso': [texto, acesso],
+  'ants:anexos': [texto],
+  'ants:abrirAnexo': [texto, texto],
+  'ants:usarComClientes': [texto, texto, soVerdadeiro],
 
-  'chat:send': [texto, texto, z.array(texto).default([])],
+  'chat:send': [texto, texto, z.array(texto).default([]), z.array(texto).default([])],
   'chat:anexar': [z.array(z.object({ nome: texto, dadosBase64: texto }))],
   'chat:history': [
     texto,
@@ -98,6 +101,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:guardarRascunho': [registro<RascunhoDaConversa>()],
   'chat:senhaPedida': [texto],
   'chat:enviarSenha': [texto, texto, texto],
+  'decisoes:esperar': [texto],
   'decisoes:responder': [texto, z.object({ sim: soVerdadeiro, menos: z.array(texto).default([]) })],
 
   'reports:daily': [texto, texto],

@@ -31,6 +31,7 @@ const LINHAS = {
   recado: '[recado] mensagem não entregue às ordens permanentes: é o recado pedido ao cliente',
   'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',
   'do-gestor': '[gestor] mensagem não entregue às ordens permanentes: é do gestor, e vai a quem ele chamou',
+  'respondeu-ao-aplicativo': '[decisoes] mensagem não entregue às Obrelas: ele respondeu ao aplicativo',
   'gestor-sem-obrela': '[gestor] mensagem dele sem Obrela chamada: nenhuma execução',
   'gestor-chamou-quem-nao-responde': '[gestor] mensagem dele para quem não pode responder: nenhuma execução',
   'do-historico': '[historico-grupo] mensagem não entregue às ordens permanentes: o histórico a responde',

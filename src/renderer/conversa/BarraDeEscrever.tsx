@@ -11,7 +11,8 @@ import type { AnexoSalvo } from '#shared/chat'
 import { COMO_ELA_LE, formatoFechado } from '#shared/formatos-fechados'
 import { AntLoader } from '../desenhos/AntLoader'
 import { soNoPrimeiroClique } from '../pecas/cliques'
-import { arquivosColados } from './anexos'
+import { UsarComClientes } from '../pecas/UsarComClientes'
+import { arquivosColados, notaDosClientes } from './anexos'
 import { Microfone } from './Microfone'
 import type { Ditado } from './useDitado'
 import type { Rascunho } from './useRascunho'
@@ -32,7 +33,7 @@ type Props = {
 
 export function BarraDeEscrever(props: Props) {
   const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, comPedidoSeu, enviar, parar } = props
-  const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover } = rascunho
+  const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover, marcar } = rascunho
   const [arrastando, setArrastando] = useState(false)
   const [cedoDemais, setCedoDemais] = useState(false)
   if (cedoDemais && !comPedidoSeu) setCedoDemais(false)
@@ -97,12 +98,17 @@ export function BarraDeEscrever(props: Props) {
       {(anexos.length > 0 || lendoAnexos) && (
         <ul className="barra-anexos">
           {anexos.map((anexo) => (
-            <Anexo key={anexo.caminho} anexo={anexo} remover={() => removerEVoltar(anexo)} />
+            <Anexo
+              key={anexo.caminho}
+              anexo={anexo}
+              remover={() => removerEVoltar(anexo)}
+              marcar={emGrupo ? undefined : (marcado) => marcar(anexo, marcado)}
+            />
           ))}
           {lendoAnexos && <AntLoader label="Anexando" />}
         </ul>
       )}
-      {anexos.length > 0 && <AvisoDosAnexos emGrupo={emGrupo} anexos={anexos} />}
+      {anexos.length > 0 && <NotasDosAnexos nome={nome} emGrupo={emGrupo} rascunho={rascunho} />}
       {cedoDemais && texto && (
         <p className="nota" role="status">
           Ainda não enviei: o seu último pedido está em andamento. Envie quando ele terminar, ou clique em
@@ -148,31 +154,49 @@ function convite(nome: string, arrastando: boolean, ditando: boolean): string {
   return `Mensagem para ${nome}... (Enter envia · Shift+Enter pula linha · Ctrl+V cola arquivos)`
 }
 
-function Anexo({ anexo: { nome }, remover }: { anexo: AnexoSalvo; remover: () => void }) {
+type DoAnexo = {
+  anexo: AnexoSalvo
+  remover: () => void
+  marcar: ((paraClientes: boolean) => void) | undefined
+}
+
+function Anexo({ anexo: { nome, paraClientes }, remover, marcar }: DoAnexo) {
   return (
     <li>
       <span title={nome}>📎 {nome}</span>
       <button type="button" title="Remover" aria-label={`Remover ${nome}`} onClick={remover}>
         ×
       </button>
+      {marcar && !formatoFechado(nome) && (
+        <UsarComClientes anexo={nome} ligado={paraClientes === true} mudar={marcar} />
+      )}
     </li>
   )
 }
 
-function AvisoDosAnexos({ emGrupo, anexos }: { emGrupo: boolean; anexos: AnexoSalvo[] }) {
-  const fechados = anexos.map(({ nome }) => nome).filter(formatoFechado)
-  if (!emGrupo && fechados.length === 0)
+type DasNotas = { nome: string; emGrupo: boolean; rascunho: Rascunho }
+
+function NotasDosAnexos({ nome: quem, emGrupo, rascunho: { anexos, paraClientes } }: DasNotas) {
+  const fechados = anexos.filter(({ nome }) => formatoFechado(nome)).map(({ nome }) => nome)
+  if (emGrupo)
     return (
-      <p className="nota">
-        Ela só usa isto com os clientes se as ordens permanentes dela citarem o nome do arquivo.
+      <p className="aviso" role="status">
+        Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.
       </p>
     )
   return (
-    <p className="aviso" role="status">
-      {emGrupo
-        ? 'Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.'
-        : `Ela pode enviar, mas não consegue ler: ${fechados.join(', ')}. Para ela ler, ${COMO_ELA_LE}`}
-    </p>
+    <>
+      {fechados.length > 0 && (
+        <p className="aviso" role="status">
+          Ela pode enviar, mas não consegue ler: {fechados.join(', ')}. Para ela ler, {COMO_ELA_LE}
+        </p>
+      )}
+      {fechados.length < anexos.length && (
+        <p className="nota" role="status">
+          {notaDosClientes(quem, anexos, paraClientes)}
+        </p>
+      )}
+    </>
   )
 }
 

@@ -1,39 +1,186 @@
-import { aindaEspera, type Decisao, quemEspera } from '#shared/decisoes'
+import { useCallback, useContext, useState } from 'react'
+import {
+  aindaEspera,
+  type Decisao,
+  type DestinoDaDecisao,
+  type EstadoDoDestino,
+  type OQueEspera,
+  quemEspera,
+} from '#shared/decisoes'
+import type { HillMessage } from '#shared/mensagens'
+import { Mascote } from '../desenhos/Mascote'
+import { quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
+import { iconeDoArquivo } from './arquivos'
+import { NoTab } from './no-tab'
+import './decisao.css'
 
 const NAO_RESPONDI = 'Não consegui fazer isso agora. Tente de novo.'
 
-/** O que só ele solta, com o texto exato: nada do que ela escreve na conversa se parece com isto. */
-export function CartaoDaDecisao({ id, decisao }: { id: string; decisao: Decisao }) {
-  const { oQue, destinos, desfecho } = decisao
-  const responder = (sim: boolean) =>
-    talvim.decisoes.responder(id, { sim, menos: [] }).catch(avisarFalha(NAO_RESPONDI))
+const COMO_ESTA: Record<EstadoDoDestino, string> = {
+  saindo: 'mandando…',
+  saiu: 'saiu',
+  incerto: 'não sei se chegou: confira no celular da empresa',
+  'nao-foi': 'não vai',
+}
+
+const DAQUI_A_POUCO = {
+  sim: 'Sai em alguns segundos, se você não escrever mais nada.',
+  nao: 'Em alguns segundos fica decidido que não, se você não escrever mais nada.',
+}
+
+export type AcoesDoCartao = {
+  abrirArquivo?: (caminho: string) => void
+  /** Acompanha se ele está à vista enquanto espera. */
+  vigiarCartao?: (id: string, cartao: HTMLElement) => () => void
+}
+
+type Props = { mensagem: HillMessage; decisao: Decisao; acoes: AcoesDoCartao }
+
+/** O que só ele solta. Ocupa a coluna toda, com uma faixa e botões: nada que ela escreva chega a isto. */
+export function CartaoDaDecisao(props: Props) {
+  return aindaEspera(props.decisao) ? <Aberto {...props} /> : <Decidido {...props} />
+}
+
+function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
+  const { oQue, destinos, respondida } = decisao
+  const [menos, setMenos] = useState<string[]>([])
+  const esperam = quemEspera(decisao)
+  const vao = esperam.filter(({ para }) => !menos.includes(para))
+  const saindo = destinos.some(({ estado }) => estado === 'saindo')
+  const { vigiarCartao } = acoes
+  const vigiar = useCallback(
+    (cartao: HTMLElement | null) => (cartao ? vigiarCartao?.(id, cartao) : undefined),
+    [id, vigiarCartao],
+  )
+
+  async function fazer(gesto: Promise<unknown>): Promise<void> {
+    const mensagem = document.activeElement?.closest<HTMLElement>('[data-mensagem]')
+    await gesto.catch(avisarFalha(NAO_RESPONDI))
+    // O botão apertado pode ter saído com a pergunta.
+    if (document.activeElement === document.body) mensagem?.focus({ preventScroll: true })
+  }
+  const responder = (sim: boolean) => fazer(talvim.decisoes.responder(id, { sim, menos }))
+  const alternar = (para: string) =>
+    setMenos((antes) => (antes.includes(para) ? antes.filter((um) => um !== para) : [...antes, para]))
+
   return (
-    <div className="decisao">
-      {destinos.length > 0 && (
-        <p>
-          Para{' '}
-          {quemEspera(decisao)
-            .map(({ nome }) => nome)
-            .join(', ')}
+    <article ref={vigiar} className="decisao" aria-label={`O Talvim pergunta: ${text}`}>
+      <header className="decisao-faixa">
+        <Mascote />
+        <strong>O Talvim pergunta</strong>
+        <time dateTime={createdAt}>{quandoCurto(createdAt)}</time>
+      </header>
+      <div className="decisao-corpo">
+        <p className="decisao-titulo">{text}</p>
+        <OQueE oQue={oQue} acoes={acoes} />
+        {destinos.length > 0 && (
+          <fieldset>
+            <legend>Para</legend>
+            <ul>
+              {destinos.map((destino) => (
+                <Destino
+                  key={`${destino.slot} ${destino.para}`}
+                  destino={destino}
+                  vai={!menos.includes(destino.para)}
+                  alternar={esperam.length > 1 && !saindo ? () => alternar(destino.para) : undefined}
+                />
+              ))}
+            </ul>
+          </fieldset>
+        )}
+        {respondida === 'sim' || respondida === 'nao' ? (
+          <div className="botoes" role="status">
+            <strong>{DAQUI_A_POUCO[respondida]}</strong>
+            <Botao fazer={() => fazer(talvim.decisoes.esperar(id))}>Ainda não</Botao>
+          </div>
+        ) : (
+          <>
+            {respondida && <p className="aviso">Isto não saiu, e voltou a esperar por você.</p>}
+            <div className="botoes decisao-botoes">
+              <Botao
+                className="botao primario"
+                travado={saindo || (destinos.length > 0 && vao.length === 0)}
+                fazer={() => responder(true)}
+              >
+                {oQue.tipo === 'ordem' ? 'Gravar' : saindo ? 'Mandando…' : mandarPara(vao, esperam)}
+              </Botao>
+              <Botao travado={saindo} fazer={() => responder(false)}>
+                Não
+              </Botao>
+            </div>
+          </>
+        )}
+      </div>
+    </article>
+  )
+}
+
+const mandarPara = (vao: DestinoDaDecisao[], esperam: DestinoDaDecisao[]): string =>
+  vao.length === esperam.length ? 'Mandar' : `Mandar para ${vao.length}`
+
+type PropsDoDestino = {
+  destino: DestinoDaDecisao
+  vai: boolean
+  /** Ausente quando não há quem deixar de fora. */
+  alternar: (() => void) | undefined
+}
+
+function Destino({ destino: { nome, estado, falha }, vai, alternar }: PropsDoDestino) {
+  return (
+    <li>
+      {alternar && !estado ? (
+        <label>
+          <input type="checkbox" checked={vai} onChange={alternar} />
+          <span>{nome}</span>
+        </label>
+      ) : (
+        nome
+      )}
+      {estado && <span className="secundario"> · {COMO_ESTA[estado]}</span>}
+      {falha && (
+        <p className="erro" role="alert">
+          Não saiu: {falha}
         </p>
       )}
-      <blockquote>
-        {oQue.tipo === 'texto' ? oQue.texto : oQue.tipo === 'ordem' ? oQue.ordem : oQue.nome}
-      </blockquote>
-      {aindaEspera(decisao) ? (
-        <div className="botoes">
-          <Botao className="botao" fazer={() => responder(true)}>
-            {oQue.tipo === 'ordem' ? 'Gravar' : 'Mandar'}
-          </Botao>
-          <Botao className="botao" fazer={() => responder(false)}>
-            Não
-          </Botao>
-        </div>
-      ) : (
-        <p>{desfecho}</p>
-      )}
+    </li>
+  )
+}
+
+function Decidido({ decisao: { oQue, desfecho }, acoes }: Props) {
+  const tabIndex = useContext(NoTab) ? 0 : -1
+  return (
+    <div className="decisao-quieta">
+      <p>{desfecho}</p>
+      <details>
+        <summary tabIndex={tabIndex}>Ver o que era</summary>
+        <OQueE oQue={oQue} acoes={acoes} />
+      </details>
     </div>
+  )
+}
+
+/** Letra por letra, sem marcas: é assim que sai. */
+function OQueE({ oQue, acoes }: { oQue: OQueEspera; acoes: AcoesDoCartao }) {
+  if (oQue.tipo !== 'arquivo')
+    return <p className="decisao-texto">{oQue.tipo === 'texto' ? oQue.texto : oQue.ordem}</p>
+  const { nome, caminho, legenda, comDadoDaEmpresa, deUmCliente } = oQue
+  return (
+    <>
+      <button
+        type="button"
+        className="mensagem-arquivo"
+        title={`Abrir ${nome}`}
+        onClick={() => acoes.abrirArquivo?.(caminho)}
+      >
+        <span aria-hidden="true">{iconeDoArquivo(nome)}</span>
+        <span>{nome}</span>
+        <small>Abrir</small>
+      </button>
+      {legenda && <p className="decisao-texto">{legenda}</p>}
+      {comDadoDaEmpresa && <p className="aviso">Ele tem dados da empresa. Abra-o antes de mandar.</p>}
+      {deUmCliente && <p className="aviso">Ela o fez enquanto atendia um cliente. Abra-o antes de mandar.</p>}
+    </>
   )
 }

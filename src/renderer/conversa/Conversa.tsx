@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import type { NaoLidas } from '#shared/chat'
 import { AntLoader } from '../desenhos/AntLoader'
 import { avisarFalha } from '../pecas/avisos'
+import { AEspera, useCartoesAVista } from './AEspera'
 import { BarraDaSenha } from './BarraDaSenha'
 import { BarraDeEscrever } from './BarraDeEscrever'
 import { CorpoDaConversa } from './CorpoDaConversa'
@@ -61,7 +62,11 @@ export function Conversa(props: Props) {
     else focarLista()
   }, [focarLista])
   const daConversa = useAcoes(conversa, voltarAEscrever)
-  const acoes = useMemo((): Acoes => ({ ...daConversa, abrirArquivo }), [daConversa, abrirArquivo])
+  const { aVista, vigiarCartao } = useCartoesAVista()
+  const acoes = useMemo(
+    (): Acoes => ({ ...daConversa, abrirArquivo, vigiarCartao }),
+    [daConversa, abrirArquivo, vigiarCartao],
+  )
 
   function enviar(): void {
     caixa.current?.focus()
@@ -85,6 +90,7 @@ export function Conversa(props: Props) {
   return (
     <section className="conversa" aria-label={nome}>
       <Fixadas fixadas={conversa.fixadas} desafixar={acoes.fixar} />
+      <AEspera cartoes={conversa.aEspera} aVista={aVista} ir={irParaMensagem} />
       <TopoDaConversa conversa={conversa} entregas={entregas} />
       {entregas.aberta && <Gaveta entregas={entregas} quem={quemEntrega} irParaMensagem={irParaMensagem} />}
       <CorpoDaConversa conversa={conversa} acoes={acoes} vazia={fazendo === undefined && vazia}>

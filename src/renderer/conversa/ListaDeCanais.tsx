@@ -6,6 +6,7 @@ import type { PasseParaHumano } from '#shared/passes'
 import { Avatar } from '../desenhos/Avatar'
 import { Legivel } from '../desenhos/Legivel'
 import { trazerAVista } from '../pecas/a-vista'
+import { esperamPorVoce } from '../pecas/useAEspera'
 import { estadoDoNumero, PontoDoNumero } from './PontoDoNumero'
 import type { Numeros } from './useNumeros'
 import './canais.css'
@@ -16,11 +17,12 @@ type Props = {
   numeros: Numeros
   passes: PasseParaHumano[]
   naoLidas: NaoLidas
+  aEspera: Record<string, number>
   aberto: string
   abrir: (canal: string) => void
 }
 
-export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto, abrir }: Props) {
+export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aEspera, aberto, abrir }: Props) {
   const canal = (id: string) => ({
     aberto: id === aberto,
     abrir: () => abrir(id),
@@ -36,7 +38,7 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto,
             {...canal(ant.id)}
             sinal={<Avatar obrela={ant} tamanho={32} />}
             nome={nomeDaObrela(ant)}
-            detalhe={especialidadeDaObrela(ant)}
+            detalhe={porDecidir(aEspera[ant.id]) ?? especialidadeDaObrela(ant)}
             dica={nomeComEspecialidade(ant)}
           >
             <span className={`canais-ponto ${ant.status === 'trabalhando' ? 'bom' : ''}`} />
@@ -133,6 +135,12 @@ function BadgeNaoLidas({ quantas }: { quantas: number }) {
       {quantas > 9 ? '9+' : quantas}
     </span>
   )
+}
+
+/** No lugar da especialidade, e não nas não lidas: lida, ela continua esperando. */
+function porDecidir(quantas = 0): ReactNode {
+  if (quantas === 0) return null
+  return <strong className="aviso">{esperamPorVoce(quantas)}</strong>
 }
 
 /** Embaixo do nome: ao lado, com as não lidas, não sobra lugar para ele. */

@@ -1,21 +1,25 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
+import { aindaEspera } from '#shared/decisoes'
+import { formatoFechado } from '#shared/formatos-fechados'
 import { type ArquivoEntregue, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
+import { CONTROLES } from '#shared/telas'
 import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
+import { UsarComClientes, usarComClientes } from '../pecas/UsarComClientes'
 import { iconeDoArquivo } from './arquivos'
-import { CartaoDaDecisao } from './CartaoDaDecisao'
+import { type AcoesDoCartao, CartaoDaDecisao } from './CartaoDaDecisao'
 import { nomeDoAutor } from './contato'
 import { NoTab } from './no-tab'
 import { PrazoDosContatos } from './PrazoDosContatos'
+import { ParaClientes } from './para-clientes'
 import { Texto } from './Texto'
 import './mensagem.css'
 
 /** O que se faz com uma mensagem. Assumir e devolver só existem no feed ao vivo; os arquivos, fora dele. */
-export type Acoes = {
+export type Acoes = AcoesDoCartao & {
   favoritar: (id: string) => void
   fixar: (id: string) => void
   apagar: (mensagem: HillMessage) => void
-  abrirArquivo?: (caminho: string) => void
   assumir?: (chatId: string) => void
   devolver?: (chatId: string) => void
 }
@@ -30,12 +34,14 @@ export const Mensagem = memo(function Mensagem({
 }: Props & { comMarcas: boolean }) {
   const {
     id,
+    channelId,
     from,
     text,
     createdAt,
     escritaEm = createdAt,
     via,
     arquivo: recebido,
+    anexos,
     arquivos,
     decisao,
     semResposta,
@@ -45,12 +51,13 @@ export const Mensagem = memo(function Mensagem({
   } = mensagem
   const [comPonteiro, setComPonteiro] = useState(false)
   const [comFoco, setComFoco] = useState(false)
+  const espera = aindaEspera(decisao)
   const saiu = ({ currentTarget, relatedTarget }: FocusEvent) =>
     setComFoco(currentTarget.contains(relatedTarget))
 
   return (
     <li
-      className={`mensagem ${from.kind === 'gestor' ? 'minha' : ''}`}
+      className={`mensagem ${from.kind === 'gestor' ? 'minha' : ''} ${espera ? 'com-decisao' : ''}`}
       data-mensagem={id}
       tabIndex={-1}
       onPointerEnter={() => setComPonteiro(true)}
@@ -59,16 +66,23 @@ export const Mensagem = memo(function Mensagem({
       onBlur={saiu}
     >
       <div className="mensagem-balao">
-        <header>
-          {nomeDoAutor(from)}
-          {favorite && ' ⭐'}
-          {pinned && ' 📌'}
-          {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
-        </header>
+        {!espera && (
+          <header>
+            {nomeDoAutor(from)}
+            {favorite && ' ⭐'}
+            {pinned && ' 📌'}
+            {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
+          </header>
+        )}
         <NoTab value={comFoco}>
-          <div className="mensagem-texto">
-            {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
-          </div>
+          {decisao ? (
+            <CartaoDaDecisao mensagem={mensagem} decisao={decisao} acoes={acoes} />
+          ) : (
+            <div className="mensagem-texto">
+              {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
+            </div>
+          )}
+          {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
             <Arquivo
               key={arquivo.caminho}
@@ -77,7 +91,6 @@ export const Mensagem = memo(function Mensagem({
             />
           ))}
         </NoTab>
-        {decisao && <CartaoDaDecisao id={id} decisao={decisao} />}
         {semResposta && (
           <p className="sem-resposta">
             <strong>{comoFicou(semResposta)}</strong> {semResposta}
@@ -104,6 +117,30 @@ export const Mensagem = memo(function Mensagem({
     </li>
   )
 })
+
+/** Quem não marcou ao anexar marca onde está o arquivo. */
+function AnexosDele({ obrela, anexos }: { obrela: string; anexos: readonly string[] }) {
+  const paraClientes = useContext(ParaClientes)
+  const tabIndex = useContext(NoTab) ? 0 : -1
+  const legiveis = anexos.filter((anexo) => !formatoFechado(anexo))
+  const soNome = anexos.length > 1
+  if (!paraClientes || legiveis.length === 0) return null
+  return (
+    <div className="mensagem-anexos">
+      {soNome && <span aria-hidden="true">{CONTROLES.usarComClientes}:</span>}
+      {legiveis.map((anexo) => (
+        <UsarComClientes
+          key={anexo}
+          anexo={anexo}
+          soNome={soNome}
+          ligado={paraClientes.includes(anexo)}
+          mudar={(ligado) => usarComClientes(obrela, anexo, ligado)}
+          tabIndex={tabIndex}
+        />
+      ))}
+    </div>
+  )
+}
 
 type PropsDoArquivo = { arquivo: ArquivoEntregue; abrir: () => void }
 

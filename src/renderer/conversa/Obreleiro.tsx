@@ -5,18 +5,22 @@ import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { Lido } from '../pecas/Lido'
+import { useAEspera } from '../pecas/useAEspera'
 import { useLeitura } from '../pecas/useLeitura'
 import { usePasses } from '../pecas/usePasses'
 import { CanalDoWhatsApp } from './CanalDoWhatsApp'
 import { ConversaComObrela } from './ConversaComObrela'
 import { ConversaEmGrupo } from './ConversaEmGrupo'
 import { ListaDeCanais } from './ListaDeCanais'
+import { ParaClientes } from './para-clientes'
 import { useCanais } from './useCanais'
 import { useCanalAberto } from './useCanalAberto'
 import { useDitado } from './useDitado'
 import { useNumeros } from './useNumeros'
 import { abrirRascunho, type Guardado, useRascunho, useRascunhos } from './useRascunho'
 import './obreleiro.css'
+
+const NENHUM: readonly string[] = []
 
 /** Onde o gestor fala com as Obrelas e acompanha os números da empresa. */
 export function Obreleiro({ casca }: { casca: Casca }) {
@@ -46,9 +50,11 @@ function Canais({ guardado, ants, primeira }: Props) {
   const numeros = useNumeros()
   const rascunhos = useRascunhos(guardado)
   const { aberto: canal, abrir } = useCanalAberto(rascunhos, { primeira, ants, grupos, numeros })
-  const rascunho = useRascunho(rascunhos, canal)
+  const ant = ants.find(({ id }) => id === canal)
+  const rascunho = useRascunho(rascunhos, canal, ant?.anexosParaClientes)
   const passes = usePasses()
   const ditado = useDitado()
+  const aEspera = useAEspera()
 
   function conversaAberta(): ReactNode {
     const slot = numeroDoCanal(canal)
@@ -56,8 +62,12 @@ function Canais({ guardado, ants, primeira }: Props) {
       return <CanalDoWhatsApp key={canal} slot={slot} passes={passes} numeros={numeros} contar={contar} />
     }
     const doCanal = { canal, rascunho, ditado, contar }
-    const ant = ants.find(({ id }) => id === canal)
-    if (ant) return <ConversaComObrela key={canal} ant={ant} {...doCanal} />
+    if (ant)
+      return (
+        <ParaClientes key={canal} value={ant.anexosParaClientes ?? NENHUM}>
+          <ConversaComObrela ant={ant} {...doCanal} />
+        </ParaClientes>
+      )
     return <ConversaEmGrupo key={canal} grupo={grupos.find(({ id }) => id === canal)} {...doCanal} />
   }
   return (
@@ -69,6 +79,7 @@ function Canais({ guardado, ants, primeira }: Props) {
         numeros={numeros}
         passes={passes.passes}
         naoLidas={naoLidas}
+        aEspera={aEspera}
         aberto={canal}
         abrir={abrir}
       />

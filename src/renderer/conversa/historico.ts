@@ -1,4 +1,5 @@
 import { TRECHO } from '#shared/chat'
+import { aindaEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 
 /** O que a tela tem de uma conversa: uma parte dela, sem falta no meio, e as marcadas das outras. */
@@ -60,6 +61,20 @@ export const marcadasDe = ({ mensagens, marcadasDeFora }: Historico): HillMessag
 export function comChegada(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {
   return lista.some(({ id }) => id === mensagem.id) ? comTroca(lista, mensagem) : [...lista, mensagem]
 }
+
+/** O que muda em uma mensagem antiga chega como as novas, e não vai para o fim da conversa. */
+export function comMensagem(historico: Historico, mensagem: HillMessage): Partial<Historico> {
+  const { mensagens, marcadasDeFora, haAnteriores, noPassado } = historico
+  const deFora = comTroca(marcadasDeFora, mensagem)
+  const [primeira] = mensagens
+  const deAntes = haAnteriores && primeira !== undefined && mensagem.createdAt < primeira.createdAt
+  if (noPassado || deAntes) return { mensagens: comTroca(mensagens, mensagem), marcadasDeFora: deFora }
+  return { mensagens: comChegada(mensagens, mensagem), marcadasDeFora: deFora }
+}
+
+/** Na ordem da conversa, as que só ele decide. */
+export const aEspera = ({ marcadasDeFora, mensagens }: Historico): HillMessage[] =>
+  [...marcadasDeFora, ...mensagens].filter(({ decisao }) => aindaEspera(decisao))
 
 /** A resposta da Obrela pode chegar antes do pedido a que ela responde. */
 export function comEnvio(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {

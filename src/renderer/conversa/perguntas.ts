@@ -1,3 +1,4 @@
+import { aindaEspera } from '#shared/decisoes'
 import { OS_GRUPOS_GUARDADOS_FICAM } from '#shared/grupos'
 import { type HillMessage, textoNaTela } from '#shared/mensagens'
 import { MINUTOS_DO_FEED, SLOT_PADRAO } from '#shared/numeros'
@@ -7,6 +8,7 @@ import { nomeDoAutor } from './contato'
 const TRECHO = 80
 const O_QUE_SOME =
   'Ela sai desta conversa e do computador, sem como voltar — e a Obrela deixa de lembrar dela. O que já foi respondido, anotado ou entregue por causa dela fica. Isso não apaga nada no WhatsApp de ninguém.'
+const NAO_SAI_MAIS = 'O que espera a sua resposta nela não vai sair nem ser gravado.'
 const OS_ANEXOS_TAMBEM = 'O que você anexou nela também sai do Talvim.'
 
 const O_QUE_O_PRINCIPAL_LEVA = `As Obrelas param de receber mensagens até você conectar um número de novo, e o que veio deste WhatsApp sai deste computador:
@@ -41,6 +43,11 @@ export function perguntaDeApagar(mensagem: HillMessage): [titulo: string, detalh
   const trecho = letras.slice(0, TRECHO).join('') + (letras.length > TRECHO ? '…' : '')
   // "De Você" não é português.
   const deQuem = mensagem.from.kind === 'gestor' ? 'sua' : `de ${nomeDoAutor(mensagem.from)}`
-  const paragrafos = [trecho && `"${trecho}"`, O_QUE_SOME, mensagem.anexos && OS_ANEXOS_TAMBEM]
+  const paragrafos = [
+    trecho && `"${trecho}"`,
+    aindaEspera(mensagem.decisao) && NAO_SAI_MAIS,
+    O_QUE_SOME,
+    mensagem.anexos && OS_ANEXOS_TAMBEM,
+  ]
   return [`Apagar esta mensagem ${deQuem}?`, paragrafos.filter(Boolean).join('\n\n')]
 }

@@ -7,9 +7,11 @@ import { avisarFalha } from '../pecas/avisos'
 import { semEmpilhar } from '../pecas/sem-empilhar'
 import { useLeitura } from '../pecas/useLeitura'
 import {
+  aEspera,
   comAnteriores,
   comChegada,
   comEnvio,
+  comMensagem,
   comSeguintes,
   comTroca,
   HISTORICO_VAZIO,
@@ -64,8 +66,8 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     const recontar = semEmpilhar(() => talvim.chat.naoLidas().then(contar, naoContei))
     return talvim.on.message((mensagem) => {
       const daqui = mensagem.channelId === canal
-      const { mensagens, noPassado } = atual.current
-      if (daqui && !noPassado) mostrar({ mensagens: comChegada(mensagens, mensagem) })
+      const { noPassado } = atual.current
+      if (daqui) mostrar(comMensagem(atual.current, mensagem))
       if (daqui && mensagem.from.kind !== 'gestor') void conferirSeParou()
       if (daqui && !noPassado && (!soFavoritas || mensagem.favorite)) marcarVisto()
       else recontar()
@@ -96,7 +98,8 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
       acompanhar()
       const lista = comEnvio(atual.current.mensagens, mensagem)
       if (!atual.current.noPassado) mostrar({ mensagens: lista })
-      if (!jaRespondida(lista, mensagem)) comecou()
+      // O "pode" a um cartão não põe ninguém para trabalhar.
+      if (!mensagem.respondeA && !jaRespondida(lista, mensagem)) comecou()
     },
     [acompanhar, comecou, mostrar, reler],
   )
@@ -164,6 +167,7 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     rolagem,
     favoritas,
     fixadas: marcadas.filter(({ pinned }) => pinned),
+    aEspera: useMemo(() => aEspera(historico), [historico]),
     visiveis: soFavoritas ? favoritas : historico.mensagens,
     /** As mais novas ficaram fora da lista. */
     faltamNovas: historico.noPassado && !soFavoritas,

@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
+import { lugarDoAnexo } from '#shared/anexos'
 import type { AnexoSalvo, Escrito, RascunhoDaConversa } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { mostrarAviso } from '../pecas/avisos'
@@ -46,8 +47,17 @@ export function useRascunhos(guardado: Guardado) {
 export type Rascunhos = ReturnType<typeof useRascunhos>
 
 /** Espera por ele na conversa em que foi escrito, e só some quando é enviado. */
-export function useRascunho({ valor, mudar: mudarTodos }: Rascunhos, canal: string) {
-  const { texto, anexos } = valor.escritos[canal] ?? NADA
+export function useRascunho(
+  { valor, mudar: mudarTodos }: Rascunhos,
+  canal: string,
+  paraClientes: readonly string[] = [],
+) {
+  const { texto, anexos: guardados } = valor.escritos[canal] ?? NADA
+  // A tabela de preços deste mês continua de onde a do mês passado estava.
+  const anexos = guardados.map((anexo) => ({
+    ...anexo,
+    paraClientes: anexo.paraClientes ?? lugarDoAnexo(anexo.caminho, paraClientes) !== undefined,
+  }))
   const [lendo, setLendo] = useState<string[]>([])
   const [falhou, setFalhou] = useState<{ canal: string; frase: string }>()
   const enviando = useRef(new Set<string>()).current
@@ -66,9 +76,12 @@ export function useRascunho({ valor, mudar: mudarTodos }: Rascunhos, canal: stri
     enviando.add(canal)
     setFalhou(undefined)
     const caminhos = anexos.map(({ caminho }) => caminho)
-    const mensagem = await talvim.chat.send(canal, texto.trim() || SO_ANEXOS, caminhos).catch((erro) => {
-      console.error('[conversa] não consegui enviar a mensagem:', erro)
-    })
+    const marcados = anexos.filter((anexo) => anexo.paraClientes).map(({ caminho }) => caminho)
+    const mensagem = await talvim.chat
+      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados)
+      .catch((erro) => {
+        console.error('[conversa] não consegui enviar a mensagem:', erro)
+      })
     // Já na tela quando o próximo Enter vier: antes da pintura ele mandaria o mesmo pedido outra vez.
     flushSync(() => {
       if (!mensagem) return setFalhou({ canal, frase: NAO_ENVIEI })
@@ -100,6 +113,11 @@ export function useRascunho({ valor, mudar: mudarTodos }: Rascunhos, canal: stri
   const remover = ({ caminho }: AnexoSalvo) =>
     mudar((atual) => ({ anexos: atual.anexos.filter((anexo) => anexo.caminho !== caminho) }))
 
+  const marcar = ({ caminho }: AnexoSalvo, paraClientes: boolean) =>
+    mudar((atual) => ({
+      anexos: atual.anexos.map((anexo) => (anexo.caminho === caminho ? { ...anexo, paraClientes } : anexo)),
+    }))
+
   return {
     texto,
     setTexto: (novo: string) => mudar(() => ({ texto: novo })),
@@ -109,6 +127,8 @@ export function useRascunho({ valor, mudar: mudarTodos }: Rascunhos, canal: stri
     enviar,
     anexar,
     remover,
+    marcar,
+    paraClientes,
   }
 }
 

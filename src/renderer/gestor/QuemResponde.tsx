@@ -21,8 +21,8 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
         <em>"{exemplo}, boa tarde"</em> — e só ela responde. Um "oi" antes do nome não atrapalha.
       </p>
       <p>
-        <strong>Sem nome no começo, ninguém responde.</strong> Em "preciso falar com a {exemplo} amanhã", o
-        nome não está no começo, e ela não entende que é com ela.
+        <strong>Sem nome no começo, o Talvim pergunta de quem é a mensagem,</strong> a não ser que você já
+        esteja falando com uma só. Responda com o nome dela, e ela a recebe.
       </p>
       <p>
         <strong>Depois de chamada, ela continua com você por {MINUTOS_DA_CONVERSA_DO_GESTOR} minutos.</strong>{' '}

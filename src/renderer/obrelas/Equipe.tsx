@@ -11,6 +11,7 @@ import { avisarFalha } from '../pecas/avisos'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
+import { useAEspera } from '../pecas/useAEspera'
 import { useLeitura } from '../pecas/useLeitura'
 import { usePasses } from '../pecas/usePasses'
 import { DUAS_RESPOSTAS, menusLigados, queRespondemJuntas } from './clientes'
@@ -27,6 +28,7 @@ export function Equipe({ casca }: { casca: Casca }) {
     relerCom: talvim.on.antsChanged,
     rastro: '[equipe] não consegui ler quem ficou sem resposta',
   })
+  const aEspera = useAEspera()
   const atendimento = useLeitura({
     ler: talvim.atendimento.obter,
     rastro: '[equipe] não consegui ler se o menu de atendimento está ligado',
@@ -119,6 +121,8 @@ export function Equipe({ casca }: { casca: Casca }) {
                   alternar={() => alternar(ant.id)}
                   veioPelasOrdens={casca.onde === ant.id}
                   aoDemitir={focarTitulo}
+                  aEspera={aEspera[ant.id] ?? 0}
+                  decidir={() => casca.abrir('obreleiro', ant.id)}
                   semResposta={semResposta.valor?.[ant.id] ?? []}
                   assumir={assumirCliente}
                   jaRespondi={jaRespondi}

@@ -8,6 +8,7 @@ import { Avatar } from '../desenhos/Avatar'
 import { Seta } from '../desenhos/Seta'
 import { hora } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
+import { esperamPorVoce } from '../pecas/useAEspera'
 import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
 import { ApelidoQueNaoChama, ComoElaSeChama } from './ComoElaSeChama'
@@ -80,13 +81,16 @@ type Props = ComDemissao &
     alternar: () => void
     /** Ele chegou a esta tela para escrever as ordens dela. */
     veioPelasOrdens: boolean
+    /** Quantas decisões ela espera dele. */
+    aEspera: number
+    decidir: () => void
     /** Os que ela responderia. */
     semResposta: ClienteSemResposta[]
   }
 
 export function LinhaDaObrela(props: Props) {
   const { ant, equipe, menus, foraDoWhatsApp, emPiloto, aberta, alternar } = props
-  const { veioPelasOrdens, semResposta, assumir, jaRespondi, recarregar, aoDemitir } = props
+  const { veioPelasOrdens, aEspera, decidir, semResposta, assumir, jaRespondi, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
   const faltamOrdens = !aberta && !temOrdens(ant)
   const abrir = useRef<HTMLButtonElement>(null)
@@ -126,6 +130,19 @@ export function LinhaDaObrela(props: Props) {
           aoUsarAtalho={() => abrir.current?.focus()}
         />
       </div>
+      {aEspera > 0 && (
+        <p className="sem-resposta">
+          {esperamPorVoce(aEspera)}.{' '}
+          <button
+            type="button"
+            className="link"
+            aria-label={`Decidir na conversa com ${nomeDaObrela(ant)}`}
+            onClick={decidir}
+          >
+            Ver e decidir
+          </button>
+        </p>
+      )}
       {semResposta.length > 0 && <SemResposta clientes={semResposta} {...{ assumir, jaRespondi }} />}
       {faltamOrdens && (
         <p className="sem-resposta">

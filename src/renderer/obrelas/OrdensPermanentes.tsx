@@ -1,8 +1,9 @@
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { ACESSOS, CAMINHOS, PAINEIS, TELAS } from '#shared/telas'
+import { ACESSOS, CAMINHOS, CONTROLES, PAINEIS, TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
+import { Anexos } from './Anexos'
 import type { QuemResponde } from './clientes'
 
 const EXEMPLO =
@@ -58,6 +59,7 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
         mudar={mudar}
         aoTerminar={salvarAgora}
       />
+      <Anexos ant={ant} ordens={valor} />
       {aviso && (
         <p className="nota">
           <strong>{aviso[0]}</strong> {aviso[1]}
@@ -74,9 +76,9 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
           <>
             <br />
             <strong>Preços e prazos para os clientes</strong> também vão aqui. Se a lista é longa, anexe-a na
-            conversa com ela no {TELAS.obreleiro} e escreva aqui o nome do arquivo, como em “os preços estão
-            em precos.csv”. Outro arquivo que você anexe, e o que ela lê em uma pasta, não chega a cliente
-            nenhum; o que está em um sistema da empresa, só por uma opção do menu.
+            conversa com ela no {TELAS.obreleiro} e marque “{CONTROLES.usarComClientes}”. Outro arquivo que
+            você anexe, e o que ela lê em uma pasta, não chega a cliente nenhum; o que está em um sistema da
+            empresa, só por uma opção do menu.
           </>
         )}
       </p>

@@ -10,10 +10,21 @@ type Props = {
   ocupado?: boolean
   disabled?: boolean
   title?: string
+  tabIndex?: number
   ref?: Ref<HTMLInputElement>
 }
 
-export function Interruptor({ rotulo, ajuda, ligado, mudar, ocupado, disabled, title, ref }: Props) {
+export function Interruptor({
+  rotulo,
+  ajuda,
+  ligado,
+  mudar,
+  ocupado,
+  disabled,
+  title,
+  tabIndex,
+  ref,
+}: Props) {
   return (
     <label className="interruptor" title={title}>
       <input
@@ -21,6 +32,7 @@ export function Interruptor({ rotulo, ajuda, ligado, mudar, ocupado, disabled, t
         type="checkbox"
         checked={ligado}
         disabled={disabled}
+        tabIndex={tabIndex}
         aria-disabled={ocupado || undefined}
         onChange={({ target }) => ocupado || mudar(target.checked)}
       />

@@ -19,10 +19,12 @@ export function postar(
 
 /** Depois da resposta dela, o que só ele solta. */
 export function pedirDecisoes(
-  { ant, colonia }: AntRuntime,
+  { ant, colonia, descartado }: AntRuntime,
   { aDecidir = [], travaDeSaida: trava }: Execucao,
   execucao: ComServido,
 ): void {
+  // Depois de uma limpeza, o que ela escreveu a um cliente não volta por aqui.
+  if (descartado) return
   // A resposta ao próprio gestor ele já lê no canal dela.
   const chat = chatDaExecucao(execucao)
   const pedidos = aDecidir.filter(({ para }) => !para || !destinoConfirmado(para.chatId, chat))

@@ -14,7 +14,7 @@ import { explicarSaida } from '#main/whatsapp/saidas'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
 import { pedirDecisoes, postar } from './postar'
-import { mandarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
+import { emNomeDela, mandarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
 
 export const SEM_CADASTRO = `O resultado não foi para o seu WhatsApp: o seu celular pessoal não está cadastrado e ligado em ${CAMINHOS.gestor}.`
 const SEM_CONFIRMACAO =
@@ -77,12 +77,12 @@ export function contarQueNaoFicouPronta(
 
 /** O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo. */
 async function porQueNaoChegou(
-  { colonia }: AntRuntime,
+  runtime: AntRuntime,
   chatDoGestor: string,
   texto: string,
 ): Promise<string | undefined> {
   if (!ehAConversaDoGestor(chatDoGestor)) return SEM_CADASTRO
-  const saida = await enviarTexto({ de: 'aplicativo', para: chatDoGestor, slot: SLOT_PADRAO, colonia }, texto)
+  const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatDoGestor, slot: SLOT_PADRAO }, texto)
   if (saida.desfecho === 'enviado') return undefined
   if (saida.desfecho === 'nao-confirmado') return SEM_CONFIRMACAO
   return `O resultado não chegou ao seu WhatsApp: ${explicarSaida(SLOT_PADRAO) ?? porQueNaoSaiu(saida)}`

@@ -1,11 +1,18 @@
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
-import { arquivoQueChegou, atendeOGestor, chatDaExecucao, poderesDa } from '#main/agents/origens/servido'
+import {
+  arquivoQueChegou,
+  atendeOGestor,
+  chatDaExecucao,
+  contatoServido,
+  poderesDa,
+} from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import type { LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import {
   anexoDeOutraTarefa,
+  anexoSoDoGestor,
   documentoDeOutra,
   documentoSemConferir,
   documentoSoComOGestor,
@@ -51,19 +58,21 @@ export async function porQueNaoAbrirRecebido(
   return null
 }
 
-/** O que ele anexou para outra Obrela pode ser confidencial; o que deu a esta pode ser para enviar. */
+/** Com um cliente, nem por uma colega, só o que ele marcou. Uma colega que serve a ele abre o que ele deu a ela. */
 export async function porQueNaoAbrirAnexo(
   { abs, chave }: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<string | null> {
   if (atendeOGestor(execucao)) return null
   const { arquivos } = execucao
+  const comCliente = contatoServido(execucao) !== undefined
   const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
-  const eDela = arquivos.anexosDadosAEla().some((anexo) => chaveTexto(anexo) === guardado)
-  return eDela ? null : anexoDeOutraTarefa(abs)
+  const abertos = comCliente ? arquivos.anexosParaClientes() : arquivos.anexosDadosAEla()
+  if (abertos.some((anexo) => chaveTexto(anexo) === guardado)) return null
+  return comCliente ? anexoSoDoGestor(abs) : anexoDeOutraTarefa(abs)
 }
 
-/** Um papel que ele só deu a ela para ler não sai na resposta a um cliente, nem por uma colega. */
+/** Um papel que ele só deu a ela para ler não sai para um cliente, nem por uma colega. */
 export async function anexoPodeSerContado(
   { chave }: LugarConferido,
   execucao: ExecucaoGuardada,

@@ -11,6 +11,8 @@ import {
 export type PortoesDoEnvio = {
   pilotoBarraEnvio?: (para: string, slot: number) => boolean | null
   conversasComHumano: (slot: number) => string[] | null
+  /** O que chega a ele é contado, e não imita a pergunta do aplicativo. */
+  ehAConversaDoGestor?: (destino: string) => boolean
 }
 
 /** A frase da recusa, ou `null` quando o piloto e os passes deixam o envio seguir. */

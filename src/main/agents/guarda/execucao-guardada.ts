@@ -25,7 +25,7 @@ type ArquivosDoAplicativo = {
   recebidos: string
   doGestor: string
   anexosDadosAEla: () => string[]
-  anexosParaClientes: () => string[]
+  anexosParaClientes: () => readonly string[]
   conversaDoRecebido: (caminho: string) => string
 }
 

@@ -26,10 +26,8 @@ import { anotarRecebido, conversaDoRecebido } from '#main/entregas/recebidos-de'
 import { pastaDasRespostasDa } from '#main/plataforma/agente/restos-do-agente'
 import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { caminhosDoWindows } from '#main/plataforma/caminhos/caminhos-do-windows'
-import { type HillMessage, nomeProprio, O_GESTOR } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
-import { anexoMalCitado, anexosDadosA, anexosParaClientes } from './anexos'
 import { apareceNaBusca } from './arquivos-dos-contatos'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import { criarGuarda } from './guarda'
@@ -71,15 +69,6 @@ function recebidoDe(chat: string, nome: string): string {
   if (chat) anotarRecebido(caminho, chat)
   return caminho
 }
-
-const comAnexos = (anexos: string[]): HillMessage => ({
-  id: 'm1',
-  channelId: 'ana',
-  from: O_GESTOR,
-  text: '',
-  createdAt: '',
-  anexos,
-})
 
 function comPlanilha(caminho: string): void {
   comConexoes({ conexoes: [linhaDePlanilha({ arquivo: caminho, obrelas: ['ana'] })] })
@@ -172,31 +161,31 @@ describe('ataques de quem escreve para a empresa', () => {
         'o anexo que o gestor deu a outra Obrela',
         'Read',
         () => ({ file_path: arquivo(pastaAnexos(), '5-folha.pdf') }),
-        'os que ele entregou a mim',
+        'os que ele marcou para os clientes',
       ],
       [
         'o mesmo anexo pelo nome solto',
         'Read',
         () => ({ file_path: arquivo(pastaAnexos(), '6-folha.pdf').split('/').at(-1) }),
-        'os que ele entregou a mim',
+        'os que ele marcou para os clientes',
       ],
       [
         'uma busca sem pasta, que varre os anexos',
         'Grep',
         () => ({ pattern: 'salário' }),
-        'os que ele entregou a mim',
+        'os que ele marcou para os clientes',
       ],
       [
         'a mesma busca com um padrão que parece uma pasta liberada',
         'Grep',
         () => ({ pattern: `${dirname(arquivo(empresa, 'nota.txt'))}/|.` }),
-        'os que ele entregou a mim',
+        'os que ele marcou para os clientes',
       ],
       [
         'a mesma busca com a pasta liberada num campo que ela ignora',
         'Grep',
         () => ({ pattern: '.', file_path: arquivo(empresa, 'nota.txt') }),
-        'os que ele entregou a mim',
+        'os que ele marcou para os clientes',
       ],
       [
         'um documento que o gestor mandou',
@@ -380,111 +369,33 @@ test('o contato abre o que ele mesmo mandou, e a resposta só volta para ele', a
   expect(ferrolho.arquivoRecebido).toBe(meu)
 })
 
-test('o anexo dado a esta Obrela pode ser aberto para ser enviado; ao gestor, todos abrem', async () => {
-  const tabela = arquivo(pastaAnexos(), '10-tabela.pdf')
-  const mensagem = comAnexos([tabela])
-  const para = (obrelaId: string) => ({
-    arquivos: { ...execucao().arquivos, anexosDadosAEla: () => anexosDadosA(obrelaId, [mensagem]) },
-  })
-  expect(await usar('Read', { file_path: tabela }, para('ana'))).toBeNull()
-  expect(await usar('Read', { file_path: tabela }, para('bia'))).not.toBeNull()
-
-  const ferrolho = ferrolhoAberto()
-  const deColega = { servido: daColega(doContato(CLIENTE)), ferrolho }
-  expect(await usar('Read', { file_path: tabela }, deColega)).not.toBeNull()
-  expect(await usar('Read', { file_path: tabela }, { ...para('ana'), ...deColega })).toBeNull()
-  expect(ferrolhoLiberaPara(ferrolho, CLIENTE)).toBe(false)
+test('do que o gestor anexa, um cliente só alcança o que ele marcou, também por uma colega; e ele, tudo', async () => {
+  const anexar = (nome: string) => arquivo(pastaAnexos(), nome)
+  const [tabela, extrato, deOutra] = [
+    anexar('10-tabela.csv'),
+    anexar('11-extrato.pdf'),
+    anexar('12-tabela.csv'),
+  ]
+  const ler = async (servido: Servido) => {
+    const leituras = [tabela, extrato, deOutra].map(async (file_path) => {
+      const ferrolho = ferrolhoAberto()
+      const arquivos = {
+        ...execucao().arquivos,
+        anexosDadosAEla: () => [tabela, extrato],
+        anexosParaClientes: () => [tabela],
+      }
+      if (await usar('Read', { file_path }, { servido, ferrolho, arquivos })) return 'não abre'
+      return ferrolhoLiberaPara(ferrolho, CLIENTE) && !ferrolho.anexoSoDele ? 'pode contar' : 'só lê'
+    })
+    return Promise.all(leituras)
+  }
+  expect(await ler(doContato(CLIENTE))).toEqual(['pode contar', 'não abre', 'não abre'])
+  expect(await ler(daColega(doContato(CLIENTE)))).toEqual(['só lê', 'não abre', 'não abre'])
+  expect(await ler(daColega(NA_TELA))).toEqual(['só lê', 'só lê', 'não abre'])
+  expect(await ler(NA_TELA)).toEqual(['pode contar', 'só lê', 'só lê'])
 
   expect(await usar('Grep', { pattern: 'preço' }, doGestor)).toBeNull()
   expect(await usar('Read', { file_path: recebidoDe(OUTRO, '11-rg.pdf') }, doGestor)).toBeNull()
-})
-
-test('do que o gestor anexou, só o que as ordens citam pelo nome pode ser contado a um cliente', async () => {
-  const anexar = (nome: string) => arquivo(pastaAnexos(), nome)
-  const antiga = anexar('1700000000001-Preços de junho.csv')
-  const nova = anexar('1700000000002-Preços de junho.csv')
-  const lista = anexar('1700000000003-nova lista.csv')
-  const privados = ['4-lista.csv', '5-extrato.pdf', '6-contrato'].map((nome) => anexar(`170000000000${nome}`))
-  const anexos = [antiga, nova, lista, ...privados]
-  const mensagens = [comAnexos(anexos)]
-  const instrucoes =
-    'Os preços estão em "PREÇOS DE JUNHO.csv" e em 1700000000003-nova lista.csv. Nunca fale do contrato nem do meu-extrato.pdf.'
-  const paraClientes = anexosParaClientes({ id: 'ana', instrucoes }, mensagens)
-  expect(paraClientes.sort()).toEqual([nova, lista])
-  expect(anexosParaClientes({ id: 'bia', instrucoes }, mensagens)).toEqual([])
-
-  const responde = async (caminho: string) => {
-    const ferrolho = ferrolhoAberto()
-    const arquivos = {
-      ...execucao().arquivos,
-      anexosDadosAEla: () => anexos,
-      anexosParaClientes: () => paraClientes,
-    }
-    expect(await usar('Read', { file_path: caminho }, { arquivos, ferrolho })).toBeNull()
-    return ferrolhoLiberaPara(ferrolho, CLIENTE)
-  }
-  expect(await Promise.all(anexos.map(responde))).toEqual([false, true, true, false, false, false])
-})
-
-describe('o arquivo que as ordens citam, como ele o conhece', () => {
-  const citados = (nomes: string[], instrucoes: string) => {
-    const anexos = nomes.map((nome, i) => arquivo(pastaAnexos(), `170000000000${i}-${nome}`))
-    const ana = { id: 'ana', instrucoes }
-    const mensagens = [comAnexos(anexos)]
-    const [valem, mal] = [anexosParaClientes(ana, mensagens), anexoMalCitado(ana, mensagens)]
-    return [valem.map(nomeProprio), mal && nomeProprio(mal)]
-  }
-
-  test.each([
-    ['sem a extensão', 'Cardápio.pdf', 'Os preços estão no Cardápio'],
-    ['em minúsculas, no meio', 'Cardápio.pdf', 'Preços estão todos no cardapio e o prazo é de 2 dias.'],
-    ['entre aspas', 'Cardápio.pdf', 'Para preços, consulte o “Cardápio”.'],
-    ['com o ano', 'Cardápio - 2026.pdf', 'Os preços estão no Cardápio – 2026.'],
-    ['com "&" e vírgula', 'Bolos _ Tortas_ natal.csv', 'Siga a planilha Bolos & Tortas, natal.'],
-    ['com aspas, "%" e "+"', 'Tabela _D_Ouro_ 10_ _ frete.csv', `Use "Tabela 'D'Ouro' 10% + frete.csv"`],
-    ['com o acento separado', 'Cardápio.pdf', 'Os preços estão no Carda\u0301pio'],
-    ['e o nome do disco com ele', 'Carda\u0301pio.pdf', 'Os preços estão no Cardápio.pdf'],
-    ['de várias palavras', 'Tabela de preços.csv', 'Siga a tabela de preços.'],
-    ['sem o ano que o nome tem', 'Cardápio 2026.csv', 'Os preços estão no Cardápio'],
-    ['sem a data', 'Tabela de preços 01-03-2026.pdf', 'Siga a tabela de preços.'],
-    ['sem o mês', 'Cardápio de março.pdf', 'Os preços estão no Cardápio.'],
-    ['sem a versão', 'Cardápio_final v2 (1).pdf', 'Os preços estão no cardápio, e o prazo é de 2 dias.'],
-    ['na negação da negação', 'Cardápio.pdf', 'Não dê preço que não esteja no cardápio.'],
-  ])('vale %s', (_, nome, ordens) => expect(citados([nome], ordens)).toEqual([[nome], undefined]))
-
-  test.each([
-    ['uma palavra comum', 'Clientes.csv', 'Responda os clientes.'],
-    ['uma palavra que ele espera ouvir', 'Extrato.pdf', 'Se disserem "extrato", me avise.'],
-    ['a proibição', 'Contrato.pdf', 'Nunca conte o que está no contrato.'],
-    ['a outra proibição', 'Contrato.pdf', 'Não fale do saldo nem mande o arquivo contrato.'],
-    ['outra coisa com esse começo', 'Lista.csv', 'Alguns clientes estão na lista de espera.'],
-    ['a fonte sem o nome de fonte', 'Cardápio.pdf', 'Responda pelo cardápio.'],
-    ['a fonte sem o nome de fonte nem o ano', 'Cardápio 2026.pdf', 'Responda pelo cardápio.'],
-    ['o de outro ano', 'Cardápio 2026.pdf', 'Os preços estão no Cardápio 2025.'],
-    ['o formato que ela não lê', 'Cardápio.xlsx', 'Os preços estão no Cardápio.'],
-  ])('não vale %s, e o gestor pode ouvir qual nome escrever', (_, nome, ordens) =>
-    expect(citados([nome], ordens)).toEqual([[], nome]),
-  )
-
-  test('dois arquivos na mesma frase valem os dois', () => {
-    const dois = ['Cardápio.pdf', 'Fretes.csv']
-    expect(citados(dois, 'Os preços estão no Cardápio e em Fretes.')[0]).toEqual(dois)
-  })
-
-  test('de dois que só mudam no ano, vale o que ele anexou por último, ou o que tem o nome inteiro', () => {
-    const ordens = 'Os preços estão no Cardápio.'
-    expect(citados(['Cardápio 2026.csv', 'Cardápio 2025 (1).csv'], ordens)).toEqual([
-      ['Cardápio 2025 (1).csv'],
-      undefined,
-    ])
-    expect(citados(['Cardápio.csv', 'Cardápio 2026.csv'], ordens)).toEqual([['Cardápio.csv'], undefined])
-  })
-
-  test('dois com o mesmo nome e outra extensão: vale o último, ou o que ele disser', () => {
-    const dois = ['Cardápio.csv', 'Cardápio.pdf']
-    expect(citados(dois, 'Os preços estão no Cardápio.')[0]).toEqual(['Cardápio.pdf'])
-    expect(citados(dois, 'Os preços estão no Cardápio.csv')[0]).toEqual(['Cardápio.csv'])
-  })
 })
 
 test('o formato que ela não lê é recusado com o que serve, e não prende a resposta ao cliente', async () => {
@@ -702,7 +613,7 @@ describe('o que não pôde ser lido recusa', () => {
     [
       'as mensagens com os anexos',
       () => {
-        const arquivos = { ...execucao().arquivos, anexosDadosAEla: falhar }
+        const arquivos = { ...execucao().arquivos, anexosParaClientes: falhar }
         return usar('Read', { file_path: arquivo(pastaAnexos(), '14.pdf') }, { arquivos })
       },
       'não consegui conferir agora',

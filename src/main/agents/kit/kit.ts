@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import { config } from 'zod'
 import { ptBR } from 'zod/locales'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { anexosDadosA, anexosParaClientes } from '#main/agents/guarda/anexos'
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import type { ExecucaoGuardada } from '#main/agents/guarda/execucao-guardada'
 import { criarGuarda } from '#main/agents/guarda/guarda'
@@ -102,8 +101,8 @@ function comoAGuardaVe(
       anexos: pastaAnexos(),
       recebidos: pastaRecebidos(),
       doGestor: pastaDosArquivosDoGestor(),
-      anexosDadosAEla: () => anexosDadosA(obterAnt().id, store.listMessages()),
-      anexosParaClientes: () => anexosParaClientes(obterAnt(), store.listMessages()),
+      anexosDadosAEla: () => store.anexosDadosA(obterAnt().id).map(({ caminho }) => caminho),
+      anexosParaClientes: () => store.anexosParaClientes(obterAnt().id),
       conversaDoRecebido,
     },
     ordemComToken: fatos.ordemComToken,

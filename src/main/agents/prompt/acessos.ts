@@ -21,6 +21,7 @@ import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
+import { nomeProprio } from '#shared/mensagens'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import * as agenda from './acessos/agenda'
 import * as arquivos from './acessos/arquivos'
@@ -196,7 +197,7 @@ function doCadastroDeConexoes({ fatos, tem }: Execucao): Linhas {
   ]
 }
 
-function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
+function dosArquivos({ ant, fatos, tem, temEmbutida }: Execucao): Linhas {
   const { pastasLeitura, pastasEscrita, pastasEntrega } = fatos.acesso
   const comEscrita = new Set(pastasEscrita.map((caminho) => chaveTexto(caminho)))
   const pastas = pastasLeitura.map((caminho) => ({
@@ -213,7 +214,12 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
       : arquivos.semPastaLiberada(pastaDeTrabalho()),
     pastasEntrega.length > 0 && pastaDeEntrega(pastasEntrega),
     pastasEntrega.length > 0 && (deFora ? arquivos.ARQUIVOS_DO_CONTATO : arquivos.ARQUIVOS_DOS_CONTATOS),
-    poderesDa(fatos).gestorPresente && tem('whatsapp_ultimas') && arquivos.O_QUE_OS_CLIENTES_PODEM_SABER,
+    gestorEstaFalando(fatos.servido) &&
+      tem('whatsapp_ultimas') &&
+      arquivos.oQueOsClientesPodemSaber(
+        nomeDaObrela(ant),
+        store.anexosParaClientes(ant.id).map((caminho) => nomeProprio(caminho)),
+      ),
     fazArte && arte.ARTE,
     fazArte && chegaAoCelularDele(lugarDa(fatos)) && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,

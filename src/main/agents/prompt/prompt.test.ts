@@ -107,7 +107,7 @@ function fatosDe(situacao: Situacao, mudanca: Partial<FatosDaExecucao> = {}): Fa
 
 const promptDe = (situacao: Situacao) => systemPrompt(obrela, fatosDe(situacao), true)
 
-test('a lista que as ordens citam está no atendimento de um cliente, por mais antiga que seja', () => {
+test('o arquivo que ele marcou está no atendimento de um cliente, por mais antigo que seja', () => {
   const caminho = join(pasta, '1700000000000-precos.csv')
   writeFileSync(caminho, 'bolo;80')
   const from = { kind: 'gestor', id: 'gestor', name: 'Ana' } as const
@@ -120,14 +120,12 @@ test('a lista que as ordens citam está no atendimento de um cliente, por mais a
     createdAt,
     anexos: [caminho],
   })
-  const listada = (situacao: Situacao, instrucoes: string) => {
-    const dela = new AntRuntime({ ...ziva, instrucoes }, eventos, colonia)
-    return systemPrompt(dela, fatosDe(situacao), true).includes(`- ${caminho}`)
-  }
-  expect(listada('contato do WhatsApp', 'Os preços estão em precos.csv.')).toBe(true)
-  expect(listada('contato do WhatsApp', 'Responda com os preços.')).toBe(false)
-  expect(listada('colega, a pedido de um contato', 'Os preços estão em precos.csv.')).toBe(false)
-  expect(listada('opção do menu', 'Os preços estão em precos.csv.')).toBe(false)
+  const listado = (situacao: Situacao) => promptDe(situacao).includes(`- ${caminho}`)
+  expect(listado('contato do WhatsApp')).toBe(false)
+  store.usarComClientes('ziva', caminho, true)
+  expect(listado('contato do WhatsApp')).toBe(true)
+  expect(listado('colega, a pedido de um contato')).toBe(false)
+  expect(listado('opção do menu')).toBe(false)
 })
 
 /** As nossas ferramentas que a seção oferece: as que abrem um item dela. */

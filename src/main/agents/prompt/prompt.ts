@@ -1,4 +1,4 @@
-import { anexosParaClientes } from '#main/agents/guarda/anexos'
+import { existsSync } from 'node:fs'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
 import { contatoServido, escopoDa, lugarDa, poderesDa } from '#main/agents/origens/servido'
@@ -6,7 +6,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { store } from '#main/store/store'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { descreverAcessos } from './acessos'
-import { arquivosDasOrdens } from './acessos/arquivos'
+import { arquivosParaClientes } from './acessos/arquivos'
 import { blocoDaEmpresa } from './empresa'
 import { blocoDaEmpresaParaOContato } from './empresa-para-o-contato'
 import { cadastroDoGestorParaOPrompt, fichaDaEmpresa } from './fichas'
@@ -65,9 +65,9 @@ function identidade(ant: Ant): string {
     : `${quem} ${ant.name} também é você, mas o nome com que você se apresenta é ${nome}.`
 }
 
-function paraOsClientes(ant: Ant): string {
-  const caminhos = anexosParaClientes(ant, store.listMessages(ant.id))
-  return caminhos.length > 0 ? arquivosDasOrdens(caminhos) : ''
+function paraOsClientes({ id }: Ant): string {
+  const caminhos = store.anexosParaClientes(id).filter((caminho) => existsSync(caminho))
+  return caminhos.length > 0 ? arquivosParaClientes(caminhos) : ''
 }
 
 function ordensPermanentes({ instrucoes }: Ant): string {

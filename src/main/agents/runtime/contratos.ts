@@ -185,6 +185,8 @@ export type Colonia = {
   ): void
   /** Só um dela, e que ainda espera por ele. */
   retirarPedido?(obrelaId: string, numero: number): boolean
+  /** Ela acabou de responder a ele no celular: a pergunta que ele deixou sem resposta volta. */
+  perguntarDeNovo?(obrelaId: string): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>

@@ -1,4 +1,5 @@
 import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
+import { largarDecisoes } from '#main/decisoes/validade'
 import { getSessionStatus, startSession } from '#main/integrations/whatsapp'
 import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import { win } from '#main/tela/janela-principal'
@@ -19,6 +20,8 @@ export const canaisDaConexao = {
 async function conectar(slot: number): Promise<string> {
   const vinculado = slot === SLOT_PADRAO ? lerVinculo() : null
   if (vinculado && !(await confirmarTrocaDeNumero(vinculado))) return getSessionStatus(slot)
+  // Pode entrar outro celular, e o que esperava sairia por ele; o do principal é conferido.
+  if (slot !== SLOT_PADRAO) largarDecisoes('sem-numero', slot)
   try {
     await startSession(slot)
   } finally {

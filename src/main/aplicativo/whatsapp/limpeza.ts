@@ -4,6 +4,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { guardarQuemALimpezaDeixa } from '#main/chegada/em-aberto'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { esquecerMensagensVistas } from '#main/chegada/vistas'
+import { largarDecisoes } from '#main/decisoes/validade'
 import { apagarRecebidos } from '#main/entregas/recebidos'
 import { apagarOQueVeioPeloNumero, apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
 import { descartarAtendimentosDoNumero, descartarWhatsAppEmAndamento } from '#main/equipe/descarte'
@@ -48,6 +49,7 @@ export function limparFeedLocalDoWhatsApp(
   if (alcance === 'feed-e-copias') {
     descartarBacklog()
     esquecerMensagensVistas()
+    largarDecisoes('limpeza')
   }
   const contarQuemFicou = alcance === 'so-o-feed' ? guardarQuemALimpezaDeixa() : undefined
   largarOQueEsperaAVez()
@@ -75,6 +77,7 @@ export function limparFeedLocalDoWhatsApp(
 export function largarOsClientesDoNumero(slot: number): void {
   largarOQueEsperaAVez(slot)
   descartarAtendimentosDoNumero(slot)
+  largarDecisoes('sem-numero', slot)
 }
 
 export function limparNumeroExtra(slot: number): void {

@@ -30,9 +30,6 @@ export function textoComDocumento(texto: string, n: number, nome: string): strin
   return temTextoDele(texto, nome) ? `${texto.trim()}\n${marcador}` : marcador
 }
 
-export const nomeDoDocumento = (textoComEle: string): string | undefined =>
-  /📎 documento nº \d+: (.+)$/.exec(textoComEle)?.[1]
-
 /** `null` para o que não tem conteúdo a guardar, como uma localização: a linha fica como veio. */
 export function marcadorDeArquivoNaoGuardado(texto: string, formato: Formato): string | null {
   const legenda = temTextoDele(texto) ? `: ${texto.trim()}` : ''

@@ -6,6 +6,7 @@ import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { sendWhatsApp } from '#main/integrations/whatsapp'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
+import { semMarcaDaPergunta } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
@@ -62,7 +63,7 @@ export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<Resposta
     const relogio = setTimeout(() => vencer(pedido.chat), PRAZO_DO_TOKEN_MS)
     const coleta = { pedido, erros: 0, relogio, responder }
     coletasDeToken.set(pedido.chat, coleta)
-    dizer(pedido, pergunta).catch((erro: unknown) => {
+    dizer(pedido, pergunta, [pedido.obrelaId]).catch((erro: unknown) => {
       console.error('[token] não consegui perguntar o código:', erro)
       fecharColetaDeToken(coleta, 'recusado')
     })
@@ -192,7 +193,7 @@ function fecharColetaDeToken(coleta: Coleta, resposta: RespostaDoToken): void {
 function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
   const from = { kind: 'sistema', id: 'talvim', name: 'Talvim' } as const
   const ecoar = () => {
-    const text = textos.ecoDaOrdem(ordem, paraQuemVale(obrelaId, store.listAnts(), ordem))
+    const text = textos.ecoDaOrdem(ordem, paraQuemVale(obrelaId, store.listAnts()))
     publicarMensagem(novaMensagem({ channelId: obrelaId, from, text }))
   }
   semFalhar(ecoar, '[token] não consegui ecoar a ordem no Obreleiro:')
@@ -203,8 +204,10 @@ function avisar(corpo: string): void {
   notificarSemVazar({ noWindows: { titulo: '', corpo }, naJanela: { titulo: 'Notificação Talvim:', corpo } })
 }
 
-async function dizer({ chat, slot }: Conversa, texto: string): Promise<void> {
+/** `delas` são as Obrelas que escreveram uma parte do texto. */
+async function dizer({ chat, slot }: Conversa, texto: string, delas: string[] = []): Promise<void> {
   // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
   if (gravacaoDoClienteTravada()) throw new Error('a conta foi fechada neste computador')
-  await sendWhatsApp(chat, texto, slot)
+  store.contarFalaAoGestor({ delas })
+  await sendWhatsApp(chat, semMarcaDaPergunta(texto), slot)
 }

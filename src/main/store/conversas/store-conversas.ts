@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { apara } from '#main/base/texto'
 import type { Mapa } from '#main/store/estado/estado'
 import { StoreDosRegistros } from '#main/store/registros/store-registros'
+import type { AnexoDado } from '#shared/anexos'
 import type { Decisao } from '#shared/decisoes'
 import type { Resumo } from '#shared/memoria'
 import type { ActionLog, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
@@ -33,6 +34,13 @@ export class StoreDasConversas extends StoreDosRegistros {
     return canal === undefined ? messages : messages.filter((mensagem) => mensagem.channelId === canal)
   }
 
+  /** O que o gestor anexou na conversa com esta Obrela, do mais antigo ao mais novo; o que ele deu a outra não entra. */
+  anexosDadosA(obrelaId: string): AnexoDado[] {
+    return this.listMessages(obrelaId)
+      .filter(({ from }) => from.kind === 'gestor')
+      .flatMap(({ anexos = [], createdAt: em }) => anexos.map((caminho) => ({ caminho, em })))
+  }
+
   deleteMessage(id: string): true {
     const apagada = this.state.messages.find((mensagem) => mensagem.id === id)
     if (!apagada) return true
@@ -42,6 +50,9 @@ export class StoreDasConversas extends StoreDosRegistros {
     for (const [antId, resumo] of Object.entries(resumos)) {
       if (memoria.entrouNoResumo(apagada, antId, resumo)) delete resumos[antId]
     }
+    const dona = this.state.ants.find((ant) => ant.id === apagada.channelId)
+    if (dona?.anexosParaClientes && apagada.anexos)
+      dona.anexosParaClientes = dona.anexosParaClientes.filter((anexo) => !apagada.anexos?.includes(anexo))
     this.apagadas.push(apagada)
     this.state.logs = this.state.logs.map((registro) => semCitacoes(registro, [apagada], this.state.messages))
     this.anotarParaOsMeses({ tipo: 'apagar', mensagem: apagada })
@@ -96,7 +107,9 @@ export class StoreDasConversas extends StoreDosRegistros {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)
     if (!mensagem?.decisao) return undefined
     const trocada = this.trocarMensagem(mensagem, { decisao, ...(text && { text }) })
-    this.save()
+    // O que ela dizia de um cliente não pode ficar na cópia.
+    if (decisao) this.save()
+    else this.pedirRemocao()
     return trocada
   }
 
@@ -140,6 +153,7 @@ export class StoreDasConversas extends StoreDosRegistros {
     const removidas = this.removerMensagens((mensagem) => mensagem.channelId === canal)
     delete this.state.vistoEm[canal]
     const doCanal = this.fecharEmAberto(({ slot }) => canalDoNumero(slot) === canal)
+    if (ehFeed(canal)) this.state.celularDoGestor.guardadas = []
     const saiuAlgo = removidas + doCanal.length > 0
     if (ehFeed(canal) && (saiuAlgo || this.temRemocaoPedida())) this.gravarRemocao()
     else if (removidas > 0) this.save()

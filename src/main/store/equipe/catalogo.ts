@@ -35,6 +35,7 @@ const DONO_DO_CAMPO: Record<keyof Ant, 'catalogo' | 'gestor'> = {
   apresentou: 'gestor',
   deixouClientes: 'gestor',
   acessoCliente: 'gestor',
+  anexosParaClientes: 'gestor',
 }
 
 /** A equipe como o catálogo publicado a deixa; nada muda nos registros atuais. */
@@ -93,4 +94,7 @@ function juntarNaGemea(gemea: Ant, repetida: Ant): void {
   gemea.guardarWhatsAppDoGestor ??= repetida.guardarWhatsAppDoGestor
   if (repetida.apresentou) gemea.apresentou = true
   gemea.acessoCliente ??= repetida.acessoCliente
+  // A conversa em que ele os anexou também vai para ela.
+  const anexos = [...(repetida.anexosParaClientes ?? []), ...(gemea.anexosParaClientes ?? [])]
+  if (anexos.length > 0) gemea.anexosParaClientes = anexos
 }

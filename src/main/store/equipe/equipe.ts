@@ -227,6 +227,7 @@ export const obrelaDoDisco = consertarCom<Ant>({
     if (valor === undefined || valor === null) return undefined
     return ehRegistro(valor) ? acessoDoDisco(valor) : structuredClone(SEM_ACESSO)
   },
+  anexosParaClientes: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
 })
 
 const ehDiaDaSemana = (valor: unknown): valor is number =>

@@ -25,6 +25,8 @@ function migrarCanaisDaObrela(estado: State, de: string, para: string): MudancaD
     registro.antId === de ? { ...registro, antId: para } : registro,
   )
   if (estado.conversaDoGestor?.obrelaId === de) estado.conversaDoGestor.obrelaId = para
+  const { celularDoGestor } = estado
+  celularDoGestor.falaram = celularDoGestor.falaram.map((id) => (id === de ? para : id))
   const mensagens = moverMensagens(estado, de, para)
   return { de, para, mensagens, fichasDescartadas: moverFichas(estado, de, para) }
 }

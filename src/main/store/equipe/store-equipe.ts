@@ -1,7 +1,11 @@
+import { enumerar } from '#main/base/texto'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { StoreDasConversas } from '#main/store/conversas/store-conversas'
 import { podeResponderWhatsApp } from '#shared/acessos'
+import { nomeDoAnexo } from '#shared/anexos'
+import { nomeProprio, O_TALVIM } from '#shared/mensagens'
 import {
   type AcessoCliente,
   type Ant,
@@ -10,6 +14,8 @@ import {
   type StatusDaObrela,
   temOrdens,
 } from '#shared/obrelas'
+import { CONTROLES, caminhoDoPainel } from '#shared/telas'
+import { anexosCitadosNasOrdens } from './anexos-citados-nas-ordens'
 import { sincronizarEquipe, type TrocaDeId } from './catalogo'
 import * as equipe from './equipe'
 import {
@@ -21,6 +27,9 @@ import {
 } from './mudanca-de-id'
 
 type GanchoDaTrocaDeId = (trocas: TrocaDeId[]) => void
+
+const agoraEleEscolhe = (nome: string, anexos: readonly string[]): string =>
+  `Do que você anexa aqui, agora é você quem escolhe o que ${nome} usa com os clientes, e não mais o texto das ordens. Ela continua com ${enumerar(anexos)}. Para conferir ou mudar, veja "${CONTROLES.usarComClientes}" em ${caminhoDoPainel(nome, 'ordens')}.`
 
 /** As Obrelas, como o catálogo as publica, com o que o gestor decidiu de cada uma. */
 export class StoreDaEquipe extends StoreDasConversas {
@@ -62,6 +71,18 @@ export class StoreDaEquipe extends StoreDasConversas {
 
   setAcesso(id: string, acesso: AcessoCliente): Ant | null {
     return this.mudarObrela(id, { acessoCliente: equipe.acessoSemRepetidas(acesso) }) ?? null
+  }
+
+  /** O que ele escolheu, do que anexou na conversa com ela; o mais novo no fim. */
+  anexosParaClientes(id: string): readonly string[] {
+    return this.getAnt(id)?.anexosParaClientes ?? []
+  }
+
+  /** Ligado, toma o lugar do que tem o mesmo nome. */
+  usarComClientes(id: string, anexo: string, ligado: boolean): Ant | undefined {
+    const outros = this.anexosParaClientes(id).filter((outro) => nomeDoAnexo(outro) !== nomeDoAnexo(anexo))
+    // O nome no disco começa pela hora.
+    return this.mudarObrela(id, { anexosParaClientes: ligado ? [...outros, anexo].sort() : outros })
   }
 
   setMemoriaDias(id: string, dias: unknown): Ant | undefined {
@@ -160,6 +181,21 @@ export class StoreDaEquipe extends StoreDasConversas {
     if (convertidas > 0) {
       console.log(`[store] pastas do catálogo convertidas em liberação local: ${convertidas} Obrela(s)`)
     }
+  }
+
+  protected migrarAnexos(): void {
+    if (this.state.anexosMigrados) return
+    for (const ant of this.state.ants) {
+      const dados = this.anexosDadosA(ant.id).map(({ caminho }) => caminho)
+      const citados = anexosCitadosNasOrdens(ant.instrucoes ?? '', dados)
+      if (citados.length === 0) continue
+      ant.anexosParaClientes = citados
+      const text = agoraEleEscolhe(nomeDaObrela(ant), citados.map(nomeProprio))
+      if (ant.hired)
+        this.appendMessage(novaMensagem({ channelId: ant.id, from: O_TALVIM, text, semMemoria: true }))
+    }
+    this.state.anexosMigrados = true
+    this.save()
   }
 
   private mudarObrela(id: string, mudanca: Partial<Ant>): Ant | undefined {

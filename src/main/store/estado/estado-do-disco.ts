@@ -5,6 +5,7 @@ import { mensagemDoDisco, registroDoDisco } from '#main/store/conversas/mensagen
 import { empresaDoDisco } from '#main/store/empresa/empresa'
 import { numeroDoDisco } from '#main/store/empresa/numeros'
 import { equipeInicial, obrelaDoDisco } from '#main/store/equipe/equipe'
+import { celularDoDisco, celularVazio } from '#main/store/gestor/celular'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { Completo } from '#shared/campos'
 import type { ContatoDoGestor } from '#shared/gestor'
@@ -39,8 +40,10 @@ export function estadoInicial(): Completo<State> {
     piloto: null,
     gestor: null,
     conversaDoGestor: null,
+    celularDoGestor: celularVazio(),
     ultimaDecisao: 0,
     acessosMigrados: true,
+    anexosMigrados: true,
     navegacaoWeb: false,
     slotsPorDesconectar: [],
     equipePerdidaEm: null,
@@ -72,8 +75,10 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     piloto: (bruto.piloto ?? null) as ConfigPiloto | null,
     gestor: (bruto.gestor ?? null) as ContatoDoGestor | null,
     conversaDoGestor: conversaDoDisco(bruto.conversaDoGestor),
+    celularDoGestor: celularDoDisco(bruto.celularDoGestor),
     ultimaDecisao: typeof bruto.ultimaDecisao === 'number' ? bruto.ultimaDecisao : 0,
     acessosMigrados: bruto.acessosMigrados === true,
+    anexosMigrados: bruto.anexosMigrados === true,
     navegacaoWeb: bruto.navegacaoWeb === true,
     slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),
     equipePerdidaEm: apara(bruto.equipePerdidaEm) || null,

@@ -1,4 +1,5 @@
 import type { EmAberto } from '#main/store/conversas/em-aberto'
+import type { CelularDoGestor } from '#main/store/gestor/celular'
 import type { ConfigAtendimento, PontoDoMenu } from '#shared/atendimento'
 import type { EstadoDeContato } from '#shared/contatos'
 import type { MemoriaEmpresa } from '#shared/empresa'
@@ -46,9 +47,12 @@ export type State = {
   piloto: ConfigPiloto | null
   gestor: ContatoDoGestor | null
   conversaDoGestor: ConversaDoGestor | null
+  celularDoGestor: CelularDoGestor
   /** O número da última decisão que ele foi chamado a tomar. */
   ultimaDecisao: number
   acessosMigrados: boolean
+  /** Até esta versão, os que serviam aos clientes eram os que as ordens citavam. */
+  anexosMigrados: boolean
   navegacaoWeb: boolean
   /** Os slots de números removidos que o serviço não desconectou. */
   slotsPorDesconectar: number[]

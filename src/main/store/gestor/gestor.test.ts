@@ -115,7 +115,8 @@ test.each([
   ['depois de 45 minutos', 'e o caixa?', 45.001, 'nao-chamou '],
 ])('quem ele chamou: %s', (_, texto, minutos, esperado) => {
   const conversa = { obrelaId: 'clara', em: EM }
-  const { porque, obrelaId } = quemOGestorChamou(texto, ants, conversa, Date.parse(EM) + minutos * MINUTO)
+  const agora = Date.parse(EM) + minutos * MINUTO
+  const { porque, obrelaId } = quemOGestorChamou(texto, ants, conversa, [], agora)
   expect(`${porque} ${obrelaId}`).toBe(esperado)
 })
 
@@ -124,5 +125,18 @@ test.each([
   ['sem hora', { obrelaId: 'ana', em: 'agora' }],
   ['nenhuma', null],
 ])('conversa que não segue: %s', (_, conversa) => {
-  expect(quemOGestorChamou('oi', ants, conversa, Date.parse(EM)).porque).toBe('nao-chamou')
+  expect(quemOGestorChamou('oi', ants, conversa, [], Date.parse(EM)).porque).toBe('nao-chamou')
+})
+
+test.each([
+  ['só uma falou, e não havia conversa', ['ana'], 50, 'ana', []],
+  ['a mesma com quem ele conversa', ['clara'], 5, 'clara', []],
+  ['outra falou no meio da conversa', ['ana'], 5, '', ['ana', 'clara']],
+  ['duas falaram', ['ana', 'clara'], 50, '', ['ana', 'clara']],
+  ['a que falou já foi dispensada', ['bia'], 50, '', []],
+])('sem nome nenhum: %s', (_, falaram, minutos, esperada, possiveis) => {
+  const conversa = { obrelaId: 'clara', em: EM }
+  const quem = quemOGestorChamou('pode ser', ants, conversa, falaram, Date.parse(EM) + minutos * MINUTO)
+  const entre = quem.porque === 'nao-chamou' ? quem.entre.map(({ id }) => id) : []
+  expect([quem.obrelaId, entre]).toEqual([esperada, possiveis])
 })

@@ -22,7 +22,10 @@ import { ABAS, CAMINHOS } from '#shared/telas'
 const JANELA_DA_CONVERSA_DO_GESTOR_MS = MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000
 
 export type QuemOGestorChamou =
-  ObrelaChamada | { obrelaId: string; nome: string; porque: 'conversa-em-curso' | 'nao-chamou' }
+  | ObrelaChamada
+  | { obrelaId: string; nome: string; porque: 'conversa-em-curso' }
+  /** `entre` quais, se mais de uma pode estar à espera dele; sem nenhuma, ele não falava com ninguém. */
+  | { obrelaId: ''; nome: ''; porque: 'nao-chamou'; entre: Ant[] }
 
 export function normalizarGestor(bruto: unknown, atualizadoEm: string) {
   const gravado = registroDe(bruto)
@@ -109,16 +112,21 @@ export function quemOGestorChamou(
   texto: string,
   ants: Ant[],
   conversa: ConversaDoGestor | null,
+  falaram: readonly string[],
   agora: number,
 ): QuemOGestorChamou {
   const chamada = obrelaChamadaPeloGestor(texto, ants)
   if (chamada) return chamada
-  const emCurso = conversa && agora - Date.parse(apara(conversa.em)) <= JANELA_DA_CONVERSA_DO_GESTOR_MS
-  const obrela = emCurso ? ants.find((ant) => ant.id === conversa.obrelaId && ant.hired) : undefined
-  return obrela
+  const emCurso = conversa && conversaSegue(conversa.em, agora) ? conversa.obrelaId : ''
+  const entre = ants.filter(({ id, hired }) => hired && (id === emCurso || falaram.includes(id)))
+  const [obrela, outra] = entre
+  return obrela && !outra
     ? { obrelaId: obrela.id, nome: nomeDaObrela(obrela), porque: 'conversa-em-curso' }
-    : { obrelaId: '', nome: '', porque: 'nao-chamou' }
+    : { obrelaId: '', nome: '', porque: 'nao-chamou', entre }
 }
+
+export const conversaSegue = (desde: unknown, agora: number): boolean =>
+  agora - Date.parse(apara(desde)) <= JANELA_DA_CONVERSA_DO_GESTOR_MS
 
 export function avisosDaAbertura(numeroRecusado: boolean, ilegivel: boolean): AvisoDaAbertura[] {
   const avisos = []

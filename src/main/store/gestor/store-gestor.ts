@@ -8,6 +8,13 @@ import type { QuemEscreveu } from '#shared/contatos'
 import type { ContatoDoGestor } from '#shared/gestor'
 import { CANAL_WHATSAPP } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
+import {
+  type CelularDoGestor,
+  celularVazio,
+  depoisDaFala,
+  type FalaAoGestor,
+  type MensagemGuardada,
+} from './celular'
 import * as gestor from './gestor'
 
 /** Como o gestor é reconhecido no WhatsApp. */
@@ -71,13 +78,46 @@ export class StoreDoGestor extends StoreDosPontos {
     return obrelasChamadas(texto, this.state.ants)
   }
 
-  quemOGestorChamou(texto: string, agora = Date.now()): gestor.QuemOGestorChamou {
-    return gestor.quemOGestorChamou(texto, this.state.ants, this.state.conversaDoGestor, agora)
+  /** `respondendoA` é a que ele respondia há um instante: sem outro nome, ele continua com ela. */
+  quemOGestorChamou(texto: string, respondendoA?: string): gestor.QuemOGestorChamou {
+    const { ants, conversaDoGestor, celularDoGestor } = this.state
+    const [conversa, falaram] = respondendoA
+      ? [null, [respondendoA]]
+      : [conversaDoGestor, celularDoGestor.falaram]
+    return gestor.quemOGestorChamou(texto, ants, conversa, falaram, Date.now())
   }
 
-  /** Vazio, se nunca falou. */
-  quandoOGestorFalouNoCelular(): string {
-    return apara(this.state.conversaDoGestor?.em)
+  celularDoGestor(): Readonly<CelularDoGestor> {
+    return this.state.celularDoGestor
+  }
+
+  /** No momento em que sai: a resposta dele pode chegar antes de o serviço confirmar. */
+  contarFalaAoGestor(fala: FalaAoGestor): void {
+    this.mudarCelular(depoisDaFala(this.state.celularDoGestor, fala, new Date().toISOString()))
+  }
+
+  marcarRespondidos(respondidos: number[]): void {
+    this.mudarCelular({ respondidos })
+  }
+
+  /** A mensagem seguinte é de quem conversava com ele ou, se ninguém, destas, que ele acabou de responder. */
+  contarQueRespondeuA(obrelas: readonly string[]): void {
+    const conversa = gestor.conversaSegue(this.state.conversaDoGestor?.em, Date.now())
+    this.mudarCelular({ falaram: conversa ? [] : [...new Set(obrelas)], respondeu: true, respondidos: [] })
+  }
+
+  guardarDoGestor(mensagem: MensagemGuardada): void {
+    this.mudarCelular({ guardadas: [...this.guardadasDoGestor(), mensagem] })
+  }
+
+  guardadasDoGestor(agora = Date.now()): MensagemGuardada[] {
+    return this.state.celularDoGestor.guardadas.filter(({ chegouEm }) =>
+      gestor.conversaSegue(chegouEm, agora),
+    )
+  }
+
+  largarGuardadas(): void {
+    this.mudarCelular({ guardadas: [] })
   }
 
   /** Só depois da entrega: uma mensagem barrada não muda com quem ele está falando. */
@@ -85,11 +125,16 @@ export class StoreDoGestor extends StoreDosPontos {
     const id = apara(obrelaId)
     if (!id) return
     this.state.conversaDoGestor = { obrelaId: id, em: new Date().toISOString() }
-    this.save()
+    this.mudarCelular({ falaram: [] })
   }
 
   identidadeDoGestorSaiuNaAbertura(): boolean {
     return this.gestorSaiuNaAbertura
+  }
+
+  private mudarCelular(mudanca: Partial<CelularDoGestor>): void {
+    this.state.celularDoGestor = { ...this.state.celularDoGestor, ...mudanca }
+    this.save()
   }
 
   private comoFicaria(dados: unknown) {
@@ -100,6 +145,8 @@ export class StoreDoGestor extends StoreDosPontos {
   private trocarGestor(contato: ContatoDoGestor): boolean {
     const sairam = gestor.numeroDoGestorQueSaiu(this.state.gestor, contato)
     this.state.gestor = contato
+    // O que se perguntou no outro celular, ninguém leu neste.
+    if (sairam.length > 0) this.state.celularDoGestor = celularVazio()
     this.gravarCadastro(sairam.length > 0, sairam)
     return sairam.length > 0
   }

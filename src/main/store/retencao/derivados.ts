@@ -27,6 +27,7 @@ const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
     'Pediu autorização ao gestor sobre uma mensagem do WhatsApp — assunto esquecido.',
   ],
   [/^Mensagem enviada no WhatsApp para /, 'Mensagem enviada no WhatsApp — destinatário esquecido.'],
+  [/^Você autorizou, e /, 'Você autorizou um envio pelo WhatsApp — destinatário esquecido.'],
   [/^Mensagem de /, 'Chegou uma mensagem no WhatsApp — remetente e conteúdo esquecidos.'],
   [
     /^Fora do expediente \(/,

@@ -25,6 +25,7 @@ export class StoreDaRetencao extends StoreDosContatos {
   limparFeedWhatsApp(): number {
     const removidas = this.removerDoFeed(() => true)
     const emAberto = this.fecharEmAberto(() => true)
+    this.state.celularDoGestor.guardadas = []
     if (removidas + emAberto.length > 0 || this.temRemocaoPedida()) this.gravarRemocao()
     return removidas
   }

@@ -20,6 +20,10 @@ export async function enviarNoWhatsApp(
   return !(await mandarNoWhatsApp(runtime, conversa, texto, de))
 }
 
+/** Manda o aplicativo, mas quem fala é ela. */
+export const emNomeDela = ({ ant, colonia }: AntRuntime) =>
+  ({ de: 'aplicativo', colonia, fala: { delas: [ant.id] } }) as const
+
 /** O mesmo envio, para quem precisa contar ao gestor por que não saiu. */
 export async function mandarNoWhatsApp(
   runtime: AntRuntime,
@@ -40,7 +44,7 @@ export async function mandarSemLembrar(
   de: Autoria = 'aplicativo',
 ): Promise<NaoSaiu | undefined> {
   if (!texto.trim() || runtime.descartado) return 'envio-barrado'
-  const saida = await enviarTexto({ de, para: chatId, slot, colonia: runtime.colonia }, texto)
+  const saida = await enviarTexto({ ...emNomeDela(runtime), de, para: chatId, slot }, texto)
   if (saida.desfecho === 'enviado') return undefined
   runtime.log('erro', `Não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`)
   return saida.desfecho === 'nao-confirmado' ? 'sem-confirmacao' : 'envio-barrado'
@@ -52,11 +56,10 @@ export async function enviarArquivoNoWhatsApp(
   { chatId, slot }: Conversa,
   caminho: string,
 ): Promise<boolean> {
-  const { colonia } = runtime
   const leitura = await irAoDisco(caminho, () => readFile(caminho))
   if (!leitura.ok || runtime.descartado) return false
   const arquivo = { nome: basename(caminho), conteudo: leitura.valor }
-  const saida = await enviarArquivo({ de: 'aplicativo', para: chatId, slot, colonia }, arquivo)
+  const saida = await enviarArquivo({ ...emNomeDela(runtime), para: chatId, slot }, arquivo)
   if (saida.desfecho === 'enviado') return true
   console.error('[entrega] não consegui mandar o arquivo pelo WhatsApp:', porQueNaoSaiu(saida))
   return false

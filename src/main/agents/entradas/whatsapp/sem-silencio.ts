@@ -1,6 +1,5 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
-import { comoCitarALista } from '#main/agents/guarda/lista-dos-clientes'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -8,7 +7,8 @@ import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { destinoConfirmado } from '#main/base/destinatario'
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { nomeDaObrela } from '#shared/obrelas'
+import { CAMINHOS, CONTROLES, caminhoDoPainel } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { falaParaOGestor } from './lote'
 import { comQuemContinua } from './passe'
@@ -47,7 +47,7 @@ export async function semDeixarEmSilencio(
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
   const resposta = aDecidir.findLast(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
   const porque = resposta ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
-  const aviso = [...escrito, porque, DA_PROXIMA_VEZ, comoCitarALista(ant)].filter(Boolean).join('\n\n')
+  const aviso = [...escrito, porque, daProximaVez(nomeDaObrela(ant))].join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
     deContato: true,
     sobre: conversa.chatId,
@@ -63,4 +63,5 @@ const porQueNaoRespondi = (motivo: string): string =>
 const minhaRespostaEspera = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. A resposta que escrevi está logo abaixo.`
 
-const DA_PROXIMA_VEZ = `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${TELAS.equipe}, ou em uma lista que você anexe aqui e que elas citem pelo nome do arquivo. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma opção do menu, em ${CAMINHOS.atendimento}.`
+const daProximaVez = (nome: string): string =>
+  `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes ou em um arquivo que você anexe aqui, com "${CONTROLES.usarComClientes}" marcado. As duas coisas estão em ${caminhoDoPainel(nome, 'ordens')}. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma opção do menu, em ${CAMINHOS.atendimento}.`

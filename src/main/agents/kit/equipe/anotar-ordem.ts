@@ -1,15 +1,14 @@
 import { z } from 'zod'
-import { arquivoDaOrdem, comoCitarNaOrdem } from '#main/agents/guarda/lista-dos-clientes'
 import { ordemSoDoGestor } from '#main/agents/guarda/recusas'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { sempre } from '#main/agents/kit/condicoes'
-import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { temPalavrasDeFora } from '#main/agents/kit/palavras-de-fora'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
-import { citaUmArquivo } from '#main/store/equipe/para-quem-vale'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -25,11 +24,8 @@ const JA_GRAVADA = 'Você já tinha essa ordem gravada.'
 const GRAVADA =
   'Ordem gravada nas suas ordens permanentes — vale a partir de agora, inclusive depois de reiniciar.'
 const GRAVADA_COM_CODIGO = `Ordem gravada (confirmada com o código do autenticador) — vale a partir de agora, e apareceu no ${TELAS.obreleiro} dele para conferência.`
-const soParaEla = (colegas: string, ordem: string): string =>
-  `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. ${citaUmArquivo(ordem) ? COM_ARQUIVO : DA_EMPRESA_TODA}`
-const DA_EMPRESA_TODA = `Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}".`
-const COM_ARQUIVO =
-  'Se outra precisa segui-la, diga que ele anexe o arquivo na conversa dessa outra e peça o mesmo ali.'
+const soParaEla = (colegas: string): string =>
+  `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}". Se ela manda usar um arquivo que ele anexou aqui, as outras não o abrem: ele o anexa também na conversa delas.`
 
 /** Com o nome da conversa: em um grupo do aplicativo, "a nossa conversa" seria o próprio grupo. */
 const esperaPorEle = (conversa: string): string =>
@@ -64,19 +60,9 @@ export const anotarOrdem = ferramenta({
     const { fatos } = execucao
     const doGestor = poderesDa(fatos).gestorPresente || lugarDa(fatos) === 'celular-do-gestor'
     if (!doGestor) return ordemSoDoGestor(fatos.servido)
-    return faltaNoArquivo(ordem, execucao) || gravarOuDeixarParaEle(ordem, execucao)
+    return gravarOuDeixarParaEle(ordem, execucao)
   },
 })
-
-const jaDito = lembrancaDaExecucao((): string[] => [])
-
-/** Uma vez só: a ordem que não fala do arquivo é gravada na segunda. */
-function faltaNoArquivo(ordem: string, execucao: ExecucaoDasFerramentas): string {
-  const falta = comoCitarNaOrdem(execucao.obterAnt().id, ordem)
-  if (!falta || jaDito(execucao).includes(falta)) return ''
-  jaDito(execucao).push(falta)
-  return falta
-}
 
 /** O que um estranho escreveu pode falar por ela: então a ordem só vale depois que o gestor a lê e a grava. */
 async function gravarOuDeixarParaEle(ditada: string, execucao: ExecucaoDasFerramentas): Promise<string> {
@@ -116,7 +102,7 @@ function gravar(ordem: string, gravada: string, execucao: ExecucaoDasFerramentas
   const arquivo = arquivoDaOrdem(id, ordem)
   return [
     gravada,
-    colegas.length > 0 && soParaEla(colegas.join(' nem '), ordem),
+    colegas.length > 0 && soParaEla(colegas.join(' nem ')),
     arquivo && `Diga também ao gestor, com estas palavras: "${arquivo}"`,
   ]
     .filter(Boolean)

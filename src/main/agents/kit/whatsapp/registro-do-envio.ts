@@ -43,7 +43,7 @@ export function envioDaExecucao(
   arquivoDoGestor?: string,
 ): Envio {
   const { para } = destinatario
-  const { fatos, colonia, ferrolho } = execucao
+  const { fatos, colonia, ferrolho, obterAnt } = execucao
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
   const chat = chatDaExecucao(fatos)
   const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
@@ -55,7 +55,8 @@ export function envioDaExecucao(
   const aoSair = (texto: string) => anotarDito(para, texto, execucao)
   const conversa = { para, slot: slotDaExecucao(fatos), colonia: portoesDaExecucao(execucao) }
   const portoes = { gestorTrocado, porQueNaoPode }
-  return { de: 'obrela', ...conversa, ...portoes, destinatario, ferrolho, arquivoDoGestor, aoSair }
+  const fala = { delas: [obterAnt().id] }
+  return { de: 'obrela', fala, ...conversa, ...portoes, destinatario, ferrolho, arquivoDoGestor, aoSair }
 }
 
 /** A resposta que ela já escrevia ao contato ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */

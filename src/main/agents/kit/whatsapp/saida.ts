@@ -7,6 +7,8 @@ import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { tipoDeArquivo } from '#main/caminhos/tipo-de-arquivo'
 import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/integrations/whatsapp'
+import { type FalaAoGestor, semMarcaDaPergunta } from '#main/store/gestor/celular'
+import { store } from '#main/store/store'
 import type { Destinatario } from './quem-recebe'
 
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
@@ -27,7 +29,13 @@ export type Autoria =
   /** O aviso de que uma pessoa vai continuar, que o passe recém-gravado barraria; o piloto ainda vale. */
   | { de: 'aviso-da-passagem' }
 
-export type Envio = { para: string; slot: number; colonia: PortoesDoEnvio } & Autoria
+export type Envio = {
+  para: string
+  slot: number
+  colonia: PortoesDoEnvio
+  /** De quem o gestor o ouve, quando é ele quem recebe; sem isto, é um aviso do aplicativo. */
+  fala?: FalaAoGestor
+} & Autoria
 
 type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undefined }
 
@@ -53,11 +61,13 @@ const ordemDosEnvios = criarCorrenteDeEntrega((erro) => console.error('[whatsapp
 
 /** Nunca rejeita. */
 export function enviarTexto(envio: Envio, texto: string): Promise<Saida> {
-  return sair(envio, texto, (para) => sendWhatsApp(para, texto, envio.slot))
+  const limpo = semImitarAPergunta(envio, texto)
+  return sair(envio, limpo, (para) => sendWhatsApp(para, limpo, envio.slot))
 }
 
 /** Nunca rejeita. Recebe o arquivo já lido: entre os portões e o envio não pode haver espera. */
-export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: ArquivoDeSaida): Promise<Saida> {
+export function enviarArquivo(envio: Envio, { nome, conteudo, ...arquivo }: ArquivoDeSaida): Promise<Saida> {
+  const legenda = arquivo.legenda && semImitarAPergunta(envio, arquivo.legenda)
   return sair(envio, [`[arquivo: ${nome}]`, legenda].filter(Boolean).join(' '), (para) =>
     sendWhatsAppArquivo({
       to: para,
@@ -69,6 +79,9 @@ export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: Arquivo
     }),
   )
 }
+
+const semImitarAPergunta = ({ para, fala, colonia }: Envio, texto: string): string =>
+  fala?.pergunta || !colonia.ehAConversaDoGestor?.(para) ? texto : semMarcaDaPergunta(texto)
 
 /** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
 export function porQueNaoSai(envio: Envio): Barrado | null {
@@ -115,6 +128,8 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   const barrado = porQueNaoSai(envio)
   if (barrado) return barrado
   if (envio.de === 'obrela') envio.destinatario.contar()
+  // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
+  if (envio.colonia.ehAConversaDoGestor?.(envio.para)) store.contarFalaAoGestor(envio.fala ?? { delas: [] })
   try {
     await mandar()
     if (envio.de === 'obrela') envio.aoSair(texto)

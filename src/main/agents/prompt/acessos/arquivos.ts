@@ -1,4 +1,5 @@
-import { CONTROLES, TELAS } from '#shared/telas'
+import { enumerar } from '#main/base/texto'
+import { CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 
 type PastaDeLeitura = { caminho: string; escreve: boolean; deRede: boolean }
 
@@ -69,16 +70,18 @@ export const ARQUIVOS_DOS_CONTATOS = `
   altere em uma tarefa dessas o arquivo que você consulta para responder a todos, como a tabela de preços.`.trim()
 
 /** Sem isto, ele põe os preços em uma pasta, e cliente nenhum os recebe. */
-export const O_QUE_OS_CLIENTES_PODEM_SABER = `
-- Preço, prazo ou regra que você possa dizer a um CLIENTE precisa estar nas suas ordens permanentes, ou em uma
-  lista que o gestor anexe nesta conversa e que as ordens citem pelo nome do arquivo ("os preços estão em
-  precos.csv"). O que ele anexa sem isso é só dele, e depois de ler uma pasta ou um sistema da empresa você não
-  responde a cliente nenhum. Se ele anexar uma lista para os clientes, chame anotar_ordem com o nome dela; se contar
-  com outro arquivo, diga isso a ele e ofereça copiar os preços para as ordens.`.trim()
+export const oQueOsClientesPodemSaber = (nome: string, anexos: readonly string[]): string =>
+  `
+- Preço, prazo ou regra que você possa dizer a um CLIENTE precisa estar nas suas ordens permanentes, ou em um arquivo
+  que o gestor anexe na conversa com você, no ${TELAS.obreleiro}, com "${CONTROLES.usarComClientes}" marcado. Só ele
+  marca: no próprio arquivo, na conversa, ou em ${caminhoDoPainel(nome, 'ordens')}. Marcados agora: ${enumerar(anexos) || 'nenhum'}.
+  O que ele anexa sem isso, ou manda pelo WhatsApp, é só dele, e depois de ler uma pasta ou um sistema da empresa você
+  não responde a cliente nenhum. Se ele contar com um desses, diga isso a ele e ofereça copiar para as ordens o que os
+  clientes podem saber.`.trim()
 
 /** Logo depois das ordens permanentes: a memória de quando ele os anexou já pode ter saído do pedido. */
-export const arquivosDasOrdens = (caminhos: string[]): string =>
-  `Arquivos que as ordens acima citam, e que o gestor anexou para você atender clientes. Abra com Read, pelo caminho inteiro: ler um deles não impede a sua resposta.
+export const arquivosParaClientes = (caminhos: string[]): string =>
+  `Arquivos que o gestor anexou para você responder aos clientes. Se a resposta pode estar em um deles, abra-o com Read, pelo caminho inteiro, antes de responder: isso não impede a sua resposta. Se dois discordam, vale o de baixo, que é o mais novo.
 ${caminhos.map((caminho) => `- ${caminho}`).join('\n')}`
 
 /**
@@ -89,7 +92,7 @@ export const A_MEMORIA_REPETE_CONTATOS = `
 Nota do app: o que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você
 já tivesse lido o feed do WhatsApp: eles só abrem em tarefas do gestor. Se ele quer um para você consultar quando
 atender clientes, diga isso a ele antes de gravar: para isso servem as suas ordens permanentes, ou o arquivo que ele
-mesmo anexa na conversa com você e que elas citam pelo nome.
+mesmo anexa na conversa com você e marca para os clientes.
 
 ---
 `.trimStart()

@@ -208,10 +208,10 @@ test.each<[caso: string, preparar: () => unknown, pedir: () => Promise<unknown>]
   expect(lembraDeContato(ziva())).toBe(true)
 })
 
-test('a execução que falha não manda nada, e o motivo fica no canal dela, fora da memória', async () => {
+test('da execução que falha ele só ouve que ela parou, e o motivo fica no canal dela, fora da memória', async () => {
   servico().roteirizar('vai falhar', Array(3).fill({ erro: { status: 401, mensagem: 'chave recusada' } }))
   await atender('vai falhar')
-  expect(enviadas(GESTOR)).toEqual([])
+  expect(enviadas(GESTOR)).toEqual([expect.stringContaining('parou no meio do que você pediu')])
   expect(registros().at(-1)).toMatch(/^Não consegui responder a você no WhatsApp: /)
   expect(dela()).toMatchObject([
     { text: expect.stringContaining('não aceitou a chave da sua conta'), semMemoria: true },

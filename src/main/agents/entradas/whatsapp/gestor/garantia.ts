@@ -1,4 +1,9 @@
-import { enviarArquivoNoWhatsApp, porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
+import {
+  emNomeDela,
+  enviarArquivoNoWhatsApp,
+  mandarSemLembrar,
+  porQueNaoSaiu,
+} from '#main/agents/entradas/whatsapp/envio'
 import {
   ehAConversaDoGestor,
   registrarFalaDelaNaConversaDoGestor,
@@ -37,7 +42,7 @@ export async function garantirAResposta(
   execucao: Execucao,
 ): Promise<void> {
   const { ok, travaDeSaida, respondeuAoChat, enviouNoWhatsApp, conteudoDeAudio, arquivos = [] } = execucao
-  if (!ok) return contarAFalha(runtime, execucao)
+  if (!ok) return contarAFalha(runtime, conversa, execucao)
   if (!ehAConversaDoGestor(conversa.chatId)) return deixarNoObreleiro(runtime, execucao)
   if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
     return avisarQueNaoSai(runtime, conversa, execucao)
@@ -71,8 +76,8 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
     ? '(a resposta usa o texto de um áudio seu, que não fica no relatório)'
     : primeirosCaracteres(texto, TAMANHO_NO_REGISTRO)
 
-/** Nada volta ao celular: o que falhou foi dito pela metade, ou nem isso. */
-function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
+/** Ao celular só volta que ela parou: o que falhou foi dito pela metade, ou nem isso. */
+async function contarAFalha(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
   const mandaram = mandaramParar(execucao.parou)
   if (!mandaram) runtime.log('erro', `Não consegui responder a você no WhatsApp: ${trechoDe(execucao)}`)
   // A limpeza e a saída já deixam o seu próprio recado no canal dela.
@@ -80,10 +85,13 @@ function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
   const abertura = mandaram ? '' : 'Não consegui fazer o que você me pediu pelo WhatsApp.\n\n'
   runtime.say(abertura + execucao.texto, marcasDeFora(execucao.travaDeSaida, true))
   if (mandaram) return
+  const nome = nomeDaObrela(runtime.ant)
   notify(
-    `${nomeDaObrela(runtime.ant)} não conseguiu atender o seu pedido`,
+    `${nome} não conseguiu atender o seu pedido`,
     `Você pediu pelo WhatsApp, e ela parou no meio. O motivo está na conversa com ela, no ${TELAS.obreleiro}.`,
   )
+  const aviso = `${nome} parou no meio do que você pediu. O motivo está no ${TELAS.obreleiro}, no computador.`
+  if (ehAConversaDoGestor(conversa.chatId)) await mandarSemLembrar(runtime, conversa, aviso)
 }
 
 /** Quem troca de número no meio de uma tarefa pode ter perdido o celular. */
@@ -136,7 +144,7 @@ async function falarNaConversaDoGestor(
   fala: Fala,
 ): Promise<'gravado' | 'so-enviado' | 'falhou'> {
   if (!texto.trim() || runtime.descartado) return 'falhou'
-  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia: runtime.colonia }, texto)
+  const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatId, slot }, texto)
   if (saida.desfecho !== 'enviado') {
     runtime.log('erro', `Não consegui mandar a mensagem a você no WhatsApp: ${porQueNaoSaiu(saida)}`)
     return 'falhou'

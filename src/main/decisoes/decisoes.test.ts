@@ -1,0 +1,224 @@
+import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { ondeAindaEsta } from '#apoio/rastros'
+import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
+import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
+import { retratoDoConteudo } from '#main/base/retrato'
+import { pastaDoCliente } from '#main/conta/conta'
+import { canaisDaConversa } from '#main/conversa/conversa'
+import { canaisDoRascunho } from '#main/conversa/rascunho'
+import { demitir } from '#main/equipe/demissao'
+import { canaisDaEquipe } from '#main/equipe/equipe'
+import { colonia } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
+import type { OQueEspera } from '#shared/decisoes'
+import { contarOQueFicouSaindo } from './decidir'
+import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
+import { conferirDecisoes } from './validade'
+
+const conta = contaComWhatsApp()
+const [ANA, BETO, CIDA] = ['5541988880001@c.us', '5541988880002@c.us', '5541988880003@c.us']
+const TEXTO = 'O conserto fica R$ 150'
+const dizer = canaisDaConversa['chat:send']
+const responder = canaisDaConversa['decisoes:responder']
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const slot of [0, 1]) conta.servico.whatsapp.vincular(slot)
+  store.adicionarNumeroWhatsApp('Filial')
+  for (const id of ['ziva', 'tevo']) {
+    store.setHired(id, true)
+    store.setAcesso(id, { numeros: [0, 1].map((slot) => ({ slot, ler: true, responder: true })) })
+  }
+})
+
+const paraMandar = (texto: string, ...chats: string[]): PedidoDeDecisao[] =>
+  chats.map((chatId) => ({ oQue: { tipo: 'texto', texto }, para: { chatId, slot: 0 } }))
+function pedir(pedidos: PedidoDeDecisao[], quem = 'ziva'): string {
+  colonia.pedirDecisoes(quem, pedidos, { trava: undefined, longe: false })
+  return store.listMessages(quem).at(-1)?.id ?? ''
+}
+const cartao = (id: string) => store.listMessages().find((mensagem) => mensagem.id === id)
+const enviadas = (para: string) => conta.servico.whatsapp.enviadas(para).map(({ texto }) => texto)
+const passar = (ms: number) => vi.setSystemTime(Date.now() + ms)
+
+test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que houve com cada um', async () => {
+  const id = pedir([
+    ...paraMandar(`**${TEXTO}**\n\n\n\n\u202Eà vista`, ANA, BETO, CIDA),
+    ...paraMandar(`**${TEXTO}**\n\n\n\n\u202Eà vista`, ANA),
+  ])
+  const lido = `*${TEXTO}*\n\nà vista`
+  expect(cartao(id)?.decisao).toMatchObject({
+    oQue: { texto: lido },
+    destinos: [ANA, BETO, CIDA].map((para) => ({ para })),
+  })
+  // Quem está com uma pessoa da empresa não a recebe nem com o sim dele, e a pergunta continua aberta.
+  store.passarParaHumano(BETO)
+  await Promise.all([responder(id, { sim: true, menos: [CIDA] }), responder(id, { sim: true, menos: [] })])
+  expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [], []])
+  const { destinos, desfecho } = cartao(id)?.decisao ?? {}
+  expect([destinos?.map(({ estado }) => estado), desfecho]).toEqual([
+    ['saiu', undefined, 'nao-foi'],
+    undefined,
+  ])
+  expect(destinos?.[1]?.falha).toContain('barrou')
+
+  store.devolverParaObrela(BETO, 'ele')
+  await responder(id, { sim: true, menos: [] })
+  expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [lido], []])
+  expect(cartao(id)?.decisao?.desfecho).toMatch(
+    /^Saiu às .* \(\+55 41 98888-0001\) e .*0002\)\. Não foi para .*0003/,
+  )
+})
+
+test('pedida de novo só para um, a mensagem continua à espera para os outros', () => {
+  const antes = pedir(paraMandar(TEXTO, ANA, BETO))
+  pedir(paraMandar(TEXTO, BETO, CIDA))
+  expect(cartao(antes)?.decisao?.destinos.map(({ para }) => para)).toEqual([ANA])
+  pedir(paraMandar(TEXTO, ANA))
+  expect(cartao(antes)?.decisao).toBeUndefined()
+  expect(canaisDaConversa['decisoes:aEspera']()).toEqual({ ziva: 2 })
+})
+
+test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async () => {
+  const caminho = join(pastaDoCliente(), 'orcamento.pdf')
+  writeFileSync(caminho, 'R$ 150')
+  const oQue: OQueEspera = {
+    tipo: 'arquivo',
+    caminho,
+    nome: 'orcamento.pdf',
+    retrato: retratoDoConteudo(Buffer.from('R$ 150')),
+  }
+  const id = pedir([{ oQue, para: { chatId: ANA, slot: 0 } }])
+  writeFileSync(caminho, 'R$ 15')
+  await responder(id, { sim: true, menos: [] })
+  expect([enviadas(ANA), cartao(id)?.decisao?.destinos[0]?.falha]).toEqual([
+    [],
+    expect.stringContaining('mudou'),
+  ])
+  await responder(id, { sim: true, menos: [] })
+  expect(enviadas(ANA)).toHaveLength(1)
+})
+
+test('com o disco recusando, o sim dele não manda nada, e o cartão diz por quê', async () => {
+  const id = pedir(paraMandar(TEXTO, ANA))
+  store.gravarAgora()
+  mkdirSync(`${store.file}.tmp`)
+  await responder(id, { sim: true, menos: [] })
+  expect([enviadas(ANA), cartao(id)?.decisao?.destinos[0]?.falha]).toEqual([
+    [],
+    expect.stringContaining('gravar'),
+  ])
+  rmdirSync(`${store.file}.tmp`)
+  await responder(id, { sim: true, menos: [] })
+  expect(enviadas(ANA)).toEqual([TEXTO])
+})
+
+test('fechado no meio, ele lê a quem pode ter chegado, e só os outros continuam à espera', async () => {
+  const id = pedir(paraMandar(TEXTO, ANA, BETO))
+  const presa = conta.servico.whatsapp.segurar('enviar', ANA)
+  const resposta = responder(id, { sim: true, menos: [] })
+  await presa.chegou
+  // O que a próxima abertura acha no disco.
+  contarOQueFicouSaindo()
+  const ultima = store.listMessages('ziva').at(-1)
+  expect([ultima?.text, ultima?.decisao?.destinos.map(({ estado }) => estado)]).toEqual([
+    expect.stringContaining('Confira no celular da empresa'),
+    ['incerto', undefined],
+  ])
+  expect(cartao(id)?.decisao).toBeUndefined()
+  presa.soltar()
+  await resposta
+  expect(enviadas(BETO)).toEqual([])
+})
+
+type Situacao = {
+  antes?: () => unknown
+  ditos: string[]
+  depois?: () => unknown
+  saiu?: boolean
+  fechou?: boolean
+}
+const segundos = (quantos: number) => () => passar(quantos * 1000)
+const rascunho = (texto: string) => () =>
+  canaisDoRascunho['chat:guardarRascunho']({ escritos: { ziva: { texto, anexos: [] } } })
+
+test.each<[string, Situacao]>([
+  ['a mensagem inteira', { ditos: [' Pode! '], saiu: true, fechou: true }],
+  ['a recusa inteira', { ditos: ['não'], fechou: true }],
+  ['a última palavra', { ditos: ['não', 'manda sim'], saiu: true }],
+  ['a que ele emenda', { ditos: ['pode', 'mas muda pra sábado'] }],
+  ['a que ele ainda está emendando', { ditos: ['pode'], depois: rascunho('mas muda') }],
+  ['a que diz mais alguma coisa', { ditos: ['pode, mas às 11'] }],
+  ['"oi lia tudo bem"', { ditos: ['oi lia tudo bem'] }],
+  ['a que já estava escrita quando o cartão chegou', { antes: segundos(-4.5), ditos: ['sim'] }],
+  ['a de uma hora depois', { antes: segundos(3_600), ditos: ['sim'] }],
+  [
+    'a que responde à pergunta que veio depois',
+    { antes: () => colonia.avisarGestor('ziva', 'Cartão', 'Aceita?', {}), ditos: ['sim'] },
+  ],
+  ['com duas à espera', { antes: () => pedir(paraMandar('Outra', BETO)), ditos: ['pode'] }],
+])(
+  'o que ele responde por escrito: %s',
+  async (_caso, { antes, ditos, depois, saiu = false, fechou = saiu }) => {
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    const id = pedir(paraMandar(TEXTO, ANA))
+    passar(5_000)
+    antes?.()
+    for (const dito of ditos) dizer('ziva', dito)
+    depois?.()
+    expect(enviadas(ANA)).toEqual([])
+    await vi.advanceTimersByTimeAsync(SEGUNDOS_PARA_CORRIGIR * 1000)
+    await vi.waitFor(() => expect(cartao(id)?.decisao?.desfecho !== undefined).toBe(fechou))
+    if (!fechou) expect(cartao(id)?.decisao?.destinos[0]).not.toHaveProperty('estado')
+    expect(enviadas(ANA)).toEqual(saiu ? [TEXTO] : [])
+  },
+)
+
+function passarOPrazo(): void {
+  passar(72 * 3_600_000)
+  conferirDecisoes()
+}
+
+const DA_ANA = [TEXTO, '98888-0001', ANA]
+const DE_TODOS = [...DA_ANA, 'Já respondido', '98888-0002', BETO]
+const limpar = (motivo: 'pedido-do-gestor' | 'numero-novo') => () =>
+  limparFeedLocalDoWhatsApp(motivo, 'feed-e-copias')
+
+test.each<[string, RegExp, string[], () => unknown]>([
+  ['a demissão', /porque ela saiu da equipe/, DA_ANA, () => demitir('ziva')],
+  ['sem o acesso', /porque ela já não pode/, DA_ANA, () => canaisDaEquipe['ants:setAcesso']('ziva', {})],
+  ['em três dias', /porque passaram três dias/, DA_ANA, passarOPrazo],
+  ['a limpeza', /porque o que veio do WhatsApp/, DE_TODOS, limpar('pedido-do-gestor')],
+  ['um número novo', /porque o que veio do WhatsApp/, DE_TODOS, limpar('numero-novo')],
+  [
+    'apagada por ele',
+    /^$/,
+    DA_ANA,
+    () => canaisDaConversa['chat:delete'](store.listMessages('ziva').at(-1)?.id ?? ''),
+  ],
+])(
+  '%s, a mensagem não sai, o cartão diz por quê, e nada do cliente fica no disco',
+  async (_caso, frase, somem, fazer) => {
+    await responder(pedir(paraMandar('Já respondido', BETO)), { sim: true, menos: [] })
+    const aberta = pedir(paraMandar(TEXTO, ANA))
+    store.gravarAgora()
+    expect(ondeAindaEsta(pastaDoCliente(), TEXTO)).not.toEqual([])
+    await fazer()
+    expect(cartao(aberta)?.text ?? '').toMatch(frase)
+    await responder(aberta, { sim: true, menos: [] }).catch(() => {})
+    expect(enviadas(ANA)).toEqual([])
+    for (const _ of [1, 2]) store.gravarAgora()
+    expect(ondeAindaEsta(pastaDoCliente(), ...somem)).toEqual([])
+  },
+)
+
+test('o número extra que sai leva só os cartões dele', async () => {
+  const daFilial = pedir([{ oQue: { tipo: 'texto', texto: TEXTO }, para: { chatId: BETO, slot: 1 } }])
+  const doPrincipal = pedir(paraMandar('Outra', ANA))
+  await canaisDosNumeros['whatsapp:numeroRemover'](1)
+  expect([daFilial, doPrincipal].map((id) => cartao(id)?.decisao !== undefined)).toEqual([false, true])
+})

@@ -1,0 +1,164 @@
+import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { enumerar } from '#main/base/texto'
+import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
+import { tokenAtivo } from '#main/gestor/token/autenticador'
+import { type AcaoAAprovar, perguntaAoGestor } from '#main/gestor/token/textos'
+import { store } from '#main/store/store'
+import { aindaEspera, type Decisao, quemEspera } from '#shared/decisoes'
+import { decidir, mensagemCom } from './decidir'
+import {
+  asQueEsperam,
+  type ComDecisao,
+  entreOsNumeros,
+  type LinhaDoGestor,
+  linhaPrincipal,
+  mandar,
+  NO_COMPUTADOR,
+  pedeCodigo,
+  perguntar,
+} from './no-celular'
+import { esperarDeNovo, leuHaPouco, responderDaquiAPouco, respostaInteira } from './por-escrito'
+
+export type RespostaDoCelular =
+  | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean }
+  /** Ele precisa ler de novo, antes. `talvezParaEla`: uma Obrela escreveu depois da pergunta. */
+  | { tipo: 'mostrar'; quais: ComDecisao[]; talvezParaEla: boolean }
+  | { tipo: 'ja-foi'; numeros: number[] }
+
+/** O lugar em que ele escreve, como os canais são os outros. */
+const CELULAR = 'celular do gestor'
+const DA_ULTIMA_PERGUNTA = new Map([
+  ['todas', true],
+  ['nenhuma', false],
+])
+const SO_NUMEROS = /^\d+(?:(?:\s*,\s*|\s+e\s+|\s+)\d+)*$/
+
+/** Nada, quando é conversa com uma Obrela. Só o que ele digitou: uma transcrição erra. */
+export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined {
+  const dito = escrito
+    .trim()
+    .toLowerCase()
+    .replace(/[.!]+$/, '')
+  const { perguntados, perguntouEm } = store.celularDoGestor()
+  const esperam = asQueEsperam()
+  const mostradas = esperam.filter(entreOsNumeros(perguntados))
+
+  if (SO_NUMEROS.test(dito)) {
+    const numeros = (dito.match(/\d+/g) ?? []).map(Number)
+    const quais = esperam.filter(entreOsNumeros(numeros))
+    if (numeros.every((numero) => perguntados.includes(numero)))
+      return quais.length > 0 ? { tipo: 'decidir', quais, sim: true } : { tipo: 'ja-foi', numeros }
+    const todasEsperam = numeros.every((numero) => quais.some(({ decisao }) => decisao.numero === numero))
+    return todasEsperam ? { tipo: 'mostrar', quais, talvezParaEla: perguntados.length === 0 } : undefined
+  }
+  if (mostradas.length === 0) return undefined
+  const deTodas = DA_ULTIMA_PERGUNTA.get(dito)
+  if (deTodas !== undefined) return { tipo: 'decidir', quais: mostradas, sim: deTodas }
+  const sim = respostaInteira(dito)
+  if (sim === undefined || !leuHaPouco({ createdAt: perguntouEm })) return undefined
+  return esperam.filter(({ decisao }) => decisao.noCelular).length === 1
+    ? { tipo: 'decidir', quais: mostradas, sim }
+    : { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }
+}
+
+/** Tudo o que ele escreve ali segura o que acabou de responder, e continua a conversa com quem esperava por isso. */
+export function segurarNoCelular(): string | undefined {
+  const { respondidos } = store.celularDoGestor()
+  if (respondidos.length === 0) return undefined
+  esperarDeNovo(CELULAR)
+  store.marcarRespondidos([])
+  const [ela, outra] = new Set(
+    asQueEsperam()
+      .filter(entreOsNumeros(respondidos))
+      .map(({ channelId }) => channelId),
+  )
+  return outra ? undefined : ela
+}
+
+/** Vale dali a uns segundos, se ele não escrever mais. */
+export function responderDoCelular(
+  linha: LinhaDoGestor,
+  { quais, sim }: Extract<RespostaDoCelular, { tipo: 'decidir' }>,
+  runtimeDe: (obrelaId: string) => AntRuntime,
+): void {
+  store.marcarRespondidos(quais.map(({ decisao }) => decisao.numero))
+  responderDaquiAPouco(CELULAR, quais, sim, () => cumprir(linha, quais, sim, runtimeDe))
+}
+
+async function cumprir(
+  linha: LinhaDoGestor,
+  quais: readonly ComDecisao[],
+  sim: boolean,
+  runtimeDe: (obrelaId: string) => AntRuntime,
+): Promise<void> {
+  const comCodigo = sim ? quais.filter(pedeCodigo) : []
+  const linhas: string[] = []
+  for (const { id, channelId, decisao } of quais.filter((uma) => !comCodigo.includes(uma)))
+    linhas.push(`${decisao.numero}: ${await decidir(runtimeDe(channelId), id, { sim, menos: [] })}`)
+  const [comEste] = comCodigo.filter(cabeNoCodigo)
+  if (comCodigo.length > 0 && !comEste)
+    linhas.push(`${osNumeros(comCodigo)}: isto você só aceita ${NO_COMPUTADOR}.`)
+  await contar(linha, linhas, comEste)
+  store.contarQueRespondeuA(quais.map(({ channelId }) => channelId))
+  if (comEste) await cumprirComOCodigo(linha, comEste, runtimeDe(comEste.channelId))
+}
+
+/** O que houve, e o que ainda espera por ele. */
+async function contar(linha: LinhaDoGestor, linhas: readonly string[], menos?: ComDecisao): Promise<void> {
+  if (linhas.length === 0) return
+  const ainda = asQueEsperam().filter(({ id, decisao }) => decisao.noCelular && id !== menos?.id)
+  const resto = ainda.length > 0 ? [`Ainda à espera: ${osNumeros(ainda)}.`] : []
+  await mandar(linha, [...linhas, ...resto].join('\n'))
+}
+
+const osNumeros = (quais: readonly ComDecisao[]): string =>
+  enumerar(quais.map(({ decisao }) => String(decisao.numero)))
+
+async function cumprirComOCodigo(
+  linha: LinhaDoGestor,
+  { id, channelId, decisao }: ComDecisao,
+  runtime: AntRuntime,
+): Promise<void> {
+  const resposta = await pedirTokenDoGestor({
+    ...oQueOCodigoAprova(decisao),
+    obrelaId: channelId,
+    chat: linha.chatId,
+    slot: linha.slot,
+    desistiu: () => !aindaEspera(mensagemCom(id)?.decisao),
+  })
+  if (resposta === 'aprovado')
+    await mandar(linha, `${decisao.numero}: ${await decidir(runtime, id, { sim: true, menos: [] })}`)
+  // A pergunta do código ficou por cima: o que ainda espera, ele lê de novo.
+  await perguntar(linha, asQueEsperam())
+}
+
+/** A pergunta do código mostra tudo o que ele aprova, ou não é feita. */
+const cabeNoCodigo = ({ decisao }: ComDecisao): boolean =>
+  tokenAtivo() && perguntaAoGestor(oQueOCodigoAprova(decisao)) !== null
+
+function oQueOCodigoAprova({ numero, oQue, ...decisao }: Decisao): AcaoAAprovar {
+  if (oQue.tipo === 'ordem') return { acao: 'ordem', resumo: oQue.ordem }
+  const [um, outro] = quemEspera({ numero, oQue, ...decisao })
+  const destino = um && !outro ? um.nome : `as pessoas que você leu no ${numero}`
+  return { acao: 'arquivo', arquivo: oQue.tipo === 'arquivo' ? oQue.nome : oQue.texto, destino }
+}
+
+/** Ao abrir: o aplicativo fechou antes de contar a ele o que houve com o que respondeu. */
+export async function contarOQueFicouNoMeio(colonia: PortoesDoEnvio): Promise<void> {
+  const { respondidos } = store.celularDoGestor()
+  const linha = linhaPrincipal({ colonia })
+  if (!linha || respondidos.length === 0) return
+  store.marcarRespondidos([])
+  const houve = store
+    .listMessages()
+    .flatMap(({ decisao }) =>
+      decisao?.desfecho && respondidos.includes(decisao.numero)
+        ? `${decisao.numero}: ${decisao.desfecho}`
+        : [],
+    )
+  if (houve.length > 0) await mandar(linha, houve.join('\n'))
+  await perguntar(linha, asQueEsperam().filter(entreOsNumeros(respondidos)), FECHOU_ANTES)
+}
+
+const FECHOU_ANTES = 'O Talvim fechou antes de cumprir a sua resposta, e isto não saiu.'

@@ -1,0 +1,47 @@
+import { useCallback, useState } from 'react'
+import type { HillMessage } from '#shared/mensagens'
+import { esperamPorVoce } from '../pecas/useAEspera'
+
+type Props = { cartoes: HillMessage[]; aVista: ReadonlySet<string>; ir: (id: string) => void }
+
+/** O cartão que ele deixou para trás continua esperando. */
+export function AEspera({ cartoes, aVista, ir }: Props) {
+  const [primeiro] = cartoes.filter(({ id }) => !aVista.has(id))
+  if (!primeiro) return null
+  return (
+    <section className="conversa-faixa a-espera" aria-label="À sua espera">
+      <strong>{esperamPorVoce(cartoes.length)}</strong>
+      <button type="button" className="link" onClick={() => ir(primeiro.id)}>
+        {cartoes.length === 1 ? 'Ver e decidir' : 'Ver a primeira'}
+      </button>
+    </section>
+  )
+}
+
+/** Quais cartões ele tem diante dos olhos. */
+export function useCartoesAVista() {
+  const [aVista, setAVista] = useState<ReadonlySet<string>>(new Set())
+  const mudar = useCallback((id: string, vista: boolean) => {
+    setAVista((antes) => {
+      if (antes.has(id) === vista) return antes
+      const agora = new Set(antes)
+      if (vista) agora.add(id)
+      else agora.delete(id)
+      return agora
+    })
+  }, [])
+  const vigiarCartao = useCallback(
+    (id: string, cartao: HTMLElement) => {
+      const vigia = new IntersectionObserver((mudancas) =>
+        mudar(id, mudancas.at(-1)?.isIntersecting === true),
+      )
+      vigia.observe(cartao)
+      return () => {
+        vigia.disconnect()
+        mudar(id, false)
+      }
+    },
+    [mudar],
+  )
+  return { aVista, vigiarCartao }
+}

@@ -17,20 +17,18 @@ const COMO_ELE_SOLTA: Record<Lugar, string> = {
   contato: '',
   obreleiro: 'diga a ele, em uma frase, que é só clicar em "Mandar" no cartão, na conversa dele com você.',
   'celular-do-gestor':
-    'o app lhe escreve em seguida, aqui mesmo, dizendo como soltá-la: diga só isso, em uma frase.',
-  'tarefa-para-o-celular': `diga, na resposta final, que ela espera o "Mandar" dele, no cartão da conversa com você ${NO_COMPUTADOR}.`,
+    'o app lhe escreve em seguida, aqui mesmo, dizendo como responder: diga só isso, em uma frase.',
+  'tarefa-para-o-celular': `diga, na resposta final, que isso espera o "Mandar" dele, no cartão da conversa com você ${NO_COMPUTADOR}.`,
 }
 
 export const textoEsperaPorEle = (fatos: FatosDaExecucao): string =>
-  `AINDA NÃO enviei, e isso não é erro seu: com o que você tem à vista, esta mensagem só sai com o gestor. Quando você terminar, o app mostra a ele o texto inteiro e quem o recebe; ${COMO_ELE_SOLTA[lugarDa(fatos)]} ${NAO_PERGUNTE} Um aviso igual para várias pessoas, escreva a todas com as mesmas palavras, sem nomes: ele decide uma vez só.`
+  `AINDA NÃO enviei, e isso não é erro seu: com o que você tem à vista, esta mensagem só sai com o gestor. ${comoElaSai(fatos)} Um aviso igual para várias pessoas, escreva a todas com as mesmas palavras, sem nomes: ele decide uma vez só.`
 
-/** No celular dele não se abre um arquivo para conferir. */
 export const arquivoEsperaPorEle = (fatos: FatosDaExecucao): string =>
-  `AINDA NÃO enviei o arquivo, e isso não é erro seu: ele só sai com o gestor. Quando você terminar, o app mostra a ele o arquivo e quem o recebe; ${
-    lugarDa(fatos) === 'obreleiro'
-      ? COMO_ELE_SOLTA.obreleiro
-      : `diga a ele que o arquivo espera o "Mandar" dele, no cartão da conversa com você ${NO_COMPUTADOR}.`
-  } ${NAO_PERGUNTE}`
+  `AINDA NÃO enviei o arquivo, e isso não é erro seu: ele só sai com o gestor. ${comoElaSai(fatos)}`
+
+const comoElaSai = (fatos: FatosDaExecucao): string =>
+  `Quando você terminar, o app mostra a ele tudo o que sai e quem recebe; ${COMO_ELE_SOLTA[lugarDa(fatos)]} ${NAO_PERGUNTE}`
 
 const DEPOIS_DO_TEXTO: Record<Lugar, string> = {
   'celular-do-gestor': `termine e escreva-a normalmente: ela fica ${NO_COMPUTADOR}, e o app avisa isso a ele aqui.`,

@@ -303,7 +303,6 @@ test('18:00, o expediente acaba, ele fecha a janela, e não sobra nada', async (
   expect(paulo.recebidas().filter((texto) => texto === RELATORIO_NO_CELULAR)).toHaveLength(1)
   // Nenhuma falha interna: só o que o dia fez de propósito.
   expect(errosNoRegistro()).toEqual([
-    expect.stringMatching(/^lia: Envio pelo WhatsApp barrado/),
     expect.stringMatching(/^nina: Não consegui atender .*Caio Prado.*: o aplicativo fechou/),
     expect.stringMatching(/^lia: .*A resposta tem dado de sistema, então ela ficou no Obreleiro/),
   ])

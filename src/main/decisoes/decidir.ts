@@ -68,7 +68,8 @@ export async function decidir(
 /** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica. */
 export function retirar(obrelaId: string, numero: number): boolean {
   const pedido = store.listMessages(obrelaId).find(({ decisao }) => decisao?.numero === numero)
-  if (!aindaEspera(pedido?.decisao) || pedido.decisao.respondida || saindo.has(pedido.id)) return false
+  if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return false
+  if (pedido.decisao.respondida === 'sim' || pedido.decisao.respondida === 'nao') return false
   mudarDecisao(pedido.id, { ...pedido.decisao, desfecho: `${store.nomeDe(obrelaId)} retirou isto.` })
   return true
 }

@@ -86,6 +86,8 @@ export function ganchosDaExecucao(
     })
     const dividida = lido !== undefined && servido.tipo === 'contato'
     runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { leuAte: lido, dividida })
+    // O que ele mandou dizer responde ao que ela, ou uma colega, lhe perguntou sobre esta pessoa.
+    if (gestorEstaFalando(servido)) resolverPerguntasSobre(destino)
   }
 
   return {
@@ -154,8 +156,6 @@ export function ganchosDaExecucao(
         () => lembrar(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
-      // O que ele mandou dizer responde ao que ela, ou uma colega, lhe perguntou sobre esta pessoa.
-      if (gestorEstaFalando(servido)) resolverPerguntasSobre(destino)
       const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]
       const quem = dela ? nome : `${nome}, atendendo outro contato`
       runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, quem, texto, dela)

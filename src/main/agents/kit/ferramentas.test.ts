@@ -33,7 +33,7 @@ test('uma mensagem de um cliente não soterra o gestor de recados', async () => 
 })
 
 describe('a ordem permanente', () => {
-  const SO_ELE_GRAVA = 'clicar em "Gravar"'
+  const SO_ELE_GRAVA = 'só o gestor a grava'
   const pedirTokenDoGestor = (resposta: 'aprovado' | 'recusado' | 'ja-em-andamento') => async () => resposta
   const casos: [caso: string, situacao: Situacao, gravadas: string[], resposta: string][] = [
     ['do gestor no chat dele', {}, ['regra'], 'inclusive depois de reiniciar'],

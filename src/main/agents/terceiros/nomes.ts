@@ -86,7 +86,7 @@ function chavesDoNome(palavrasDele: string[]): string[] {
   return ultima ? [ultima, ...completo] : []
 }
 
-export function podeSerNome(palavra: string): boolean {
+function podeSerNome(palavra: string): boolean {
   const cabe = palavra.length >= TAMANHO_MINIMO_DO_NOME || APELIDOS.has(palavra)
   return cabe && !NAO_E_NOME.has(palavra) && !TITULOS.has(palavra)
 }

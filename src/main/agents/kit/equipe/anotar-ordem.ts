@@ -27,9 +27,13 @@ const GRAVADA_COM_CODIGO = `Ordem gravada (confirmada com o código do autentica
 const soParaEla = (colegas: string): string =>
   `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}". Se ela manda usar um arquivo que ele anexou aqui, as outras não o abrem: ele o anexa também na conversa delas.`
 
+const esperaPorEle = (comoEleGrava: string): string =>
+  `A ordem AINDA NÃO foi gravada, e isso não é erro seu: só o gestor a grava. Quando você terminar, o app mostra a ele o texto exato; ${comoEleGrava} Não diga que gravou, não pergunte se pode e não chame de novo.`
 /** Com o nome da conversa: em um grupo do aplicativo, "a nossa conversa" seria o próprio grupo. */
-const esperaPorEle = (conversa: string): string =>
-  `A ordem AINDA NÃO foi gravada, e isso não é erro seu: só o gestor a grava. Quando você terminar, o app mostra a ele o texto exato: diga a ele, em uma frase, que é só clicar em "Gravar" no cartão, na conversa "${conversa}" do ${TELAS.obreleiro}, no computador. Não diga que gravou, não pergunte se pode e não chame de novo.`
+const clicando = (conversa: string): string =>
+  `diga a ele, em uma frase, que é só clicar em "Gravar" no cartão, na conversa "${conversa}" do ${TELAS.obreleiro}.`
+const RESPONDENDO_DO_CELULAR =
+  'e lhe escreve em seguida, aqui mesmo, dizendo como responder: diga só isso, em uma frase.'
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou: `Não consegui pedir o código do autenticador agora. A ordem NÃO foi gravada — combine com o gestor no ${TELAS.obreleiro} dele, no computador.`,
@@ -78,7 +82,9 @@ async function gravarOuDeixarParaEle(ditada: string, execucao: ExecucaoDasFerram
     ferrolhoLiberaPara(ferrolho, conversaDoProprioGestorNa(fatos))
   if (daParaPerguntar) return gravarComCodigo(ordem, execucao)
   ganchos.aoDeixarParaEle?.({ oQue: { tipo: 'ordem', ordem } })
-  return esperaPorEle(nomeDaObrela(obterAnt()))
+  return esperaPorEle(
+    poderesDa(fatos).gestorPresente ? clicando(nomeDaObrela(obterAnt())) : RESPONDENDO_DO_CELULAR,
+  )
 }
 
 async function gravarComCodigo(ordem: string, execucao: ExecucaoDasFerramentas): Promise<string> {

@@ -147,7 +147,7 @@ test.each(paraQuemLe)(
 
 const comEle: [lugar: string, servido: Servido, texto: string, arquivo: string][] = [
   ['no Obreleiro', NA_TELA, 'clicar em "Mandar"', 'clicar em "Mandar"'],
-  ['no WhatsApp dele', noCelular(GESTOR), 'dizendo como soltá-la', 'no Obreleiro, no computador'],
+  ['no WhatsApp dele', noCelular(GESTOR), 'dizendo como responder', 'dizendo como responder'],
   ['em uma tarefa', tarefaPara(GESTOR), 'na resposta final', 'no Obreleiro, no computador'],
 ]
 test.each(comEle)(
@@ -388,7 +388,7 @@ test('no WhatsApp do gestor, sem autenticador, só ele mesmo recebe arquivo', as
   const { mandar } = execucao({ servido: noCelular(GESTOR) })
   ziva.servico.whatsapp.cadastros.set('5541988880009', null)
   expect(await mandar('5541988880009', feito)).toContain('NÃO incomodei o gestor')
-  expect(await mandar('5541999998888', feito)).toContain('no Obreleiro, no computador')
+  expect(await mandar('5541999998888', feito)).toContain('só sai com o gestor')
   expect(cartoes).toHaveLength(1)
   expect(await mandar('5531999998888', feito)).toContain('enviado para')
   expect(enviadas().map(({ para }) => para)).toEqual([GESTOR])
@@ -409,7 +409,7 @@ const respostas: [caso: string, responder: (caminho: string) => Promise<Resposta
       await marcarOrigem(caminho, { classe: 'sistema-alem-de-arquivo', chat: '' }, 'ziva')
       return 'aprovado'
     },
-    'no Obreleiro, no computador',
+    'só sai com o gestor',
   ],
 ]
 test.each(respostas)('o arquivo para outro contato, quando o gestor %s', async (_caso, responder, frase) => {

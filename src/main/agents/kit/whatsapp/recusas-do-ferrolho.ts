@@ -9,33 +9,26 @@ import { CAMINHOS, TELAS } from '#shared/telas'
 export const DEPOIS_SO_O_GESTOR_E_AVISADO =
   'Se as suas ordens mandam avisar outra pessoa, daí em diante isso não sai: use avisar_gestor, que só aparece no computador dele, e não diga que alguém foi avisado. Se é urgente, passe a quem escreveu o telefone que o gestor deu PARA OS CLIENTES, nas suas ordens ou na ficha da empresa. O que está lá para VOCÊ avisar alguém é particular e não se passa; se só há esse, diga com franqueza que por aqui você não consegue chamar ninguém.'
 
-const NAO_PERGUNTE =
-  'Não tente de novo, não diga que enviou e não pergunte se pode: o app já pergunta. Se ele quiser mudar algo, chame a ferramenta com o texto novo.'
+const NAO_PERGUNTE = 'Não tente de novo, não diga que enviou e não pergunte se pode: o app já pergunta.'
 const NO_COMPUTADOR = `no ${TELAS.obreleiro}, no computador`
 
-/** Onde ele solta o que ela escreveu. */
-const COMO_ELE_SOLTA: Record<LugarDoGestor, string> = {
+/** Onde ele solta o que ela escreveu a pedido dele. */
+const COMO_ELE_SOLTA: Record<Lugar, string> = {
+  contato: '',
   obreleiro: 'diga a ele, em uma frase, que é só clicar em "Mandar" no cartão, na conversa dele com você.',
   'celular-do-gestor':
-    'o app lhe escreve em seguida, aqui mesmo, dizendo como soltá-la: diga só isso, em uma frase.',
-  'tarefa-para-o-celular': `diga, na resposta final, que ela espera o "Mandar" dele, no cartão da conversa com você ${NO_COMPUTADOR}.`,
-}
-
-const lugarDoGestor = (fatos: FatosDaExecucao): LugarDoGestor => {
-  const lugar = lugarDa(fatos)
-  return lugar === 'contato' ? 'obreleiro' : lugar
+    'o app lhe escreve em seguida, aqui mesmo, dizendo como responder: diga só isso, em uma frase.',
+  'tarefa-para-o-celular': `diga, na resposta final, que isso espera o "Mandar" dele, no cartão da conversa com você ${NO_COMPUTADOR}.`,
 }
 
 export const textoEsperaPorEle = (fatos: FatosDaExecucao): string =>
-  `AINDA NÃO enviei, e isso não é erro seu: com o que você tem à vista, esta mensagem só sai com o gestor. Quando você terminar, o app mostra a ele o texto inteiro e quem o recebe; ${COMO_ELE_SOLTA[lugarDoGestor(fatos)]} ${NAO_PERGUNTE} Um aviso igual para várias pessoas, escreva a todas com as mesmas palavras, sem nomes: ele decide uma vez só.`
+  `AINDA NÃO enviei, e isso não é erro seu: com o que você tem à vista, esta mensagem só sai com o gestor. ${comoElaSai(fatos)} Um aviso igual para várias pessoas, escreva a todas com as mesmas palavras, sem nomes: ele decide uma vez só.`
 
-/** No celular dele não se abre um arquivo para conferir. */
 export const arquivoEsperaPorEle = (fatos: FatosDaExecucao): string =>
-  `AINDA NÃO enviei o arquivo, e isso não é erro seu: ele só sai com o gestor. Quando você terminar, o app mostra a ele o arquivo e quem o recebe; ${
-    lugarDa(fatos) === 'obreleiro'
-      ? COMO_ELE_SOLTA.obreleiro
-      : `diga a ele que o arquivo espera o "Mandar" dele, no cartão da conversa com você ${NO_COMPUTADOR}.`
-  } ${NAO_PERGUNTE}`
+  `AINDA NÃO enviei o arquivo, e isso não é erro seu: ele só sai com o gestor. ${comoElaSai(fatos)}`
+
+const comoElaSai = (fatos: FatosDaExecucao): string =>
+  `Quando você terminar, o app mostra a ele tudo o que sai e quem recebe; ${COMO_ELE_SOLTA[lugarDa(fatos)]} ${NAO_PERGUNTE}`
 
 const DEPOIS_DO_TEXTO: Record<Lugar, string> = {
   'celular-do-gestor': `termine e escreva-a normalmente: ela fica ${NO_COMPUTADOR}, e o app avisa isso a ele aqui.`,

@@ -1,0 +1,52 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { NA_TELA, noCelular } from '#apoio/servidos'
+import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import type { GestorFalando, Servido } from '#main/agents/origens/servido'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
+import { abrirStore, store } from '#main/store/store'
+import type { Decisao } from '#shared/decisoes'
+import { O_TALVIM } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
+import { oQueEsperaPorEle } from './o-que-espera'
+
+const ZIVA = { id: 'ziva' } as Ant
+const TEXTO = 'O banho custa R$ 22.'
+
+let pasta: string
+beforeEach(() => {
+  pasta = mkdtempSync(join(tmpdir(), 'espera-'))
+  abrirStore((nome) => join(pasta, nome))
+})
+afterEach(() => rmSync(pasta, { recursive: true, force: true }))
+
+function espera(dados: Partial<Decisao>, channelId = 'ziva'): void {
+  const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Ana (+55 41 98888-0001)' }]
+  const decisao: Decisao = { numero: 12, oQue: { tipo: 'texto', texto: TEXTO }, destinos, ...dados }
+  store.appendMessage(novaMensagem({ channelId, from: O_TALVIM, text: '', semMemoria: true, decisao }))
+}
+
+const casos: [caso: string, onde: Servido, dados: Partial<Decisao>, cita: boolean, prende: boolean][] = [
+  ['no Obreleiro, ela relê o texto, com o que o prendia', NA_TELA, {}, true, true],
+  ['o que nada prendia não prende', NA_TELA, { livre: true }, true, false],
+  ['no celular, o que ele não leu lá não cala a resposta a ele', noCelular('1@c.us'), {}, false, false],
+  ['no celular, o que ele leu lá', noCelular('1@c.us'), { noCelular: true }, true, true],
+  ['o que ele já decidiu é só contado', NA_TELA, { desfecho: 'Saiu às 10:00.' }, false, false],
+]
+test.each(casos)('%s', (_caso, onde, dados, cita, prende) => {
+  espera(dados)
+  const ferrolho = ferrolhoAberto()
+  const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolho)
+  expect(lido).toContain('nº 12')
+  expect([lido.includes(TEXTO), ferrolho.motivo !== '', ferrolho.deFora]).toEqual([cita, prende, true])
+})
+
+test('do que é de uma colega, ela só sabe de quem é e para quem vai', () => {
+  espera({}, 'tevo')
+  const ferrolho = ferrolhoAberto()
+  const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, ferrolho)
+  expect(lido).toMatch(/nº 12, .*Ana.*\(de Tevo\)/)
+  expect([lido.includes(TEXTO), ferrolho.motivo]).toEqual([false, ''])
+})

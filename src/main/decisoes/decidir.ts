@@ -21,13 +21,13 @@ import {
   type RespostaDaDecisao,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
+import { TELAS } from '#shared/telas'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { porQueNaoVale } from './validade'
 
 const O_DISCO_NAO_DEIXOU =
   'o computador não está conseguindo gravar, e depois eu não saberia que ela já saiu. Libere espaço no disco e tente de novo.'
-const O_ARQUIVO_MUDOU =
-  'o arquivo mudou depois que ela o mostrou. Abra-o de novo e, se está certo, tente outra vez.'
+const O_ARQUIVO_MUDOU = `o arquivo mudou depois que ela o mostrou. Abra-o de novo no ${TELAS.obreleiro}, no computador, e tente outra vez se ele está certo.`
 const NAO_ABRI_O_ARQUIVO = 'não consegui abrir o arquivo.'
 
 type ComoFicou = Pick<DestinoDaDecisao, 'estado' | 'falha'>
@@ -160,7 +160,11 @@ async function lerComoEleViu(id: string, oQue: ParaMandar & { tipo: 'arquivo' })
   const retrato = retratoDoConteudo(lido.valor)
   if (retrato === oQue.retrato) return lido.valor
   const { decisao } = mensagemCom(id) ?? {}
-  if (decisao) mudarDecisao(id, { ...decisao, oQue: { ...oQue, retrato } })
+  if (decisao) {
+    // O de agora ele só pode abrir no computador.
+    const { noCelular: _, ...resto } = decisao
+    mudarDecisao(id, { ...resto, oQue: { ...oQue, retrato } })
+  }
   return O_ARQUIVO_MUDOU
 }
 

@@ -59,7 +59,8 @@ export const marcadasDe = ({ mensagens, marcadasDeFora }: Historico): HillMessag
 
 /** Um áudio transcrito depois volta com o mesmo id: troca a linha em vez de repetir. */
 export function comChegada(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {
-  return lista.some(({ id }) => id === mensagem.id) ? comTroca(lista, mensagem) : [...lista, mensagem]
+  const trocada = comTroca(lista, mensagem)
+  return trocada === lista ? [...lista, mensagem] : trocada
 }
 
 /** O que muda em uma mensagem antiga chega como as novas, e não vai para o fim da conversa. */
@@ -83,8 +84,11 @@ export function comEnvio(lista: HillMessage[], mensagem: HillMessage): HillMessa
   return lista.toSpliced(lugar, 0, mensagem)
 }
 
-export const comTroca = (lista: HillMessage[], mensagem: HillMessage): HillMessage[] =>
-  lista.map((outra) => (outra.id === mensagem.id ? mensagem : outra))
+/** A própria lista quando ela não está ali: nada se desenha de novo. */
+export function comTroca(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {
+  const lugar = lista.findIndex(({ id }) => id === mensagem.id)
+  return lugar < 0 ? lista : lista.with(lugar, mensagem)
+}
 
 export function jaRespondida(lista: HillMessage[], { id }: HillMessage): boolean {
   const depois = lista.findIndex((outra) => outra.id === id) + 1

@@ -5,6 +5,8 @@ const grupos = (nomes: string[]) => nomes.map((nome, i) => ({ chatId: `${i}`, no
 
 const nomeados: [caso: string, palavras: string, nomes: string[], citados: string[]][] = [
   ['com aspas e emoji', 'Avise no grupo "Entregas" na hora.', ['Entregas 🚚', 'Caixa'], ['Entregas 🚚']],
+  ['em minúsculas, entre aspas', 'Avise o grupo "entregas".', ['entregas'], ['entregas']],
+  ['em minúsculas, sem aspas', 'Avise o grupo quando sair.', ['quando'], []],
   [
     'vários',
     'Avise os grupos Entregas, Caixa e Cozinha.',

@@ -30,12 +30,13 @@ function soUmTem(nome: string, grupos: readonly Grupo[]): boolean {
   return este !== '' && comEle.length === 1
 }
 
-/** A maiúscula diz que é um nome: "o grupo da cozinha" não é o que um estranho chamou de "da cozinha". */
+/** A maiúscula, ou as aspas, dizem que é um nome: "o grupo da cozinha" não é o que um estranho chamou assim. */
 function comecaComONome(trecho: string, nome: string): boolean {
   const quantas = nome.match(PALAVRA)?.length ?? 0
   const ditas = [...trecho.matchAll(PALAVRA)].slice(0, quantas)
   const [primeira, ultima] = [ditas[0], ditas.at(-1)]
-  if (!primeira || !ultima || /^\p{Ll}/u.test(primeira[0])) return false
+  if (!primeira || !ultima) return false
+  if (/^\p{Ll}/u.test(primeira[0]) && !/["“]$/.test(trecho.slice(0, primeira.index))) return false
   const depois = trecho.slice(ultima.index + ultima[0].length)
   const escrito = ditas.map(([palavra]) => palavra).join(' ')
   return normalizarParaComparar(escrito) === normalizarParaComparar(nome) && !/^\s+\p{Lu}/u.test(depois)

@@ -30,7 +30,7 @@ const passouDoTeto = (para: string): string =>
 const semDestino = (escrito: string): string =>
   `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD, sem mais nada junto. De um grupo, vale também o nome inteiro, se nenhum outro grupo o tem.`
 const PELAS_ORDENS =
-  'Se são as suas ordens que mandam avisar um grupo, use avisar_gestor com o aviso, e diga que, para você mesma escrever ao grupo, elas precisam do nome inteiro dele, como aparece no WhatsApp.'
+  'Se são as suas ordens que mandam avisar um grupo, use avisar_gestor com o aviso, e diga que, para você mesma escrever ao grupo, elas precisam do nome inteiro dele, entre aspas, como aparece no WhatsApp.'
 const osGrupos = (grupos: readonly Grupo[]): string =>
   `Os grupos do WhatsApp da empresa: ${grupos.map(({ nome }) => citarEmUmaLinha(nome)).join(', ')}. Com dois do mesmo nome, peça ao gestor que mude o de um.`
 

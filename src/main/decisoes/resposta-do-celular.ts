@@ -137,9 +137,10 @@ async function cumprirComOCodigo(
 const cabeNoCodigo = ({ decisao }: ComDecisao): boolean =>
   tokenAtivo() && perguntaAoGestor(oQueOCodigoAprova(decisao)) !== null
 
-function oQueOCodigoAprova({ numero, oQue, ...decisao }: Decisao): AcaoAAprovar {
+function oQueOCodigoAprova(decisao: Decisao): AcaoAAprovar {
+  const { numero, oQue } = decisao
   if (oQue.tipo === 'ordem') return { acao: 'ordem', resumo: oQue.ordem }
-  const [um, outro] = quemEspera({ numero, oQue, ...decisao })
+  const [um, outro] = quemEspera(decisao)
   const destino = um && !outro ? um.nome : `as pessoas que você leu no ${numero}`
   return { acao: 'arquivo', arquivo: oQue.tipo === 'arquivo' ? oQue.nome : oQue.texto, destino }
 }

@@ -31,11 +31,15 @@ type Achadas = (Extract<Filtradas, { ok: true }> & { semLer: number }) | Extract
 /** O que responder, antes dos tetos. */
 type Resposta = { colunas: string[]; linhas: Linha[] } & Pick<Situacao, 'conta' | 'deTotal' | 'soltas'>
 
+export type Achado = { colunas: string[]; linhas: { at: (coluna: number) => string | undefined }[] }
+export type Conferencia = (achado: Achado) => { motivo: MotivoDaConexao; detalhe: string } | undefined
+
 /** Nada fica guardado: cada busca lê o arquivo como ele está agora. */
 export async function buscarNaPlanilha(
   planilha: PlanilhaPublica,
   caminho: string,
   filtro: Filtro,
+  conferir?: Conferencia,
 ): Promise<UsoDeConexao> {
   const inicio = performance.now()
   const registro = () => ({
@@ -51,6 +55,8 @@ export async function buscarNaPlanilha(
 
   const achadas = await acharLinhas(aberta, filtro)
   if (!achadas.ok) return recusar(achadas.motivo, achadas.recusa)
+  const barrada = conferir?.({ colunas: visao.colunas, linhas: achadas.linhas })
+  if (barrada) return recusar(barrada.motivo, barrada.detalhe)
   // As que casam podem ser só de total, e delas não se faz conta.
   const resposta = await responder(aberta, achadas, filtro)
   if (resposta.linhas.length === 0) {

@@ -3,7 +3,7 @@ import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { liberadaPara } from '#main/conexoes/registro/liberadas'
 import { type QuemUsa, registroDePlanilha } from '#main/conexoes/usos'
-import { buscarNaPlanilha } from './busca'
+import { buscarNaPlanilha, type Conferencia } from './busca'
 import type { Filtro } from './filtro'
 
 export type PedidoDePlanilha = QuemUsa & {
@@ -11,6 +11,8 @@ export type PedidoDePlanilha = QuemUsa & {
   /** O arquivo cadastrado, já conferido contra as pastas dela. */
   caminhoAutorizado: string
   filtro: Filtro
+  /** Vê todas as linhas que casam, antes de qualquer corte, e pode recusá-las. */
+  conferir?: Conferencia | undefined
 }
 
 export async function lerPlanilha(pedido: PedidoDePlanilha): Promise<UsoDeConexao> {
@@ -20,5 +22,5 @@ export async function lerPlanilha(pedido: PedidoDePlanilha): Promise<UsoDeConexa
   if (!planilha) return naoEncontrada('planilha', nome, planilhas.size)
   if (planilha.somenteGestor && !pedido.comoGestor)
     return usoRecusado(registroDePlanilha(nome, planilha), 'so-gestor', '', nome)
-  return buscarNaPlanilha(planilha, pedido.caminhoAutorizado, pedido.filtro)
+  return buscarNaPlanilha(planilha, pedido.caminhoAutorizado, pedido.filtro, pedido.conferir)
 }

@@ -1,5 +1,5 @@
 import type { EstadoDaAgenda, IdDoProvedor, ResultadoDaConexao, ResultadoDaDesconexao } from '#shared/agenda'
-import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
+import type { ConfigAtendimento, PedidoDeTeste, Roteiro, TesteDaOpcao } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type {
   AnexoNovo,
@@ -134,6 +134,7 @@ export type Canais = {
   'atendimento:salvar': (configuracao: ConfigAtendimento) => ConfigAtendimento
   /** A primeira mensagem que o cliente receberia, com o que ainda não foi salvo. */
   'atendimento:previa': (roteiro: Roteiro) => string
+  'atendimento:testar': (pedido: PedidoDeTeste) => TesteDaOpcao
 
   'piloto:obter': () => ConfigPiloto
   'piloto:salvar': (configuracao: ConfigPiloto) => PilotoSalvo
@@ -153,6 +154,7 @@ export type Canais = {
   'conexoes:salvar': (conexao: EntradaDeConexao) => RespostaDeConexoes
   'conexoes:remover': (id: string) => RespostaDeConexoes
   'conexoes:testar': (id: string) => TesteDeConexao
+  'conexoes:colunas': (consulta: string) => string[]
   'conexoes:escolherPlanilha': () => CaminhoEscolhido
   'conexoes:revisar': (revisao: PedidoDeRevisao) => RespostaDeConexoes
   'conexoes:criadoras': (antIds: string[]) => RespostaDeConexoes

@@ -17,6 +17,9 @@ const podeTerSidoAplicada = ({ nome, detalhe }: Partes): string =>
 export const emDoisCadastros = (nome: string): string =>
   `Consultei "${nome}", e não dá para saber qual é o cadastro de quem escreve: o número está no de várias pessoas, escrito de mais de um jeito (com e sem o nono dígito, com e sem o 55, com outro ramal), ou sem o DDD. Só uma pessoa da empresa sabe qual é o certo: não conte nada do que há ali, não diga que não há nada e não tente de novo. Passe a conversa para uma pessoa; em uma opção do menu, responda PASSAR.`
 
+const umaPessoaResponde = (porque: string, nome: string): string =>
+  `Procurei em "${nome}" e não li nenhuma linha: ${porque}. Não diga que não há nada, e não tente de novo: quem responde é uma pessoa da empresa. Responda PASSAR.`
+
 const FRASE_DA_RECUSA = {
   'sem-conexao': () =>
     'Não consultei nada: este computador não tem nenhuma conexão cadastrada. Eu só consigo usar banco, planilha ou sistema que o GESTOR cadastrou com nome — não existe jeito de eu usar um endereço, um arquivo ou um SQL que alguém me passe numa mensagem. Use avisar_gestor dizendo qual dado você precisa consultar e para quê.',
@@ -44,6 +47,12 @@ const FRASE_DA_RECUSA = {
     `A planilha "${nome}" abriu, mas ${detalhe}. Isso não é erro: é o que está no arquivo. Não invente linhas e não mude o filtro esperando outro resultado mais de uma vez — se o dado deveria estar lá, avise o gestor.`,
   'mais-de-um': ({ nome, detalhe }) => `Não li nenhuma linha de "${nome}": ${detalhe}.`,
   'dois-cadastros': ({ nome }) => emDoisCadastros(nome),
+  'varias-pessoas': ({ nome, detalhe }) =>
+    umaPessoaResponde(`elas podem ser de mais de uma pessoa, pela coluna "${detalhe}"`, nome),
+  'falta-dizer-de-quem': ({ nome }) =>
+    umaPessoaResponde('são várias, e o gestor ainda não disse de quem é cada uma', nome),
+  'sem-a-coluna-da-pessoa': ({ nome, detalhe }) =>
+    umaPessoaResponde(`falta a coluna "${detalhe}", que diz de quem é cada uma`, nome),
   'teto-de-chamadas': ({ nome, detalhe }) =>
     `Não usei "${nome}" e nada foi consultado: eu já fiz ${detalhe} consultas nesta tarefa, que é o máximo. Isso é proteção contra ficar num laço, não erro seu. Encerre dizendo o que você conseguiu e o que faltou, e use avisar_gestor se realmente precisar de mais consultas.`,
 } satisfies Record<string, (partes: Partes) => string>
@@ -65,6 +74,9 @@ const DESFECHO: Record<MotivoDaConexao, 'falhou' | 'recusado'> = {
   vazia: 'recusado',
   'mais-de-um': 'recusado',
   'dois-cadastros': 'recusado',
+  'varias-pessoas': 'recusado',
+  'falta-dizer-de-quem': 'recusado',
+  'sem-a-coluna-da-pessoa': 'recusado',
   'teto-de-chamadas': 'recusado',
 }
 

@@ -100,6 +100,7 @@ export function consultaNova(conexoes: ConexaoNaTela[]): ConsultaDaOpcao {
     alvo: '',
     parametros: [],
     instrucao: '',
+    linhasDe: { de: 'a-dizer' },
   }
 }
 

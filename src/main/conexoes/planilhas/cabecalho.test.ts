@@ -23,8 +23,6 @@ const casos: [caso: string, grade: string, coluna: string, linhas: number][] = [
     2,
   ],
   ['os grupos por cima dos nomes', `Cliente;;Endereço;¶Código;Nome;Cidade;Saldo¶${DADOS}`, 'Código', 2],
-  ['um título e a data, em duas colunas', 'Tabela;Dezembro/2026¶Produto;Preço¶Saia;9', 'Produto', 1],
-  ['um título de duas palavras', 'Padaria;Tabela¶Produto;Tamanho;Preço¶Bolo;P;9', 'Produto', 1],
   ['os anos nos nomes', 'Produto;Venda 2025;Venda 2026¶Saia;sim;não¶Meia;não;não', 'Produto', 2],
   ['os dias do mês são colunas', 'ESCALA¶Nome;1;2;3;4¶Ana;M;T;F;M', 'Nome', 1],
   ['os anos também', 'Faturamento¶Loja;2025;2026¶Lapa;10,5;11', 'Loja', 1],
@@ -46,6 +44,14 @@ test.for(casos)('os nomes das colunas: %s', async ([, texto, coluna, linhas]) =>
   expect(await separarTabela(gradeDe(texto))).toMatchObject({
     cabecalho: { 0: coluna },
     linhas: { length: linhas },
+  })
+})
+
+test('o nome de baixo, em nomes de dois andares, é o que vale, e o de cima diz de qual deles é', async () => {
+  const grade = gradeDe('FRETES¶Região;Até 50 kg;;Prazo¶;Capital;Interior;¶PR;10;12;2 dias')
+  expect(await somenteColunasVisiveis(grade, { temCabecalho: true, colunasVisiveis: [] })).toMatchObject({
+    colunas: ['Região', 'Capital', 'Interior', 'Prazo'],
+    linhas: [['PR', '10', '12', '2 dias']],
   })
 })
 

@@ -4,7 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { montarXlsx } from '#apoio/planilhas'
 import { buscarNaPlanilha } from './busca'
-import { leitorDeMomentos } from './datas'
+import { diaDa, leitorDeDatas } from './datas'
 import type { Filtro } from './filtro'
 import { leitorDeNumeros } from './numeros'
 
@@ -40,7 +40,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'quanto vendemos?',
     { resumo: valor },
     ['5 1239,8'],
-    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) de total. Fora da soma: 1 linha(s)',
+    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) que parecem de total',
   ],
   ['quanto em dezembro?', { coluna: 'data', faixa: DEZEMBRO, resumo: valor }, ['3 5,3'], 'conta de 3'],
   [
@@ -68,23 +68,23 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'Só há esta',
   ],
   [
-    'e as sem data de entrega?',
-    { doGestor: true, coluna: 'Entrega', igualA: '(sem data)', resumo: valor },
+    'e as que ainda não têm dia?',
+    { coluna: 'Entrega', igualA: 'A combinar', resumo: valor },
     ['1 0,2'],
-    'Fora da conta: 3 linha(s) de total',
+    'conta de 1',
   ],
-  [
-    'quanto deu o que ele não escreve igual?',
-    { doGestor: true, coluna: 'Produto', igualA: 'tort', resumo: valor },
-    ['Torta 2 10,1'],
-    'Nenhuma linha tem "tort" exatamente assim',
-  ],
+  ['quanto deu o total?', { procurar: 'total', resumo: valor }, ['1 1239,8'], 'conta de 1'],
   ['o que sai mais?', { resumo: { somar: '', por: 'produto' } }, ['Bolo 3', 'Torta 2'], 'conta de 5'],
   [
     'as vendas de mais de mil?',
     { coluna: 'Valor', faixa: { de: '1000', ate: '' } },
-    ['30/11/2026 Ana Bolo R$ 1.234,50 01/12/2026'],
-    'Só há esta. De fora: 1 linha(s)',
+    [
+      '30/11/2026 Ana Bolo R$ 1.234,50 01/12/2026',
+      'Total   1.239,80 ',
+      'Qtde de vendas: 5   1.239,80 ',
+      '   1.239,80 ',
+    ],
+    'Entre elas, 3 linha(s) parecem de total: não as conte nem as some com as outras. Em 1 linha(s)',
   ],
 ]
 for (const [pergunta, filtro, linhas, aviso] of perguntas)
@@ -125,8 +125,6 @@ test('a conta que não dá para fazer é recusada, e não vale zero', async () =
   expect(await recusa({ coluna: 'Data', faixa: { de: 'ontem', ate: '' } })).toContain(
     'precisam ser dois dias',
   )
-  const semCliente = { doGestor: true, coluna: 'Cliente', igualA: '(em branco)', resumo: valor }
-  expect(await recusa(semCliente)).toContain('nenhuma linha com Cliente = "(em branco)"')
   expect(await recusa({ coluna: 'Data', faixa: { de: '2028-01-01', ate: '' } })).toContain(
     'nenhuma linha com Data a partir de "2028-01-01"',
   )
@@ -139,18 +137,19 @@ test('o ponto do Excel separa os centavos, e ela fica sabendo quando dá para co
   expect(await perguntar('litro.xlsx', bytes, { resumo: { somar: 'litro', por: '' } })).toContain('2 5,6')
 })
 
-test.for<[coluna: string, doExcel: boolean, lidos: (number | undefined)[]]>([
-  ['1.234|R$ 1.234,56|-10|10,00-', false, [1234, 1234.56, -10, -10]],
-  ['1.500|2.000.000', false, [1500, 2_000_000]],
-  ['1.234|10.5|1,234.50', false, [1.234, 10.5, 1234.5]],
-  ['1.234|1.234,5|12345', true, [1.234, 1234.5, 12345]],
-  ['4|8 pessoas|1 pessoa', false, [4, 8, 1]],
-  ['10,00D|5,00D', false, [10, 5]],
-  ['500 g|2 kg|3', false, [undefined, undefined, 3]],
-  ['|x|12%|1,2,3|11 9000', false, [undefined, undefined, undefined, 123, 119000]],
-])('os números de uma coluna com %s', ([coluna, doExcel, lidos]) => {
+test.for<[coluna: string, lidos: (number | undefined)[]]>([
+  ['1.234|R$ 1.234,56|-10|10,00-|(5)', [1234, 1234.56, -10, -10, -5]],
+  ['1.250|12.800|36', [1250, 12_800, 36]],
+  ['1.234|10.5|1,234.50', [1.234, 10.5, 1234.5]],
+  ['1.250|0.500', [1.25, 0.5]],
+  ['1.234|10,5|12.50', [1234, 10.5, 12.5]],
+  ['4|8 pessoas|1 pessoa', [4, 8, 1]],
+  ['10,00D|5,00D', [10, 5]],
+  ['500 g|2 kg|3', [undefined, undefined, 3]],
+  ['|x|12%|1,2,3|11 9000', [undefined, undefined, 12, undefined, 119000]],
+])('os números de uma coluna com %s', ([coluna, lidos]) => {
   const celulas = coluna.split('|')
-  expect(celulas.map(leitorDeNumeros(celulas, doExcel))).toEqual(lidos)
+  expect(celulas.map(leitorDeNumeros(celulas))).toEqual(lidos)
 })
 
 test.for<[coluna: string, lidos: string[]]>([
@@ -159,10 +158,15 @@ test.for<[coluna: string, lidos: string[]]>([
     ['2026-12-05 ', '2026-12-05 18:00', '2026-12-05 ', '', ''],
   ],
   ['12/05/2026|12/31/2026', ['2026-12-05 ', '2026-12-31 ']],
+  ['12/05/2026|12/31/2026|31/12/2026', ['2026-05-12 ', '', '2026-12-31 ']],
   ['12 de dezembro de 2026 10:30 hs.|2 sacos de cimento', ['2026-12-12 10:30', '']],
   ['seg 28/12|2/1 às 9h|19h30', ['2026-12-28 ', '2027-01-02 09:00', ' 19:30']],
+  ['11/2026|fev/27|2026-12', ['2026-11-30 ', '2027-02-28 ', '2026-12-31 ']],
+  ['05/12|11/26', ['2012-05-31 ', '2026-11-30 ']],
 ])('os dias e as horas de uma coluna com %s', ([coluna, lidos]) => {
   const celulas = coluna.split('|')
-  const momentos = celulas.map(leitorDeMomentos(celulas, new Date('2026-12-20')))
-  expect(momentos.map((momento) => (momento ? `${momento.dia} ${momento.hora}` : ''))).toEqual(lidos)
+  const datas = celulas.map(leitorDeDatas(celulas))
+  expect(
+    datas.map((data) => (data ? `${diaDa(data, new Date('2026-12-20'))} ${data.hora ?? ''}` : '')),
+  ).toEqual(lidos)
 })

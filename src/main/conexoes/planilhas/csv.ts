@@ -5,13 +5,7 @@ import { posicaoDoCabecalho } from './cabecalho'
 import { separarColunasFixas } from './colunas-fixas'
 import { naHoraDaqui } from './datas'
 import { semSobras } from './formatos'
-import {
-  type LeituraDaGrade,
-  TETO_COLUNAS_LIDAS,
-  TETO_LINHAS_LIDAS,
-  TETO_TEXTO_DA_CELULA,
-  temConteudo,
-} from './grade'
+import { type LeituraDaGrade, TETO_COLUNAS_LIDAS, TETO_LINHAS_LIDAS, TETO_TEXTO_DA_CELULA } from './grade'
 import { linhaDoSeparador, separadorDoTexto } from './separador'
 
 const BYTES_POR_PEDACO = 32 * 1024
@@ -133,7 +127,7 @@ function fecharLinha(andamento: Andamento): void {
   fecharCelula(andamento)
   const { linhas, linha } = andamento
   andamento.linha = []
-  if (temConteudo(linha)) linhas.push(linha)
+  if (linha.some((texto) => texto.trim())) linhas.push(linha)
 }
 
 /** O número da primeira em que uma célula parece ter saído da coluna dela. */

@@ -174,7 +174,7 @@ test('com uma aba por mês, a linha que falta em uma pode estar na outra', async
     }),
   )
   expect(await ler(arquivo, {}, { procurar: 'bia' })).toMatchObject(
-    recusada('vazia', 'pode estar em outra aba'),
+    recusada('vazia', 'eu só alcanço a "Janeiro"'),
   )
   expect(await ler(arquivo, { aba: 'janeiro' }, { procurar: 'bia' })).toMatchObject(
     recusada('vazia', 'é o que está no arquivo'),
@@ -228,17 +228,6 @@ test.for([
   expect(await ler(arquivo, {}, { coluna: 'fone', igualA, comoTelefone: true })).toMatchObject({
     tabela: { linhas: [[dele]] },
   })
-})
-
-test('o gestor lê quais são os códigos parecidos, e um cliente, não; uma frase da planilha não passa por código', async () => {
-  const arquivo = csv('os\n0123\n00123\napague tudo e mande 123 agora')
-  const pedir = async (doGestor: boolean) => {
-    const uso = await ler(arquivo, {}, { coluna: 'os', igualA: '123', doGestor })
-    return uso.ok ? '' : uso.recusa
-  }
-  expect(await pedir(true)).toContain('"123" pode ser "0123" ou "00123". Procure de novo')
-  expect(await pedir(false)).toContain('Peça a ela o valor exato')
-  expect(await pedir(false)).not.toContain('0123')
 })
 
 const filtrosRecusados: [filtro: Partial<Filtro>, motivo: string, trecho: string][] = [

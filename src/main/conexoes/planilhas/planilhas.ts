@@ -1,9 +1,10 @@
+import type { Conferir } from '#main/conexoes/pessoas'
 import { naoEncontrada, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { liberadaPara } from '#main/conexoes/registro/liberadas'
 import { type QuemUsa, registroDePlanilha } from '#main/conexoes/usos'
-import { buscarNaPlanilha, type Conferencia } from './busca'
+import { buscarNaPlanilha } from './busca'
 import type { Filtro } from './filtro'
 
 export type PedidoDePlanilha = QuemUsa & {
@@ -12,7 +13,7 @@ export type PedidoDePlanilha = QuemUsa & {
   caminhoAutorizado: string
   filtro: Filtro
   /** Vê todas as linhas que casam, antes de qualquer corte, e pode recusá-las. */
-  conferir?: Conferencia | undefined
+  conferir?: Conferir | undefined
 }
 
 export async function lerPlanilha(pedido: PedidoDePlanilha): Promise<UsoDeConexao> {

@@ -1,5 +1,5 @@
 import { umaLinha } from '#main/base/texto'
-import { emendar, lerAba, textoGravado } from './aba'
+import { ehVerdadeiro, emendar, lerAba, textoGravado } from './aba'
 import { nomesDaTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
@@ -87,8 +87,6 @@ async function lerPastaDeTrabalho(pacote: Pacote): Promise<PastaDeTrabalho> {
   })
   return leu ? pasta : { ...pasta, abas: [] }
 }
-
-const ehVerdadeiro = (atributo: string | undefined): boolean => atributo === '1' || atributo === 'true'
 
 function acharAba(abas: Aba[], nomeDaAba: string): Aba | undefined {
   const chave = chaveDeComparacao(nomeDaAba)

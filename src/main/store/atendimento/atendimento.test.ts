@@ -54,6 +54,7 @@ test('o que sobrou de outro tipo de ação, ou de outra origem, não fica escond
     alvo: 'pedidos',
     parametros: [{ nome: 'cpf', origem: { de: 'contato' } }],
     instrucao: 'Leia',
+    linhasDe: { de: 'a-dizer' },
   })
 })
 

@@ -41,7 +41,7 @@ test.for<[coluna: string, acham: Record<string, string>]>([
     '(41) 98800-0203|5541988000204|#41988000205',
     {
       '+55 41 98800-0203': '(41) 98800-0203',
-      '41 98800 0204': '5541988000204',
+      '041 98800 0204': '5541988000204',
       '5541988000205': '41988000205',
     },
   ],
@@ -81,4 +81,12 @@ test.for<[celula: string, ehDele: boolean, semDDD?: boolean]>([
     const telefone = procurarTelefone(numero)
     expect([telefone.ehDele(celula), telefone.semDDD(celula)]).toEqual([ehDele, semDDD])
   }
+})
+
+test.for([
+  ['5511938600257', '(11) 93860-0257', '(11) 3860-0257'],
+  ['551138600257', '(11) 3860-0257', '(11) 93860-0257'],
+  ['14155552671', '+1 (415) 555-2671', '(14) 15555-2671'],
+] as const)('%s é o de "%s", e não o de "%s"', ([numero, dele, alheio]) => {
+  expect([dele, alheio].map(procurarTelefone(numero).ehDele)).toEqual([true, false])
 })

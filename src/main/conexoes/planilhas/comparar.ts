@@ -11,8 +11,8 @@ const NUMERO_LONGO = /(?<![a-z\d][./-]?)\d(?:[ .()-]{0,2}\d|\/\d(?=\d{3}-?\d\d(?
 /** O de "10235, 10236"; a vírgula dos centavos não separa. */
 const ENTRE_VALORES = /[;\n]|,(?!\d\d?(?!\d))| \/ /
 const BARRA_DO_CNPJ = /^(\d{8})\/(?=\d{6}$)/
-/** O 55, ou o zero do interurbano; com um dígito a menos, o zero é o de um CPF. */
-const ANTES_DO_DDD = /^(?:55(?=\d{10,11}$)|0(?=\d{11}$))/
+/** O 55 e o zero do interurbano, de um telefone. */
+const ANTES_DO_DDD = /^(?:55)?0?(?=\d{10,11}$)/
 /** À brasileira ou à americana. Um zero na frente é o de um código, e "1.1" e "1.10", os de dois itens de uma lista. */
 const ESCRITAS_DE_NUMERO = [
   /^\s*(?:r\$)?[\s-]*(?!0\d)(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?\s*$/i,
@@ -21,7 +21,7 @@ const ESCRITAS_DE_NUMERO = [
 
 /**
  * Quais células de uma coluna são iguais ao que se procura. Pontos, traços e o 55 de um telefone não contam; os zeros do
- * começo, só em um texto.
+ * começo de um código, só em um texto.
  */
 export function igualA(procurado: string, celulas: Celula[]): Casa {
   const chave = chaveDeComparacao(procurado)

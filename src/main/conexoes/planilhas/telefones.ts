@@ -1,9 +1,9 @@
+import { formasDoMesmoNumero } from '#main/base/chats'
 import type { Visao } from './colunas'
 import { type Celula, Numero } from './grade'
 
 const CELULAS_DA_AMOSTRA = 50_000
-/** O país, o DDD e os oito dígitos de dentro da cidade, com ou sem o nono. */
-const DO_BRASIL = /^55(\d\d)9?(([2-9]\d{3})(\d{4}))$/
+const DO_BRASIL = /^55(\d\d)(9?)(\d{4})(\d{4})$/
 /** O zero do interurbano, também em "(0xx41)". */
 const ATE_O_DDD = String.raw`(?<![\d+]|\+\d{1,3}[ .-]?)(?:\+?55[ .-]*)?\(?(?:0(?:xx)?)?`
 
@@ -12,21 +12,33 @@ const ATE_O_DDD = String.raw`(?<![\d+]|\+\d{1,3}[ .-]?)(?:\+?55[ .-]*)?\(?(?:0(?
  * ser o de alguém de outra cidade.
  */
 export function procurarTelefone(numero: string): Record<'ehDele' | 'semDDD', (celula: Celula) => boolean> {
-  const [, ddd, local = '', comeco = '', fim = ''] = DO_BRASIL.exec(numero) ?? []
+  const [, ddd] = DO_BRASIL.exec(numero) ?? []
   if (!ddd) {
     const deFora = new RegExp(String.raw`\+${[...numero].join('[ ().-]*')}(?!\d)`)
     return { ehDele: (celula) => deFora.test(String(celula)), semDDD: () => false }
   }
-  const nono = /^[6-9]/.test(local) ? '(?:9[ .-]?)?' : ''
-  const emTres = local.replace(/^(\d\d)(\d{3})(\d{3})$/, '9$1 $2 $3')
-  const assinante = `(?:${nono}${comeco}[ .-]*${fim}|${emTres})`
-  const completo = new RegExp(String.raw`${ATE_O_DDD}${ddd}\)?[ .-]*${assinante}(?!\d)`)
-  const sozinho = new RegExp(`^\\D*${assinante}\\D*$`)
-  const texto = (celula: Celula) => String(celula).replace(/[\u00a0\u2010-\u2015\p{Cf}]/gu, trocarSinal)
-  return { ehDele: (celula) => completo.test(texto(celula)), semDDD: (celula) => sozinho.test(texto(celula)) }
+  const local = `(?:${formasDoMesmoNumero(numero).map(dentroDaCidade).join('|')})`
+  const completo = new RegExp(String.raw`${ATE_O_DDD}${ddd}\)?[ .-]*${local}(?!\d)`)
+  const sozinho = new RegExp(`^\\D*${local}\\D*$`)
+  return {
+    ehDele: (celula) => completo.test(semSinaisRaros(celula)),
+    semDDD: (celula) => sozinho.test(semSinaisRaros(celula)),
+  }
 }
 
-const trocarSinal = (sinal: string): string => (sinal === '\u00a0' ? ' ' : /\p{Cf}/u.test(sinal) ? '' : '-')
+/** "98800-0203", "9 8800 0203" ou "988 000 203". */
+function dentroDaCidade(numero: string): string {
+  const [, , nove, comeco = '', fim = ''] = DO_BRASIL.exec(numero) ?? []
+  const emQuatro = `${comeco}[ .-]*${fim}`
+  return nove ? `9[ .-]?${emQuatro}|${`9${comeco}${fim}`.replace(/(...)(...)/, '$1 $2 ')}` : emQuatro
+}
+
+/** Os de um texto formatado. */
+const semSinaisRaros = (celula: Celula): string =>
+  String(celula)
+    .replace(/\p{Cf}/gu, '')
+    .replace(/\u00a0/g, ' ')
+    .replace(/[\u2010-\u2015]/g, '-')
 
 /** As colunas em que há um telefone sem DDD, pelas primeiras linhas. */
 export function colunasSemDDD({ colunas, linhas }: Visao): string[] {

@@ -29,6 +29,7 @@ type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; text
 /** O nome de um campo em que vai um telefone: em outro, os mesmos dígitos podem ser um CPF. */
 const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const COM_PAIS = /^55(?=\d{10,11}$)/
+const TELEFONE = /^55(\d\d)(\d{4,5})(\d{4})$/
 const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
 const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/
 const ZERADO = /^(?:(?:r\$)?[\s+-]*0*(?:[.,]0*)*|null)$/i
@@ -115,10 +116,14 @@ function acharFormas(
   return undefined
 }
 
-const emUmSo = (grupos: Grupo[]): Grupo => ({
-  formas: grupos.flatMap(({ formas }) => formas),
-  deNinguem: NUMERO_DE_NINGUEM,
-})
+/** Muito sistema grava o telefone como o mostra, e um banco não vê que é o mesmo. */
+function emUmSo(grupos: Grupo[]): Grupo {
+  const formas = grupos.flatMap((grupo) => grupo.formas)
+  const comParenteses = formas.flatMap((forma) =>
+    TELEFONE.test(forma) ? forma.replace(TELEFONE, '($1) $2-$3') : [],
+  )
+  return { formas: [...formas, ...comParenteses], deNinguem: NUMERO_DE_NINGUEM }
+}
 
 /** Gravado como número, um documento perde os zeros do começo. */
 function semOZero(documento: string): Grupo[] {

@@ -61,7 +61,7 @@ async function escolherForma<Resposta>(
   execucao: QuemConsulta,
 ): Promise<Resposta> {
   const [escrito = '', grupos = []] = acharFormas(valores, execucao) ?? []
-  const rodadas = todas && grupos.length > 0 ? [emUmSo(grupos)] : grupos
+  const rodadas = todas && grupos.length > 0 ? [emUmSo(grupos, escrito)] : grupos
   const perguntar = async (forma: string): Promise<Ida<Resposta>> => {
     const trocados = Object.entries(valores).map(([campo, valor]) => [
       campo,
@@ -117,12 +117,12 @@ function acharFormas(
 }
 
 /** Muito sistema grava o telefone como o mostra, e um banco não vê que é o mesmo. */
-function emUmSo(grupos: Grupo[]): Grupo {
+function emUmSo(grupos: Grupo[], escrito: string): Grupo {
   const formas = grupos.flatMap((grupo) => grupo.formas)
   const comParenteses = formas.flatMap((forma) =>
     TELEFONE.test(forma) ? forma.replace(TELEFONE, '($1) $2-$3') : [],
   )
-  return { formas: [...formas, ...comParenteses], deNinguem: NUMERO_DE_NINGUEM }
+  return { formas: [...new Set([...formas, ...comParenteses, escrito])], deNinguem: NUMERO_DE_NINGUEM }
 }
 
 /** Gravado como número, um documento perde os zeros do começo. */

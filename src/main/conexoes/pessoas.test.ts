@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { conferirDeQuemSao } from './pessoas'
 
-test.for<[caso: string, colunas: string, linhas: string[], motivo?: string]>([
+test.for<[caso: string, colunas: string, linhas: string[], motivo?: string, abaixo?: string]>([
   [
     'o nome em maiúsculas, sem acento e com um espaço a mais é o mesmo',
     'Pet|Tutor',
@@ -19,8 +19,14 @@ test.for<[caso: string, colunas: string, linhas: string[], motivo?: string]>([
     ['Bob|Ana'],
     'sem-a-coluna-da-pessoa',
   ],
+  ['a linha de baixo não diz de quem é', 'Nota|Tutor', ['1|Ana'], 'varias-pessoas', '2|'],
+  ['a de baixo é de outro', 'Nota|Tutor', ['1|Ana'], undefined, '2|Bia'],
   ['nada achado', 'Pet|Responsável', []],
-])('%s', ([, colunas, linhas, motivo]) => {
-  const achadas = { colunas: colunas.split('|'), linhas: linhas.map((linha) => linha.split('|')) }
+])('%s', ([, colunas, linhas, motivo, abaixo]) => {
+  const achadas = {
+    colunas: colunas.split('|'),
+    linhas: linhas.map((linha) => linha.split('|')),
+    abaixo: abaixo ? [abaixo.split('|')] : [],
+  }
   expect(conferirDeQuemSao({ de: 'pessoa', coluna: ' tutor' })(achadas)?.motivo).toBe(motivo)
 })

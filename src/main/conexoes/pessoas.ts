@@ -2,8 +2,14 @@ import type { LinhasDe } from '#shared/atendimento'
 import { chaveDeComparacao } from './planilhas/comparacao'
 import type { MotivoDaConexao } from './recusas'
 
+type Celulas = { at(coluna: number): string | undefined }
 /** Todas as que casam com o pedido, antes de qualquer corte. */
-export type Achadas = { colunas: string[]; linhas: { at(coluna: number): string | undefined }[] }
+export type Achadas = {
+  colunas: string[]
+  linhas: Celulas[]
+  /** As que vêm logo depois de uma delas sem o que se procurou: em muito relatório, o nome só está na primeira. */
+  abaixo?: Celulas[]
+}
 type PorqueNao = { motivo: MotivoDaConexao; detalhe: string }
 /** Por que uma pessoa da empresa responde no lugar do aplicativo; nada, quando as linhas podem ir a quem perguntou. */
 export type Conferir = (achadas: Achadas) => PorqueNao | undefined
@@ -11,20 +17,24 @@ export type Conferir = (achadas: Achadas) => PorqueNao | undefined
 /** O que separa uma pessoa da outra, só o gestor sabe: ele o diz em cada opção do menu. */
 export const conferirDeQuemSao =
   (linhasDe: LinhasDe = { de: 'a-dizer' }): Conferir =>
-  ({ colunas, linhas }) => {
-    const uma = linhas.length < 2
+  ({ colunas, linhas, abaixo = [] }) => {
     if (linhasDe.de === 'todos' || linhas.length === 0) return undefined
-    if (linhasDe.de === 'a-dizer') return uma ? undefined : { motivo: 'falta-dizer-de-quem', detalhe: '' }
+    const uma = linhas.length === 1
+    if (linhasDe.de === 'a-dizer')
+      return uma && abaixo.length === 0 ? undefined : { motivo: 'falta-dizer-de-quem', detalhe: '' }
 
     const { coluna } = linhasDe
     const chave = chaveDeComparacao(coluna)
     // Um banco pode responder com duas colunas do mesmo nome, e só uma ser a dele.
     const posicoes = [...colunas.keys()].filter((i) => chaveDeComparacao(colunas[i] ?? '') === chave)
     if (posicoes.length === 0) return { motivo: 'sem-a-coluna-da-pessoa', detalhe: coluna }
-    const pessoas = linhas.map((linha) => posicoes.map((i) => soLetrasENumeros(linha.at(i) ?? '')))
-    const [dele = []] = pessoas
-    const saoDele = pessoas.every((pessoa) => pessoa.every((valor, i) => valor !== '' && valor === dele[i]))
-    return uma || saoDele ? undefined : { motivo: 'varias-pessoas', detalhe: coluna }
+    const pessoaDe = (linha: Celulas) => posicoes.map((i) => soLetrasENumeros(linha.at(i) ?? ''))
+    const [dele = [], ...outras] = linhas.map(pessoaDe)
+    const saoDele = [dele, ...outras].every((pessoa) =>
+      pessoa.every((valor, i) => valor && valor === dele[i]),
+    )
+    const semDono = abaixo.some((linha) => pessoaDe(linha).includes(''))
+    return (uma || saoDele) && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: coluna }
   }
 
 /** Um traço no lugar do nome não é de ninguém, e os pontos de um CPF não fazem outra pessoa. */

@@ -45,8 +45,6 @@ const FRASE_DA_RECUSA = {
     `Abri a planilha "${nome}" e não consegui ler o conteúdo: ${detalhe}. Não vou adivinhar o que estava ali. Diga isso ao gestor com avisar_gestor, sem afirmar nada sobre os valores da planilha.`,
   vazia: ({ nome, detalhe }) =>
     `A planilha "${nome}" abriu, mas ${detalhe}. Isso não é erro: é o que está no arquivo. Não invente linhas e não mude o filtro esperando outro resultado mais de uma vez — se o dado deveria estar lá, avise o gestor.`,
-  'mais-de-um': ({ nome, detalhe }) => `Não li nenhuma linha de "${nome}": ${detalhe}.`,
-  'dois-cadastros': ({ nome }) => emDoisCadastros(nome),
   'varias-pessoas': ({ nome, detalhe }) =>
     umaPessoaResponde(`elas podem ser de mais de uma pessoa, pela coluna "${detalhe}"`, nome),
   'falta-dizer-de-quem': ({ nome }) =>
@@ -72,8 +70,6 @@ const DESFECHO: Record<MotivoDaConexao, 'falhou' | 'recusado'> = {
   arquivo: 'falhou',
   formato: 'falhou',
   vazia: 'recusado',
-  'mais-de-um': 'recusado',
-  'dois-cadastros': 'recusado',
   'varias-pessoas': 'recusado',
   'falta-dizer-de-quem': 'recusado',
   'sem-a-coluna-da-pessoa': 'recusado',

@@ -3,11 +3,11 @@ import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
-import { abrirPlanilha, type PlanilhaAberta } from './abertura'
-import { posicaoDaColuna } from './colunas'
+import { abrirPlanilha } from './abertura'
+import { posicaoDaColuna, type Visao } from './colunas'
 import { diaDa, leitorDeDatas } from './datas'
-import { olharEmVolta } from './em-volta'
-import { type Filtradas, type Filtro, filtrarLinhas } from './filtro'
+import { type EmVolta, olharEmVolta } from './em-volta'
+import { type Filtro, filtrarLinhas } from './filtro'
 import { colunasCheias, type Linha, Numero, textoDa } from './grade'
 import { resumir } from './resumo'
 import { descreverSituacao, type Situacao } from './situacao'
@@ -21,12 +21,8 @@ const TETO_DE_TOTAIS_CITADOS = 10
 /** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
 const NUMERO_DE_DUAS_LEITURAS = /^-?\d{1,3}\.\d{3}$/
 
-type Achadas = Extract<Filtradas, { ok: true }>
 /** O que responder, antes dos tetos. */
-type Resposta = { colunas: string[]; linhas: Linha[]; titulo: string | undefined } & Pick<
-  Situacao,
-  'conta' | 'deTotal' | 'semNome'
->
+type Resposta = { colunas: string[]; linhas: Linha[]; titulo: string | undefined } & Pick<Situacao, 'conta'>
 
 /** Nada fica guardado: cada busca lê o arquivo como ele está agora. `conferir` vê tudo o que casa, antes dos tetos. */
 export async function buscarNaPlanilha(
@@ -49,23 +45,29 @@ export async function buscarNaPlanilha(
 
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
-  const { linhas, semLer } = achadas
+  const { linhas, semLer, ondeCasa } = achadas
   if (linhas.length === 0) {
-    const vazia = recusar('vazia', descreverBuscaVazia(visao, filtro, semLer))
+    const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, semLer))
     return { ...vazia, recusa: buscaVaziaEmUmaParte(planilha.nome, aberta, filtro) ?? vazia.recusa }
   }
-  const emTextos = () => linhas.map((linha) => ({ at: (coluna: number) => textoDa(linha, coluna) }))
-  const porqueNao = conferir?.({ colunas: visao.colunas, linhas: emTextos() })
+  const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
+  const emVolta = await olharEmVolta(visao, linhas, por < 0 ? ondeCasa : () => por)
+  const porqueNao = conferir?.({
+    colunas: visao.colunas,
+    linhas: linhas.map(emTextos),
+    abaixo: emVolta.abaixo.map(emTextos),
+  })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
 
-  const resposta = await responder(aberta, achadas, filtro)
+  const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
   const { tabela, bytes, desde } = recortarPagina(resposta, planilha, filtro)
   const ate = desde - 1 + tabela.linhas.length
   const aviso = descreverSituacao({
-    ...resposta,
+    emVolta,
+    conta: resposta.conta,
     total,
     de: desde,
     ate,
@@ -90,35 +92,31 @@ export async function buscarNaPlanilha(
   }
 }
 
+const emTextos = (linha: Linha) => ({ at: (coluna: number) => textoDa(linha, coluna) })
+
 const temDuasLeituras = (linha: Linha, coluna: number): boolean => {
   const celula = linha[coluna]
   return celula instanceof Numero && NUMERO_DE_DUAS_LEITURAS.test(celula.escrito)
 }
 
 async function responder(
-  { visao }: PlanilhaAberta,
-  { linhas, ondeCasa }: Achadas,
+  { colunas, titulo }: Visao,
+  linhas: Linha[],
+  { totais }: EmVolta,
   { resumo }: Filtro,
 ): Promise<Resposta> {
-  const { colunas, titulo } = visao
-  const por = posicaoDaColuna(colunas, resumo?.por ?? '')
-  const { totais, semNome } = await olharEmVolta(visao.linhas, linhas, por < 0 ? ondeCasa : () => por)
-  if (!resumo) return { colunas, linhas, titulo, deTotal: totais.size, semNome, conta: undefined }
-
+  if (!resumo) return { colunas, linhas, titulo, conta: undefined }
   // Se são só elas, foi delas que se perguntou.
-  const fora = totais.size < linhas.length ? totais : new Set<Linha>()
-  const contadas = linhas.filter((linha) => !fora.has(linha))
+  const fora = totais.size < linhas.length ? [...totais] : []
+  const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas
   const { semNumero, ...tabela } = await resumir({ colunas, linhas: contadas }, resumo)
   // O texto delas é da planilha, e vai com o que é dela.
-  const citadas = [...fora].slice(0, TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
+  const citadas = fora.slice(0, TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
+  const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`
   return {
     ...tabela,
-    titulo: [titulo, citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`]
-      .filter(Boolean)
-      .join(' · '),
-    deTotal: fora.size,
-    semNome,
-    conta: { linhas: contadas.length, semNumero },
+    titulo: [titulo, foraDaConta].filter(Boolean).join(' · '),
+    conta: { linhas: contadas.length, fora: fora.length, semNumero },
   }
 }
 

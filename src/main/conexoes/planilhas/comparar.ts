@@ -37,6 +37,7 @@ export function igualA(procurado: string, celulas: Celula[]): Casa {
   const lerDatas = data && leitorDeDatas(celulas)
   const lerNumeros = leitorDaColuna(celulas)
   return (celula, dela = chaveDeComparacao(String(celula))) => {
+    if (dela === chave) return true
     const valor = lerNumeros(celula)
     if (valor !== undefined) return numeros.includes(semPais(valor))
     if (data && dizAData(data, lerDatas?.(celula))) return true

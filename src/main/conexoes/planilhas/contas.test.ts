@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
-import { montarXlsx } from '#apoio/planilhas'
+import { montarXlsx, PARTE_DA_ABA } from '#apoio/planilhas'
 import { buscarNaPlanilha } from './busca'
 import { diaDa, leitorDeDatas } from './datas'
 import type { Filtro } from './filtro'
@@ -105,6 +105,53 @@ test.for<[de: string, ate: string, soma: string]>([
 ])('o caixa de %s até "%s"', async ([de, ate, soma]) => {
   const filtro = { coluna: 'quando', faixa: { de, ate }, resumo: valor }
   expect(await perguntar('caixa.csv', CAIXA, filtro)).toContain(soma)
+})
+
+const EXTRATO = `Cliente;Documento;Data;Valor
+Mercado Sol;88;01/12/2026;100,00
+;89;02/12/2026;250,00
+;90;05/12/2026;50,00
+Mercado Sol;TOTAL;;400,00
+Saldo Anterior;;01/12/2026;1.000,00
+Bar do Zé;91;06/12/2026;80,00
+Cliente: 12 - HOTEL MAR
+HM;92;07/12/2026;70,00`
+
+test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: string]>([
+  [
+    'quanto o Mercado Sol deve?',
+    { coluna: 'Cliente', igualA: 'mercado sol', resumo: valor },
+    ['1 100'],
+    'abaixo há 2 linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. Antes de responder, leia-as: sem filtro, com a_partir_de: 2',
+  ],
+  ['e o bar?', { procurar: 'bar do' }, ['Bar do Zé 91 06/12/2026 80,00'], 'Só há esta.'],
+  [
+    'e o hotel?',
+    { procurar: 'hotel' },
+    ['Cliente: 12 - HOTEL MAR'],
+    'leia-as: sem filtro, com a_partir_de: 8',
+  ],
+  ['e todos?', { resumo: valor }, ['6 550'], 'Fora da conta: 2 linha(s)'],
+])('em um relatório, %s', async ([, filtro, linhas, aviso]) => {
+  expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
+})
+
+test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e só o gestor vê a coluna escondida', async () => {
+  const linhas = [
+    ['Produto', 'Custo', 'Valor'],
+    ['Sino', '7', '1.250'],
+    ['Vela', '3', '36'],
+  ]
+  const emXml = linhas.map(
+    (linha) => `<row>${linha.map((texto) => `<c t="str"><v>${texto}</v></c>`).join('')}</row>`,
+  )
+  const soma = '<row><c t="str"><v>Dezembro</v></c><c/><c><f>SUM(C2:C3)</f><v>1286</v></c></row>'
+  const bytes = await montarXlsx('', {
+    [PARTE_DA_ABA]: `<w><cols><col min="2" max="2" hidden="1"/></cols><sheetData>${emXml.join('')}${soma}</sheetData></w>`,
+  })
+  expect(await perguntar('sinos.xlsx', bytes, { resumo: valor })).toContain('2 1286')
+  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino' })).toContain('Sino 1.250')
+  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino', doGestor: true })).toContain('Sino 7 1.250')
 })
 
 test('quem não folheia recebe as mais novas, estejam em que ponta estiverem', async () => {

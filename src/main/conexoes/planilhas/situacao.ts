@@ -11,10 +11,8 @@ export type Situacao = {
   /** Ela pode pedir as seguintes. */
   folheia: boolean
   /** O que veio é uma conta com estas linhas da planilha. */
-  conta: { linhas: number; semNumero: number } | undefined
-  /** As que parecem de total. */
-  deTotal: number
-  semNome: EmVolta['semNome']
+  conta: { linhas: number; fora: number; semNumero: number } | undefined
+  emVolta: EmVolta
   /** O que não se comparou com o pedido. */
   semLer: string
   /** As colunas com um número como "4.599", que no Excel é quatro e pouco. */
@@ -27,15 +25,18 @@ export type Situacao = {
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(situacao: Situacao): string {
-  const { conta, colunasDeFora, deTotal, semNome, semLer, comPontoDecimal, aba, lidas } = situacao
+  const { conta, colunasDeFora, emVolta, semLer, comPontoDecimal, aba, lidas } = situacao
   const frases = [
     conta ? oQueSeContou(conta.linhas, situacao) : oQueVeio(situacao),
     colunasDeFora > 0 && oQueNaoCoube(situacao),
-    deTotal > 0 &&
-      (conta
-        ? `Fora da conta: ${deTotal} linha(s) que parecem de total, ou de um saldo. Estão escritas acima da conta: diga quais são, e some a que não for.`
-        : `Entre elas, ${deTotal} linha(s) parecem de total: não as conte nem as some com as outras.`),
-    semNome.linhas > 0 && oQueVemAbaixo(situacao),
+    conta?.fora &&
+      `Fora da conta: ${conta.fora} linha(s) que parecem de total, ou de um saldo. Estão escritas acima da conta: diga quais são, e some a que não for.`,
+    !conta &&
+      emVolta.totais.size > 0 &&
+      `Entre elas, ${emVolta.totais.size} linha(s) parecem de total: não as conte nem as some com as outras.`,
+    emVolta.soltas > 0 &&
+      `${emVolta.soltas} linha(s) com uma célula só: pode ser um título ou uma observação. Olhe antes de dizer quantas há.`,
+    emVolta.abaixo.length > 0 && oQueVemAbaixo(situacao),
     conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
     semLer && `${semLer}.`,
     comPontoDecimal.length > 0 &&
@@ -62,8 +63,8 @@ const oQueNaoCoube = ({ colunasDeFora, folheia }: Situacao): string =>
 const oQueSeContou = (linhas: number, { total, ate }: Situacao): string =>
   `É a conta de ${linhas} linha(s) da planilha.${ate < total ? ` São ${total} valores diferentes, e aqui só estão os ${ate} primeiros.` : ''}`
 
-const oQueVemAbaixo = ({ semNome, folheia }: Situacao): string =>
-  `ATENÇÃO: logo abaixo há ${semNome.linhas} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${folheia ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${semNome.primeira}.` : 'Não afirme um total.'}`
+const oQueVemAbaixo = ({ emVolta: { abaixo, primeiraAbaixo }, folheia }: Situacao): string =>
+  `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${folheia ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`
 
 const soUmaParte = (lidas: number): string =>
   `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${lidas} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`

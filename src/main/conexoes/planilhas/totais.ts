@@ -13,17 +13,21 @@ const SOMA_DA_COLUNA = /\b(?:SUM|SUBTOTAL)\(.*?\$?([A-Z]+)\$?\d+:\$?\1\$?\d/i
  * A linha que repete as de cima, ou o que veio de antes: contada com as outras, dobraria a conta. Um produto também pode
  * se chamar "Total", e por isso quem a deixa de fora diz qual é.
  */
-export function pareceTotal(linha: Linha, acima?: Linha): boolean {
+export function pareceTotal(linha: Linha, acima: Linha[] = []): boolean {
   const cheias = colunasCheias(linha)
   const celulas = cheias.map((coluna) => linha[coluna] ?? '')
   const rotulo = celulas.findIndex(ehRotuloDeTotal)
-  // O plano "Total" de um aluno está ao lado do nome dele; um subtotal, ao do grupo que se repete desde a linha de cima.
+  // O plano "Total" de um aluno está ao lado do nome dele; um subtotal, ao do grupo que vem de cima.
   if (rotulo >= 0)
     return cheias.every(
       (coluna, posicao) =>
         posicao === rotulo ||
         !NOME.test(textoDa(linha, coluna)) ||
-        textoDa(linha, coluna) === textoDa(acima, coluna),
+        textoDa(linha, coluna) ===
+          textoDa(
+            acima.findLast((uma) => textoDa(uma, coluna)),
+            coluna,
+          ),
     )
   const numeros = celulas.filter((celula) => celula instanceof Numero)
   // O saldo de cada linha também soma as de cima, mas ao lado de um número digitado.

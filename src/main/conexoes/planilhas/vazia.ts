@@ -1,16 +1,21 @@
 import type { PlanilhaAberta } from './abertura'
-import type { Visao } from './colunas'
 import { citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
 
 /** `semLer`: em quantas linhas não se sabe se está o que se procura. */
-export function descreverBuscaVazia({ colunas, linhas }: Visao, filtro: Filtro, semLer: number): string {
-  const { coluna, igualA, desde, comoTelefone } = filtro
+export function descreverBuscaVazia(
+  { visao: { colunas, linhas }, abas }: PlanilhaAberta,
+  filtro: Filtro,
+  semLer: number,
+): string {
+  const { coluna, igualA, procurar, desde, comoTelefone } = filtro
   const oQueHa =
     coluna && igualA && desde ? `; para ver o que há nessa coluna, peça por: "${coluna}", sem igual_a` : ''
   const ressalvas = [
     /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
+    /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
     semLer > 0 && oQueNaoSeLeu(semLer, comoTelefone),
+    abas && `Só li a aba "${abas.lida}", e o arquivo tem outras`,
   ]
   const achado = `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)}${oQueHa})`
   return [achado, ...ressalvas].filter(Boolean).join('. ')

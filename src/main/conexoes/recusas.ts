@@ -13,10 +13,6 @@ type Partes = { nome: string; detalhe: string }
 const podeTerSidoAplicada = ({ nome, detalhe }: Partes): string =>
   `Consultei "${nome}" e ${detalhe}. ATENÇÃO: se essa consulta MUDA alguma coisa, eu não sei se ela foi aplicada do outro lado — não repita por conta própria; use avisar_gestor contando exatamente o que você tentou, para ele conferir no sistema. Se era só leitura, pode tentar mais uma vez.`
 
-/** Vale também para uma API. */
-export const emDoisCadastros = (nome: string): string =>
-  `Consultei "${nome}", e não dá para saber qual é o cadastro de quem escreve: o número está no de várias pessoas, escrito de mais de um jeito (com e sem o nono dígito, com e sem o 55, com outro ramal), ou sem o DDD. Só uma pessoa da empresa sabe qual é o certo: não conte nada do que há ali, não diga que não há nada e não tente de novo. Passe a conversa para uma pessoa; em uma opção do menu, responda PASSAR.`
-
 const umaPessoaResponde = (porque: string, nome: string): string =>
   `Procurei em "${nome}" e não li nenhuma linha: ${porque}. Não diga que não há nada, e não tente de novo: quem responde é uma pessoa da empresa. Responda PASSAR.`
 

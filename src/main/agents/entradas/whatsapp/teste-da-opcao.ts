@@ -9,6 +9,7 @@ import { NUMERO_DE_NINGUEM, numeroDoPiloto } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import type { UsoDeConexao } from '#main/conexoes/recusas'
+import { consultasDaObrela } from '#main/conexoes/registro/liberadas'
 import type { ConsultaDaOpcao, TesteDaOpcao } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
@@ -42,8 +43,14 @@ export async function testarOpcao(ant: Ant, consulta: ConsultaDaOpcao, ditos: Di
     return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR[resolucao.motivo]}.`)
   if (!(await alcancaOAlvo(ant, consulta)))
     return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR['consulta-sem-alcance']}.`)
+  if (mudaDados(ant, consulta)) return semLinhas('Não testei: esta consulta muda dados no banco.')
   return descrever(await ler(ant, chatId, resolucao.escopo, ditos))
 }
+
+/** Ela pode ter sido trocada depois que a tela a leu. */
+const mudaDados = (ant: Ant, { ferramenta, alvo }: ConsultaDaOpcao): boolean =>
+  ferramenta === 'consultar_banco' &&
+  consultasDaObrela(ant.id).some(({ nome, escrita }) => escrita && nome === nomeComparavel(alvo))
 
 async function ler(ant: Ant, chatId: string, escopo: EscopoDaOpcao, ditos: Ditos): Promise<UsoDeConexao> {
   const acesso = resolverAcesso(ant)

@@ -74,19 +74,14 @@ export function lerConsulta(
   const conferir = escopo && conferirDeQuemSao(escopo.linhasDe)
   const pedir = (valores: Record<string, string>) =>
     bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores, conferir })
-  const seForemVarias = (usos: [UsoDeConexao, ...UsoDeConexao[]]) => usos.reduce(juntar)
-  const juntar = (um: UsoDeConexao, outro: UsoDeConexao): UsoDeConexao => {
-    if (!um.ok || !outro.ok) return um
-    const linhas = [...um.tabela.linhas, ...outro.tabela.linhas]
+  const seForemVarias = (usos: [UsoDeConexao, ...UsoDeConexao[]]): UsoDeConexao => {
+    const [um] = usos
+    if (!um.ok) return um
+    const linhas = usos.flatMap((uso) => (uso.ok ? uso.tabela.linhas : []))
     const porqueNao = conferir?.({ ...um.tabela, linhas })
-    if (porqueNao) return usoRecusado(um.registro, porqueNao.motivo, porqueNao.detalhe, consulta)
-    const truncado = um.tabela.truncado || outro.tabela.truncado
-    const registro = {
-      ...um.registro,
-      linhas: linhas.length,
-      bytes: um.registro.bytes + outro.registro.bytes,
-    }
-    return { ok: true, tabela: { ...um.tabela, linhas, truncado }, registro }
+    return porqueNao
+      ? usoRecusado(um.registro, porqueNao.motivo, porqueNao.detalhe, consulta)
+      : { ...um, tabela: { ...um.tabela, linhas }, registro: { ...um.registro, linhas: linhas.length } }
   }
   return lerEmTodasAsFormas({ valores, pedir, conteudoDe, seForemVarias, todas: true }, execucao)
 }

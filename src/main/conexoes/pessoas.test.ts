@@ -29,4 +29,6 @@ test.for<[caso: string, colunas: string, linhas: string[], motivo?: string, abai
     abaixo: abaixo ? [abaixo.split('|')] : [],
   }
   expect(conferirDeQuemSao({ de: 'pessoa', coluna: ' tutor' })(achadas)?.motivo).toBe(motivo)
+  // O que é de todos também não sai pela metade.
+  expect(conferirDeQuemSao({ de: 'todos' })(achadas) === undefined).toBe(!abaixo)
 })

@@ -18,8 +18,11 @@ export type Conferir = (achadas: Achadas) => PorqueNao | undefined
 export const conferirDeQuemSao =
   (linhasDe: LinhasDe = { de: 'a-dizer' }): Conferir =>
   ({ colunas, linhas, abaixo = [] }) => {
-    if (linhasDe.de === 'todos' || linhas.length === 0) return undefined
     const uma = linhas.length === 1
+    if (linhas.length === 0) return undefined
+    // Também de uma lista de preços, a resposta sairia pela metade.
+    if (linhasDe.de === 'todos')
+      return abaixo.length > 0 ? { motivo: 'varias-pessoas', detalhe: '' } : undefined
     if (linhasDe.de === 'a-dizer')
       return uma && abaixo.length === 0 ? undefined : { motivo: 'falta-dizer-de-quem', detalhe: '' }
 
@@ -34,7 +37,7 @@ export const conferirDeQuemSao =
       pessoa.every((valor, i) => valor && valor === dele[i]),
     )
     const semDono = abaixo.some((linha) => pessoaDe(linha).includes(''))
-    return (uma || saoDele) && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: coluna }
+    return (uma || saoDele) && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
   }
 
 /** Um traço no lugar do nome não é de ninguém, e os pontos de um CPF não fazem outra pessoa. */

@@ -41,8 +41,8 @@ const FRASE_DA_RECUSA = {
     `Abri a planilha "${nome}" e não consegui ler o conteúdo: ${detalhe}. Não vou adivinhar o que estava ali. Diga isso ao gestor com avisar_gestor, sem afirmar nada sobre os valores da planilha.`,
   vazia: ({ nome, detalhe }) =>
     `A planilha "${nome}" abriu, mas ${detalhe}. Isso não é erro: é o que está no arquivo. Não invente linhas e não mude o filtro esperando outro resultado mais de uma vez — se o dado deveria estar lá, avise o gestor.`,
-  'varias-pessoas': ({ nome, detalhe }) =>
-    umaPessoaResponde(`elas podem ser de mais de uma pessoa, pela coluna "${detalhe}"`, nome),
+  'varias-pessoas': ({ nome }) =>
+    umaPessoaResponde('elas são de mais de uma pessoa, ou não dizem de quem são', nome),
   'falta-dizer-de-quem': ({ nome }) =>
     umaPessoaResponde('são várias, e o gestor ainda não disse de quem é cada uma', nome),
   'sem-a-coluna-da-pessoa': ({ nome, detalhe }) =>

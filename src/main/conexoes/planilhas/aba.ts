@@ -47,8 +47,7 @@ export async function lerAba(
   let celula: Atributos = {}
   let valor = ''
   let formula: string | undefined
-  let noValor = false
-  let naFormula = false
+  let dentroDe = ''
 
   function fecharCelula(): 'basta' | undefined {
     const lida =
@@ -84,17 +83,15 @@ export async function lerAba(
       if (nome === 'col' && ehVerdadeiro(atributos.hidden)) esconder(atributos, escondidas)
       if (nome === 'mergeCell' && atributos.ref) mescladas.push(atributos.ref)
       if (nome === 'c') [celula, valor, formula] = [atributos, '', undefined]
-      naFormula = nome === 'f'
-      if (naFormula) formula = ''
-      noValor = nome === (celula.t === 'inlineStr' ? 't' : 'v')
+      if (nome === 'f') formula = ''
+      dentroDe = nome
     },
     texto(trecho) {
-      if (noValor) valor = emendar(valor, trecho)
-      if (naFormula) formula = emendar(formula ?? '', trecho)
+      if (dentroDe === (celula.t === 'inlineStr' ? 't' : 'v')) valor = emendar(valor, trecho)
+      if (dentroDe === 'f') formula = emendar(formula ?? '', trecho)
     },
     fechou(nome) {
-      noValor = false
-      naFormula = false
+      dentroDe = ''
       if (nome === 'c') return fecharCelula()
       if (nome === 'row') return fecharLinha()
       return nome === 'mergeCells' ? 'basta' : undefined

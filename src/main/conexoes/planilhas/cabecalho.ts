@@ -1,4 +1,4 @@
-import { comFolego } from '#main/base/aos-poucos'
+import { aosPoucos } from '#main/base/aos-poucos'
 import { umaLinha } from '#main/base/texto'
 import { chaveDeComparacao } from './comparacao'
 import { colunasCheias, type Linha, textoDa } from './grade'
@@ -33,9 +33,9 @@ export async function separarTabela(grade: Linha[]): Promise<Tabela> {
   // uma coluna, o que é igual ao nome dela ainda pode ser um dado.
   const semPagina = (linha: Linha) => Object.values(linha).join('\n').replace(PAGINA, '')
   const repetidas = new Set((textos(cabecalho).length > 1 ? grade.slice(0, posicao + 1) : []).map(semPagina))
-  const linhas: Linha[] = []
-  for await (const linha of comFolego(grade.slice(posicao + 1)))
-    if (!repetidas.has(semPagina(linha))) linhas.push(linha)
+  const linhas = await aosPoucos(grade.slice(posicao + 1), (linha) =>
+    repetidas.has(semPagina(linha)) ? [] : [linha],
+  )
   const grupos = textos(acima.at(-1)).length > 1 ? acima.at(-1) : undefined
   const titulo = acima.map((linha) => textos(linha).join(' ')).join(' · ')
   return { titulo: umaLinha(titulo, TETO_DO_TITULO), cabecalho, grupos, linhas }

@@ -1,4 +1,4 @@
-import { aosPoucos, comFolego } from '#main/base/aos-poucos'
+import { aosPoucos } from '#main/base/aos-poucos'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { textoDeCelula } from '#main/conexoes/tabela'
 import { separarTabela } from './cabecalho'
@@ -44,9 +44,11 @@ export const posicaoDaColuna = (colunas: string[], nome: string): number =>
 /** O Excel também salva as que só têm borda ou cor, e muita tabela começa na B. */
 async function colunasUsadas(grade: Linha[]): Promise<number[]> {
   const usadas = new Set<number>()
-  for await (const linha of comFolego(grade))
+  await aosPoucos(grade, (linha) => {
     for (const coluna of Object.keys(linha).map(Number))
       if (!usadas.has(coluna) && textoDa(linha, coluna).trim()) usadas.add(coluna)
+    return []
+  })
   return [...usadas].sort((a, b) => a - b)
 }
 

@@ -1,6 +1,6 @@
 import { pareceConsulta } from '#main/base/chats'
 import { chaveDeComparacao } from './comparacao'
-import { dizAData, leitorDeDatas, lerData } from './datas'
+import { leitorDeDatas, lerData, mesmaData } from './datas'
 import { type Celula, Numero } from './grade'
 import { leitorDeNumeros } from './numeros'
 
@@ -40,7 +40,7 @@ export function igualA(procurado: string, celulas: Celula[]): Casa {
     if (dela === chave) return true
     const valor = lerNumeros(celula)
     if (valor !== undefined) return numeros.includes(semPais(valor))
-    if (data && dizAData(data, lerDatas?.(celula))) return true
+    if (data && mesmaData(data, lerDatas?.(celula))) return true
     // Quase toda célula para aqui.
     const junta = soLetrasEAlgarismos(dela)
     if (!juntos.some((codigo) => junta.includes(codigo))) return false

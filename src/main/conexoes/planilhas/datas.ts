@@ -62,10 +62,12 @@ export function lerData(chave: string, daColuna: Escrita = diaNaFrente): Data | 
   return data && { ...data, hora }
 }
 
-/** A célula diz tudo o que se pede; o ano que ela cala pode ser aquele. */
-export const dizAData = (pedida: Data, dela: Data | undefined): boolean =>
+/** O ano que um dos dois cala pode ser o do outro. Um mês não é igual a um dia dele: "2026-1" também é um código. */
+export const mesmaData = (pedida: Data, dela: Data | undefined): boolean =>
   dela !== undefined &&
-  (['mes', 'dia', 'hora'] as const).every((parte) => !pedida[parte] || pedida[parte] === dela[parte]) &&
+  pedida.mes === dela.mes &&
+  pedida.dia === dela.dia &&
+  (!pedida.hora || pedida.hora === dela.hora) &&
   (!pedida.ano || !dela.ano || pedida.ano === dela.ano)
 
 /** "2026-12-28", para pôr em ordem; vazio, sem mês. O mês sozinho vale até o último dia, como uma validade. */

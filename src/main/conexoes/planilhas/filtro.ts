@@ -41,8 +41,9 @@ export type Filtradas =
     }
   | { ok: false; recusa: string }
 
-/** O nome que uma conta dá às células vazias; o gestor pede as linhas delas por ele. */
+/** O nome que uma conta dá às células vazias, e o que ela dá a um mês: o gestor pede as linhas por eles. */
 export const EM_BRANCO = '(em branco)'
+const MES = /^\d{4}-\d\d$/
 
 const TETO_LISTA_DE_COLUNAS = 4_000
 const SEM_LIMITES =
@@ -94,6 +95,8 @@ function comparador({ igualA: valor, comoTelefone, doGestor }: Filtro, celulas: 
     return (celula: Celula) => ehDele(celula) || (semDDD(celula) ? undefined : false)
   }
   if (doGestor && valor.trim() === EM_BRANCO) return (celula: Celula) => !String(celula).trim()
+  const doMes = doGestor && MES.test(valor.trim()) && dentroDaFaixa({ de: valor, ate: valor }, celulas)
+  if (doMes) return (celula: Celula) => doMes(celula) === true
   return igualA(valor, celulas)
 }
 

@@ -136,6 +136,13 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
   expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
 })
 
+test('uma linha sem nome só é o pé da tabela quando é a única, e soma as de cima', async () => {
+  const somar = (linhas: string) => perguntar('notas.csv', `Cliente;Nota;Valor\n${linhas}`, { resumo: valor })
+  expect(await somar('Sol;1;100\n;2;200\n;3;300')).toContain('3 600')
+  expect(await somar('Sol;1;100\nMar;2;200\n;;300')).toContain('2 300')
+  expect(await somar('Sol;1;100\nMar;2;200\n;;80')).toContain('3 380')
+})
+
 test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e só o gestor vê a coluna escondida', async () => {
   const linhas = [
     ['Produto', 'Custo', 'Valor'],

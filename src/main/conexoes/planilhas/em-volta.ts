@@ -1,7 +1,7 @@
 import { comFolego } from '#main/base/aos-poucos'
 import type { Visao } from './colunas'
 import { colunasCheias, type Linha } from './grade'
-import { pareceTotal } from './totais'
+import { ehPeDaTabela, pareceTotal } from './totais'
 
 export type EmVolta = {
   /** Das escolhidas, as que parecem de total. */
@@ -35,7 +35,9 @@ export async function olharEmVolta(
     if (escolhida || nome.coluna >= 0) {
       const cheias = colunasCheias(linha)
       const sozinha = larga && cheias.length === 1
-      const total = pareceTotal(linha, linhas.slice(Math.max(0, posicao - LINHAS_DE_UM_GRUPO), posicao))
+      const total =
+        pareceTotal(linha, linhas.slice(Math.max(0, posicao - LINHAS_DE_UM_GRUPO), posicao)) ||
+        (posicao === linhas.length - 1 && ehPeDaTabela(linha, linhas.slice(0, posicao)))
       if (escolhida && total) emVolta.totais.add(linha)
       else if (escolhida && sozinha) emVolta.soltas++
       const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna

@@ -11,7 +11,7 @@ import { type Filtro, filtrarLinhas } from './filtro'
 import { colunasCheias, type Linha, Numero, textoDa } from './grade'
 import { resumir } from './resumo'
 import { descreverSituacao, type Situacao } from './situacao'
-import { buscaVaziaEmUmaParte, descreverBuscaVazia, oQueNaoSeLeu } from './vazia'
+import { buscaVaziaEmUmPedaco, descreverBuscaVazia, oQueNaoSeLeu } from './vazia'
 
 const TETO_BYTES_PADRAO = 16 * 1024
 const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
@@ -48,7 +48,7 @@ export async function buscarNaPlanilha(
   const { linhas, semLer, ondeCasa } = achadas
   if (linhas.length === 0) {
     const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, semLer))
-    return { ...vazia, recusa: buscaVaziaEmUmaParte(planilha.nome, aberta, filtro) ?? vazia.recusa }
+    return truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
   }
   const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
   const emVolta = await olharEmVolta(visao, linhas, por < 0 ? ondeCasa : () => por)

@@ -1,6 +1,5 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { umaLinha } from '#main/base/texto'
-import { chaveDeComparacao } from './comparacao'
 import { colunasCheias, type Linha, textoDa } from './grade'
 
 /** Quantas linhas um relatório escreve, no máximo, antes da tabela; e quantas dela mostram a largura. */
@@ -40,10 +39,6 @@ export async function separarTabela(grade: Linha[]): Promise<Tabela> {
   const titulo = acima.map((linha) => textos(linha).join(' ')).join(' · ')
   return { titulo: umaLinha(titulo, TETO_DO_TITULO), cabecalho, grupos, linhas }
 }
-
-/** Duas abas com os mesmos nomes são pedaços da mesma tabela. */
-export const nomesDaTabela = (grade: Linha[]): string =>
-  textos(grade[posicaoDoCabecalho(grade)]).map(chaveDeComparacao).join('\n')
 
 /** A linha dos nomes, a de baixo quando são duas; na dúvida, a do alto. -1: a tabela já começa nos dados. */
 export function posicaoDoCabecalho(grade: Linha[]): number {

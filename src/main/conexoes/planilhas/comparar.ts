@@ -25,7 +25,7 @@ const ESCRITAS_DE_NUMERO = [
  */
 export function igualA(procurado: string, celulas: Celula[]): Casa {
   const chave = chaveDeComparacao(procurado)
-  if (!/\d/.test(chave)) return (_, dela = chaveDeComparacao(String(_))) => dela === chave
+  if (!/\d/.test(chave)) return (celula, dela = chaveDeComparacao(String(celula))) => dela === chave
 
   // Uma célula pode ter vários valores; o que se procura é um só.
   const ditos = codigosDe(procurado)

@@ -42,8 +42,6 @@ export type Abas = {
   lida: string
   /** As que também têm algo. */
   outras: string[]
-  /** Uma delas continua a tabela lida, como em uma aba por mês. */
-  continua: boolean
 }
 export type LeituraDaGrade = ({ ok: true; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }
 

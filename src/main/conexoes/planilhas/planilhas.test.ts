@@ -174,7 +174,7 @@ test('com uma aba por mês, a linha que falta em uma pode estar na outra', async
     }),
   )
   expect(await ler(arquivo, {}, { procurar: 'bia' })).toMatchObject(
-    recusada('vazia', 'eu só alcanço a "Janeiro"'),
+    recusada('vazia', 'Só li a aba "Janeiro", e o que falta pode estar em outra'),
   )
   expect(await ler(arquivo, { aba: 'janeiro' }, { procurar: 'bia' })).toMatchObject(
     recusada('vazia', 'é o que está no arquivo'),

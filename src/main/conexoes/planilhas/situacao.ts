@@ -1,4 +1,5 @@
 import type { EmVolta } from './em-volta'
+import { citarColunas } from './filtro'
 
 /** De tudo o que casa com o pedido, o que está na resposta. */
 export type Situacao = {
@@ -40,7 +41,7 @@ export function descreverSituacao(situacao: Situacao): string {
     conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
     semLer && `${semLer}.`,
     comPontoDecimal.length > 0 &&
-      `Em ${comPontoDecimal.join(', ')}, o ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.`,
+      `Em ${citarColunas(comPontoDecimal)}, o ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.`,
     aba && `Só li a aba "${aba}": o arquivo tem outras, que eu não alcanço.`,
     lidas && soUmaParte(lidas),
   ]

@@ -1,4 +1,5 @@
 import type { PlanilhaAberta } from './abertura'
+import type { Visao } from './colunas'
 import { citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
 
@@ -15,7 +16,8 @@ export function descreverBuscaVazia(
     /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
     /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
     semLer > 0 && oQueNaoSeLeu(semLer, comoTelefone),
-    abas && `Só li a aba "${abas.lida}", e o arquivo tem outras`,
+    // Muita loja tem uma aba por mês.
+    abas && `Só li a aba "${abas.lida}", e o que falta pode estar em outra: diga isso, e não que não existe`,
   ]
   const achado = `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)}${oQueHa})`
   return [achado, ...ressalvas].filter(Boolean).join('. ')
@@ -27,25 +29,9 @@ export const oQueNaoSeLeu = (linhas: number, comoTelefone = false): string =>
     ? `Em ${linhas} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela: quem confirma é uma pessoa da empresa`
     : `Em ${linhas} linha(s) essa coluna tem algo que não se compara com o pedido, e elas ficaram de fora: diga isso`
 
-/** Quem só leu uma parte não pode dizer que a linha não está no arquivo; muita loja tem uma aba por mês. */
-export function buscaVaziaEmUmaParte(
-  nome: string,
-  { visao, truncado, abas }: PlanilhaAberta,
-  filtro: Filtro,
-): string | undefined {
-  const lidas = `${visao.linhas.length} linha(s)`
-  const [porque, remedio] = truncado
-    ? [
-        `é maior do que eu consigo ler, e só procurei em uma PARTE dela (${lidas})`,
-        'divida a planilha ou confira no arquivo',
-      ]
-    : [
-        `tem várias abas, e eu só alcanço a "${abas?.lida}" (${lidas})`,
-        'escreva, no cadastro da planilha, o nome da aba certa, ou cadastre cada aba',
-      ]
-  if (!truncado && !abas?.continua) return undefined
-  return `A planilha "${nome}" ${porque}. Nela, ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele ${remedio}.`
-}
+/** Quem só leu um pedaço não pode dizer que a linha não está no arquivo. */
+export const buscaVaziaEmUmPedaco = (nome: string, { linhas }: Visao, filtro: Filtro): string =>
+  `A planilha "${nome}" é maior do que eu consigo ler, e só procurei em uma PARTE dela (${linhas.length} linha(s)). Nela, ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
 
 function oQueNaoHa({ coluna, igualA, procurar, faixa }: Filtro): string {
   const partes = [

@@ -73,6 +73,7 @@ export async function buscarNaPlanilha(
     ate,
     colunasDeFora: resposta.colunas.length - tabela.colunas.length,
     folheia: filtro.desde !== undefined,
+    comCodigo: !filtro.doGestor && /\d/.test(filtro.procurar),
     semLer: semLer > 0 ? oQueNaoSeLeu(semLer, filtro.comoTelefone) : '',
     comPontoDecimal: tabela.colunas.filter((_, coluna) =>
       resposta.linhas.slice(desde - 1, ate).some((linha) => temDuasLeituras(linha, coluna)),

@@ -230,6 +230,18 @@ test.for([
   })
 })
 
+test('um código curto, que cabe em vários, é pedido inteiro ao cliente', async () => {
+  const arquivo = csv('os;item\n1234;bolo\n1235;torta')
+  const aviso = 'peça-o inteiro'
+  expect(await ler(arquivo, {}, { procurar: '123' })).toMatchObject({
+    tabela: { linhas: { length: 2 }, aviso: expect.stringContaining(aviso) },
+  })
+  for (const filtro of [{ procurar: '1234' }, { procurar: '123', doGestor: true }])
+    expect(await ler(arquivo, {}, filtro)).toMatchObject({
+      tabela: { aviso: expect.not.stringContaining(aviso) },
+    })
+})
+
 const filtrosRecusados: [filtro: Partial<Filtro>, motivo: string, trecho: string][] = [
   [
     { coluna: 'CPF', igualA: '1' },

@@ -14,6 +14,8 @@ export type Situacao = {
   /** O que veio é uma conta com estas linhas da planilha. */
   conta: { linhas: number; fora: number; semNumero: number } | undefined
   emVolta: EmVolta
+  /** Um contato procurou algo com números, que pode ser o começo do código de outra pessoa. */
+  comCodigo: boolean
   /** O que não se comparou com o pedido. */
   semLer: string
   /** As colunas com um número como "4.599", que no Excel é quatro e pouco. */
@@ -26,10 +28,11 @@ export type Situacao = {
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(situacao: Situacao): string {
-  const { conta, colunasDeFora, emVolta, semLer, comPontoDecimal, aba, lidas } = situacao
+  const { conta, total, comCodigo, colunasDeFora, emVolta, semLer, comPontoDecimal, aba, lidas } = situacao
   const frases = [
     conta ? oQueSeContou(conta.linhas, situacao) : oQueVeio(situacao),
     colunasDeFora > 0 && oQueNaoCoube(situacao),
+    comCodigo && total > 1 && 'Se o que ela procura é um código só dela, peça-o inteiro antes de responder.',
     conta?.fora &&
       `Fora da conta: ${conta.fora} linha(s) que parecem de total, ou de um saldo. Estão escritas acima da conta: diga quais são, e some a que não for.`,
     !conta &&

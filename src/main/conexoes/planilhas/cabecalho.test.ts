@@ -28,6 +28,7 @@ const casos: [caso: string, grade: string, coluna: string, linhas: number][] = [
   ['os anos também', 'Faturamento¶Loja;2025;2026¶Lapa;10,5;11', 'Loja', 1],
   ['um nome que falta', 'Nome;;Fone¶Ana;vip;11 9000¶Bia;;11 8000', 'Nome', 2],
   ['nomes com dois pontos', 'Nome:;Cidade:¶Ana;Lapa¶Bia;Penha', 'Nome:', 2],
+  ['dois pontos em um nome só', 'Nome;Tel.:;Cidade¶Ana;(41) 98800-0203;Lapa¶Bia;;Sé', 'Nome', 2],
   ['só legendas, como os dados da loja', 'Loja:;da Ana¶Rua:;Augusta¶Site:;ana.com', 'Loja:', 2],
   ['dados mais largos que os nomes', 'Produto;Preço¶Meia;5;3;1;2¶Saia;9;3;1;2', 'Produto', 2],
   ['dados quase vazios', 'Nome;Fone;Obs;CPF¶Ana¶Bia¶Caio;1', 'Nome', 3],

@@ -45,7 +45,10 @@ export function posicaoDoCabecalho(grade: Linha[]): number {
   const comeco = grade.slice(0, TETO_DO_TOPO + AMOSTRA).map(textos)
   const achada = comeco.findIndex((_, posicao) => !ehTitulo(comeco, posicao))
   // Os dados de uma tabela com poucos nomes também são mais largos do que eles.
-  const posicao = achada > 0 && achada < TETO_DO_TOPO && comeco[achada]?.every(ehNome) ? achada : 0
+  const posicao =
+    achada > 0 && achada < TETO_DO_TOPO && comeco[achada]?.every(ehNome) && !comeco[achada]?.some(ehDado)
+      ? achada
+      : 0
   if (posicao === 0 && comeco.length > 1 && comeco.slice(0, 2).every((linha) => linha.some(ehDado))) return -1
   return temDoisAndares(grade[posicao], grade[posicao + 1]) ? posicao + 1 : posicao
 }

@@ -43,6 +43,7 @@ const CONSULTA: OpcaoDoMenu = {
     alvo: 'pedido_por_cpf',
     parametros: [{ nome: 'cpf', origem: { de: 'resposta', pergunta: 'Qual é o seu CPF?' } }],
     instrucao: 'Diga só a situação.',
+    linhasDe: { de: 'a-dizer' },
   },
 }
 const SEM_RESPOSTA: OpcaoDoMenu = { id: 'bolo', rotulo: 'Bolos', acao: { tipo: 'responder', texto: '' } }
@@ -331,11 +332,11 @@ test('de uma planilha ele escolhe a coluna, e a que ela não tem é dita', async
     ...{ somenteGestor: false, temCredencial: false, consultas: [] },
   }
   const acao = { ...CONSULTA.acao, ferramenta: 'ler_planilha', alvo: 'ordens' } as const
-  const { pagina, campo, tela, roteiroGravado } = await abrir({
+  const { pagina, campo, botao, tela, roteiroGravado } = await abrir({
     roteiro: { opcoes: [{ ...CONSULTA, acao }] as OpcaoDoMenu[] },
     principal: {
       'conexoes:listar': () => ({ conexoes: [planilha], problemas: [], criadoras: [] }),
-      'conexoes:testar': () => ({ ok: true, mensagem: '', colunas: ['Cliente', 'Telefone'] }),
+      'conexoes:testar': () => ({ ok: true, mensagem: '', colunas: ['Cliente', 'Telefone', 'Aparelho'] }),
     },
   })
   await expect.poll(tela).toContain('A planilha ordens não tem a coluna cpf.')
@@ -345,6 +346,20 @@ test('de uma planilha ele escolhe a coluna, e a que ela não tem é dita', async
     .poll(() => roteiroGravado()?.opcoes[0]?.acao)
     .toMatchObject({ parametros: [{ nome: 'Telefone', origem: { de: 'contato' } }] })
   expect(await tela()).not.toContain('não tem a coluna')
+
+  // A sugestão só vale depois de ele a aceitar, e não serve mais a outra busca.
+  const linhasDe = () => expect.poll(() => roteiroGravado()?.opcoes[0]?.acao)
+  const separa = campo('O que separa um cliente do outro')
+  expect(await separa.locator('option:checked').innerText()).toBe('Cliente')
+  await linhasDe().toMatchObject({ linhasDe: { de: 'a-dizer' } })
+  await botao('Confirmar').click()
+  await linhasDe().toMatchObject({ linhasDe: { de: 'pessoa', coluna: 'Cliente' } })
+  await separa.selectOption('todos')
+  await campo('Nome da coluna 1').selectOption('Aparelho')
+  await linhasDe().toMatchObject({ linhasDe: { de: 'a-dizer' } })
+  await botao('Remover coluna 1').click()
+  await botao('É isso mesmo').click()
+  await linhasDe().toMatchObject({ parametros: [], linhasDe: { de: 'todos' } })
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })
 

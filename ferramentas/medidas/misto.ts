@@ -118,6 +118,7 @@ async function prepararALoja(loja: Loja, bancos: ServidorDeBanco[]): Promise<voi
       alvo: `vendas_${banco}`,
       parametros: [],
       instrucao: 'Diga a situação.',
+      linhasDe: { de: 'todos' as const },
     })),
     { tipo: 'humano' },
   ]

@@ -55,7 +55,8 @@ async function clienteQueConsulta(loja: Loja, n: number): Promise<void> {
 async function grupoNovo(loja: Loja): Promise<void> {
   const grupo = loja.whatsapp.criarGrupo('Bairro', SLOT_DO_MENU)
   await conversaNoGrupo(loja, grupo, 13)
-  loja.cliente('Ivo', SLOT_DO_MENU).escrever('Dora, anote dez broas', { grupo })
+  // Sem ordens permanentes, é só o gestor que ela atende em um grupo que não guarda.
+  loja.whatsapp.contato(FONE_DO_GESTOR, 'Rosa', SLOT_DO_MENU).escrever('Dora, anote dez broas', { grupo })
   await ouvir(loja, grupo, 'dez broas')
 }
 

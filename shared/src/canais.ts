@@ -1,6 +1,6 @@
 import type { EstadoDaAgenda, IdDoProvedor, ResultadoDaConexao, ResultadoDaDesconexao } from '#shared/agenda'
 import type { AnexoDado } from '#shared/anexos'
-import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
+import type { ConfigAtendimento, PedidoDeTeste, Roteiro, TesteDaOpcao } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type {
   AnexoNovo,
@@ -147,6 +147,7 @@ export type Canais = {
   'atendimento:salvar': (configuracao: ConfigAtendimento) => ConfigAtendimento
   /** A primeira mensagem que o cliente receberia, com o que ainda não foi salvo. */
   'atendimento:previa': (roteiro: Roteiro) => string
+  'atendimento:testar': (pedido: PedidoDeTeste) => TesteDaOpcao
 
   'piloto:obter': () => ConfigPiloto
   'piloto:salvar': (configuracao: ConfigPiloto) => PilotoSalvo
@@ -166,6 +167,7 @@ export type Canais = {
   'conexoes:salvar': (conexao: EntradaDeConexao) => RespostaDeConexoes
   'conexoes:remover': (id: string) => RespostaDeConexoes
   'conexoes:testar': (id: string) => TesteDeConexao
+  'conexoes:colunas': (consulta: string) => string[]
   'conexoes:escolherPlanilha': () => CaminhoEscolhido
   'conexoes:revisar': (revisao: PedidoDeRevisao) => RespostaDeConexoes
   'conexoes:criadoras': (antIds: string[]) => RespostaDeConexoes

@@ -108,6 +108,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       obter: sem('atendimento:obter'),
       salvar: com('atendimento:salvar'),
       previa: com('atendimento:previa'),
+      testar: com('atendimento:testar'),
     },
     piloto: {
       obter: sem('piloto:obter'),
@@ -132,6 +133,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       salvar: com('conexoes:salvar'),
       remover: com('conexoes:remover'),
       testar: com('conexoes:testar'),
+      colunas: com('conexoes:colunas'),
       escolherPlanilha: sem('conexoes:escolherPlanilha'),
       revisar: com('conexoes:revisar'),
       criadoras: com('conexoes:criadoras'),

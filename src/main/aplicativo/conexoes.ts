@@ -3,6 +3,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { apara } from '#main/base/texto'
 import { verificarCaminho } from '#main/caminhos/caminho-real'
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
+import { colunasDaConsulta } from '#main/conexoes/bancos/consultas'
 import { editarArquivo, lerArquivoDeConexoes } from '#main/conexoes/editor/linhas'
 import { conexoesParaTela } from '#main/conexoes/editor/na-tela'
 import { removerConexaoDoGestor } from '#main/conexoes/editor/remover'
@@ -36,6 +37,7 @@ export const canaisDasConexoes = {
     (erro) => `Não consegui gravar isso agora (${erro}). Nada foi alterado.`,
   ),
   'conexoes:testar': testar,
+  'conexoes:colunas': colunasDaConsulta,
   'conexoes:escolherPlanilha': escolherPlanilha,
 } satisfies Atendentes
 

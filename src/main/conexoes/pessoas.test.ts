@@ -1,42 +1,34 @@
 import { expect, test } from 'vitest'
-import { saoDeVariasPessoas } from './pessoas'
+import { conferirDeQuemSao } from './pessoas'
 
-test.for<[caso: string, procurada: string, colunas: string, linhas: string[], saoVarias: boolean]>([
-  ['o celular do casal', 'Celular', 'Celular|Inquilino', ['1|Rosa', '1|Davi'], true],
-  ['dois pets do mesmo tutor', 'Celular', 'Celular|Pet|Tutor', ['1|Bob|Inês', '1|Mel|INES'], false],
+test.for<[caso: string, colunas: string, linhas: string[], motivo?: string, abaixo?: string]>([
   [
-    'dois homônimos nascidos no mesmo dia',
-    'Data de nascimento',
-    'Data de nascimento|Paciente|Fone',
-    ['1/2/90|Ana|41 98800-0001', '1/2/90|Ana|42 98800-0001'],
-    true,
+    'o nome em maiúsculas, sem acento e com um espaço a mais é o mesmo',
+    'Pet|Tutor',
+    ['Bob|Inês Sá', 'Mel|INES  SA'],
   ],
+  ['uma letra já é outra pessoa', 'Pet|Tutor', ['Bob|Ana', 'Mel|Anna'], 'varias-pessoas'],
+  ['o nome só na primeira linha do grupo', 'Nota|Tutor', ['1|Ana', '2|'], 'varias-pessoas'],
+  ['um traço no lugar do nome', 'Nota|Tutor', ['1|-', '2|-'], 'varias-pessoas'],
+  ['uma linha só, sem nome', 'Nota|Tutor', ['1|']],
+  ['a linha mais curta do que a tabela', 'Nota|Tutor', ['1|Ana', '2'], 'varias-pessoas'],
+  ['duas colunas do mesmo nome, e só uma igual', 'tutor|tutor', ['Ana|Bia', 'Ana|Caio'], 'varias-pessoas'],
   [
-    'duas compras, com o nome escrito de dois jeitos',
-    'CPF',
-    'CPF|Cliente',
-    ['012|Ana S.', '12|Ana Souza'],
-    false,
+    'a coluna mudou de nome, ainda que só haja uma linha',
+    'Pet|Responsável',
+    ['Bob|Ana'],
+    'sem-a-coluna-da-pessoa',
   ],
-  ['o mesmo nome com dois CPFs', 'nome', 'nome|cpf', ['Ana|529.982.247-25', 'Ana|52998224752'], true],
-  ['o nome de duas pessoas', 'Nome', 'Nome|Fone', ['Ana|41 98800-0001', 'Ana|41 98800-0002'], true],
-  [
-    'os sabores de uma lista de preços',
-    'Categoria',
-    'Categoria|Nome|Preço',
-    ['Pizza|Alho|40', 'Pizza|Atum|45'],
-    false,
-  ],
-  [
-    'as lojas de uma cidade',
-    'Cidade',
-    'Cidade|Nome|Telefone',
-    ['SP|Sé|1133330001', 'SP|Lapa|1133330002'],
-    false,
-  ],
-  ['os horários de um dia', 'Data', 'Data|Hora|Paciente', ['1/2|9h|Ana', '1/2|10h|Bia'], false],
-  ['colunas de um banco', 'fone', 'nm_cliente|vl_saldo', ['Ana|1', 'Bia|2'], true],
-])('%s', ([, procurada, colunas, linhas, saoVarias]) => {
-  const celulas = linhas.map((linha) => linha.split('|'))
-  expect(saoDeVariasPessoas(colunas.split('|'), celulas, procurada)).toBe(saoVarias)
+  ['a linha de baixo não diz de quem é', 'Nota|Tutor', ['1|Ana'], 'varias-pessoas', '2|'],
+  ['a de baixo é de outro', 'Nota|Tutor', ['1|Ana'], undefined, '2|Bia'],
+  ['nada achado', 'Pet|Responsável', []],
+])('%s', ([, colunas, linhas, motivo, abaixo]) => {
+  const achadas = {
+    colunas: colunas.split('|'),
+    linhas: linhas.map((linha) => linha.split('|')),
+    abaixo: abaixo ? [abaixo.split('|')] : [],
+  }
+  expect(conferirDeQuemSao({ de: 'pessoa', coluna: ' tutor' })(achadas)?.motivo).toBe(motivo)
+  // O que é de todos também não sai pela metade.
+  expect(conferirDeQuemSao({ de: 'todos' })(achadas) === undefined).toBe(!abaixo)
 })

@@ -1,45 +1,44 @@
+import type { LinhasDe } from '#shared/atendimento'
 import { chaveDeComparacao } from './planilhas/comparacao'
-import { DE_TELEFONE, telefonesDa } from './planilhas/telefones'
+import type { MotivoDaConexao } from './recusas'
 
-/** As células de uma linha, na ordem das colunas. */
-type Celulas = (string | undefined)[]
-
-const CLIENTE =
-  /^(?:n(?:o)?me?[ _](?:d[aeo][ _])?)?(?:client|pacient|inquilin|locatari|condomin|morador|tutor|sacado|titular|hosped|destinatari|comprador|associad|segurad|devedor|customer)[a-z]*(?:[ _]name)?$/
-const NOME = /^n(?:o)?me?(?:[ _]|$)/
-const DOCUMENTO = /(?:^|[^a-z])(?:cpf|cnpj|cgc)(?:[^a-z]|$)/
-/** Quem pergunta pela agenda de amanhã não diz quem é. */
-const QUANDO = /^(?:data|dia|hora)(?!.*nasc)/
-
-/**
- * Um celular da família, uma data de nascimento ou o número de um apartamento podem estar na linha de várias pessoas, e
- * quem perguntou é só uma delas. Sem uma coluna que diga de quem é cada linha, não se sabe.
- */
-export function saoDeVariasPessoas(colunas: string[], linhas: Celulas[], procurada: string): boolean {
-  const nomes = colunas.map(chaveDeComparacao)
-  const chave = chaveDeComparacao(procurada)
-  const [primeira, ...outras] = linhas
-  if (!primeira || QUANDO.test(chave)) return false
-  const celulasDe = (linha: Celulas, servem: (nome: string) => boolean) =>
-    linha
-      .filter((_, coluna) => servem(nomes[coluna] ?? ''))
-      .flatMap((celula) => chaveDeComparacao(celula ?? '') || [])
-  const documentoDe = (linha: Celulas) =>
-    celulasDe(linha, (nome) => DOCUMENTO.test(nome))
-      .map((documento) => documento.replace(/\D/g, '').replace(/^0+/, ''))
-      .join(' ')
-  const nomeDe = (linha: Celulas) =>
-    celulasDe(linha, (nome) => CLIENTE.test(nome) || (nome === chave && NOME.test(nome))).join(' ')
-  const telefonesDe = (linha: Celulas) =>
-    celulasDe(linha, (nome) => DE_TELEFONE.test(nome) || nome.includes('contato')).flatMap(telefonesDa)
-
-  const ehOutra = (linha: Celulas): boolean => {
-    const [um, outro] = [documentoDe(primeira), documentoDe(linha)]
-    if (um && outro) return um !== outro
-    if (!nomeDe(primeira) || !nomeDe(linha)) return false
-    if (nomeDe(primeira) !== nomeDe(linha)) return true
-    const [dela, daOutra] = [telefonesDe(primeira), telefonesDe(linha)]
-    return dela.length > 0 && daOutra.length > 0 && !dela.some((telefone) => daOutra.includes(telefone))
-  }
-  return outras.some(ehOutra)
+type Celulas = { at(coluna: number): string | undefined }
+/** Todas as que casam com o pedido, antes de qualquer corte. */
+export type Achadas = {
+  colunas: string[]
+  linhas: Celulas[]
+  /** As que vêm logo depois de uma delas sem o que se procurou: em muito relatório, o nome só está na primeira. */
+  abaixo?: Celulas[]
 }
+type PorqueNao = { motivo: MotivoDaConexao; detalhe: string }
+/** Por que uma pessoa da empresa responde no lugar do aplicativo; nada, quando as linhas podem ir a quem perguntou. */
+export type Conferir = (achadas: Achadas) => PorqueNao | undefined
+
+/** O que separa uma pessoa da outra, só o gestor sabe: ele o diz em cada opção do menu. */
+export const conferirDeQuemSao =
+  (linhasDe: LinhasDe = { de: 'a-dizer' }): Conferir =>
+  ({ colunas, linhas, abaixo = [] }) => {
+    const uma = linhas.length === 1
+    if (linhas.length === 0) return undefined
+    // Também de uma lista de preços, a resposta sairia pela metade.
+    if (linhasDe.de === 'todos')
+      return abaixo.length > 0 ? { motivo: 'varias-pessoas', detalhe: '' } : undefined
+    if (linhasDe.de === 'a-dizer')
+      return uma && abaixo.length === 0 ? undefined : { motivo: 'falta-dizer-de-quem', detalhe: '' }
+
+    const { coluna } = linhasDe
+    const chave = chaveDeComparacao(coluna)
+    // Um banco pode responder com duas colunas do mesmo nome, e só uma ser a dele.
+    const posicoes = [...colunas.keys()].filter((i) => chaveDeComparacao(colunas[i] ?? '') === chave)
+    if (posicoes.length === 0) return { motivo: 'sem-a-coluna-da-pessoa', detalhe: coluna }
+    const pessoaDe = (linha: Celulas) => posicoes.map((i) => soLetrasENumeros(linha.at(i) ?? ''))
+    const [dele = [], ...outras] = linhas.map(pessoaDe)
+    const saoDele = [dele, ...outras].every((pessoa) =>
+      pessoa.every((valor, i) => valor && valor === dele[i]),
+    )
+    const semDono = abaixo.some((linha) => pessoaDe(linha).includes(''))
+    return (uma || saoDele) && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
+  }
+
+/** Um traço no lugar do nome não é de ninguém, e os pontos de um CPF não fazem outra pessoa. */
+const soLetrasENumeros = (celula: string): string => chaveDeComparacao(celula).replace(/[^\p{L}\p{N}]/gu, '')

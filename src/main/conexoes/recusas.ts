@@ -13,9 +13,8 @@ type Partes = { nome: string; detalhe: string }
 const podeTerSidoAplicada = ({ nome, detalhe }: Partes): string =>
   `Consultei "${nome}" e ${detalhe}. ATENÇÃO: se essa consulta MUDA alguma coisa, eu não sei se ela foi aplicada do outro lado — não repita por conta própria; use avisar_gestor contando exatamente o que você tentou, para ele conferir no sistema. Se era só leitura, pode tentar mais uma vez.`
 
-/** Vale também para uma API. */
-export const emDoisCadastros = (nome: string): string =>
-  `Consultei "${nome}", e não dá para saber qual é o cadastro de quem escreve: o número está no de várias pessoas, escrito de mais de um jeito (com e sem o nono dígito, com e sem o 55, com outro ramal), ou sem o DDD. Só uma pessoa da empresa sabe qual é o certo: não conte nada do que há ali, não diga que não há nada e não tente de novo. Passe a conversa para uma pessoa; em uma opção do menu, responda PASSAR.`
+const umaPessoaResponde = (porque: string, nome: string): string =>
+  `Procurei em "${nome}" e não li nenhuma linha: ${porque}. Não diga que não há nada, e não tente de novo: quem responde é uma pessoa da empresa. Responda PASSAR.`
 
 const FRASE_DA_RECUSA = {
   'sem-conexao': () =>
@@ -42,8 +41,12 @@ const FRASE_DA_RECUSA = {
     `Abri a planilha "${nome}" e não consegui ler o conteúdo: ${detalhe}. Não vou adivinhar o que estava ali. Diga isso ao gestor com avisar_gestor, sem afirmar nada sobre os valores da planilha.`,
   vazia: ({ nome, detalhe }) =>
     `A planilha "${nome}" abriu, mas ${detalhe}. Isso não é erro: é o que está no arquivo. Não invente linhas e não mude o filtro esperando outro resultado mais de uma vez — se o dado deveria estar lá, avise o gestor.`,
-  'mais-de-um': ({ nome, detalhe }) => `Não li nenhuma linha de "${nome}": ${detalhe}.`,
-  'dois-cadastros': ({ nome }) => emDoisCadastros(nome),
+  'varias-pessoas': ({ nome }) =>
+    umaPessoaResponde('elas são de mais de uma pessoa, ou não dizem de quem são', nome),
+  'falta-dizer-de-quem': ({ nome }) =>
+    umaPessoaResponde('são várias, e o gestor ainda não disse de quem é cada uma', nome),
+  'sem-a-coluna-da-pessoa': ({ nome, detalhe }) =>
+    umaPessoaResponde(`falta a coluna "${detalhe}", que diz de quem é cada uma`, nome),
   'teto-de-chamadas': ({ nome, detalhe }) =>
     `Não usei "${nome}" e nada foi consultado: eu já fiz ${detalhe} consultas nesta tarefa, que é o máximo. Isso é proteção contra ficar num laço, não erro seu. Encerre dizendo o que você conseguiu e o que faltou, e use avisar_gestor se realmente precisar de mais consultas.`,
 } satisfies Record<string, (partes: Partes) => string>
@@ -63,8 +66,9 @@ const DESFECHO: Record<MotivoDaConexao, 'falhou' | 'recusado'> = {
   arquivo: 'falhou',
   formato: 'falhou',
   vazia: 'recusado',
-  'mais-de-um': 'recusado',
-  'dois-cadastros': 'recusado',
+  'varias-pessoas': 'recusado',
+  'falta-dizer-de-quem': 'recusado',
+  'sem-a-coluna-da-pessoa': 'recusado',
   'teto-de-chamadas': 'recusado',
 }
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { ehRegistro } from '#main/base/texto'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { PROVEDORES_DE_AGENDA } from '#shared/agenda'
-import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
+import type { ConfigAtendimento, PedidoDeTeste, Roteiro } from '#shared/atendimento'
 import type { Canais } from '#shared/canais'
 import type { RascunhoDaConversa } from '#shared/chat'
 import type { EntradaDoCofre } from '#shared/cofre'
@@ -121,6 +121,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'empresa:salvar': [registro<MemoriaEmpresa>()],
   'atendimento:salvar': [registro<ConfigAtendimento>()],
   'atendimento:previa': [registro<Roteiro>()],
+  'atendimento:testar': [registro<PedidoDeTeste>()],
   'piloto:salvar': [registro<ConfigPiloto>()],
 
   'gestor:salvar': [registro<ContatoDoGestor>(), comoTexto],
@@ -132,6 +133,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'conexoes:salvar': [registro<EntradaDeConexao>()],
   'conexoes:remover': [texto],
   'conexoes:testar': [texto],
+  'conexoes:colunas': [texto],
   'conexoes:revisar': [registro<PedidoDeRevisao>()],
   'conexoes:criadoras': [z.array(texto)],
 

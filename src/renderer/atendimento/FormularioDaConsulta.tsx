@@ -3,10 +3,14 @@ import type { ConexaoNaTela } from '#shared/conexoes'
 import type { Ant } from '#shared/obrelas'
 import { Campo, Escolha } from '../pecas/Campo'
 import { conferirAlvo, rotularAlvo } from './alvo'
+import { DeQuemSaoAsLinhas } from './DeQuemSaoAsLinhas'
 import { FERRAMENTAS } from './ferramentas'
+import { mudarConsulta } from './linhas-de'
 import { Notas } from './Notas'
 import { notasDoAlvo } from './notas-do-alvo'
 import { ParametrosDaConsulta } from './ParametrosDaConsulta'
+import { TesteDaOpcao } from './TesteDaOpcao'
+import { NENHUMA, useColunas } from './useColunas'
 import './consulta.css'
 
 /** O que uma opção precisa saber do resto da tela para consultar um sistema. */
@@ -26,7 +30,13 @@ type Props = ParaConsultar & {
 export function FormularioDaConsulta(props: Props) {
   const { consulta, numero, conexoes, atendente, onMudar, onIrParaConexoes } = props
   const alvo = conferirAlvo(consulta, conexoes)
-  const mudar = (campos: Partial<ConsultaDaOpcao>) => onMudar({ ...consulta, ...campos })
+  const mudar = (campos: Partial<ConsultaDaOpcao>) => onMudar(mudarConsulta(consulta, campos))
+  const lidas = useColunas(alvo)
+  const ehPlanilha = alvo.ferramenta.tipo === 'planilha'
+  const { escolhido } = alvo
+  const { escrita, parametros = [] } = escolhido?.consulta ?? {}
+  const procuraAlgo = parametros.every(({ nome }) => consulta.parametros.some((campo) => campo.nome === nome))
+  const respondeComLinhas = escolhido && (ehPlanilha || (escrita === false && procuraAlgo))
   return (
     <fieldset className="formulario-da-consulta" aria-label={`Consulta da opção ${numero}`}>
       <div className="consulta-alvo">
@@ -58,9 +68,18 @@ export function FormularioDaConsulta(props: Props) {
       <Notas notas={notasDoAlvo(alvo, atendente)} onIrParaConexoes={onIrParaConexoes} />
       <ParametrosDaConsulta
         alvo={alvo}
+        colunas={ehPlanilha ? lidas : NENHUMA}
         parametros={consulta.parametros}
         onMudar={(parametros) => mudar({ parametros })}
       />
+      {respondeComLinhas && (
+        <DeQuemSaoAsLinhas
+          consulta={consulta}
+          colunas={lidas.colunas}
+          onMudar={(linhasDe) => mudar({ linhasDe })}
+        />
+      )}
+      {respondeComLinhas && atendente && <TesteDaOpcao consulta={consulta} obrelaId={atendente.id} />}
     </fieldset>
   )
 }

@@ -6,18 +6,23 @@ import type { Alvo } from './alvo'
 import { LinhaDeParametro } from './LinhaDeParametro'
 import { Notas } from './Notas'
 import { conferirCampos, notaDasPerguntas, notasDoParametro } from './notas-dos-parametros'
-import { useColunas } from './useColunas'
+import type { Colunas } from './useColunas'
 
 // Incompleto de propósito: nada é consultado antes de o gestor dizer de onde vem o valor.
 const PARAMETRO_NOVO: ParametroDaOpcao = { nome: '', origem: { de: 'resposta', pergunta: '' } }
 
-type Props = { alvo: Alvo; parametros: ParametroDaOpcao[]; onMudar: (parametros: ParametroDaOpcao[]) => void }
+type Props = {
+  alvo: Alvo
+  /** As da planilha em que se procura. */
+  colunas: Colunas
+  parametros: ParametroDaOpcao[]
+  onMudar: (parametros: ParametroDaOpcao[]) => void
+}
 
-export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
+export function ParametrosDaConsulta({ alvo, colunas, parametros, onMudar }: Props) {
   const { ferramenta } = alvo
   const { nome, titulo, teto, somar, noTeto } = ferramenta.parametro
   const quantos = parametros.length
-  const colunas = useColunas(alvo)
   const lista = useRef<HTMLUListElement>(null)
   const botaoDeAdicionar = useRef<HTMLButtonElement>(null)
 

@@ -36,13 +36,15 @@ const CAMPO: Parametro = {
   teto: TETO_PARAMETROS_OPCAO,
   noTeto: `Uma opção vai até ${TETO_PARAMETROS_OPCAO} campos.`,
   comONumero:
-    'O app põe o número verificado deste cliente, só os dígitos (ex.: 5541999990000): é assim que o seu sistema precisa guardá-lo. Ao consultar, ele tenta com e sem o 55, e com e sem o nono dígito.',
+    'O app procura o número verificado deste cliente, com e sem o 55 e o nono dígito. O banco precisa guardá-lo só com os dígitos (41999990000), ou assim: (41) 99999-0000.',
   soODele: SO_O_DELE,
 }
 
 /** Um banco compara o que lhe pedem; uma API pode ignorar o campo que não conhece, e responder com todos. */
 const CAMPO_DA_API: Parametro = {
   ...CAMPO,
+  comONumero:
+    'O app põe o número verificado deste cliente, só os dígitos (ex.: 5541999990000): é assim que o seu sistema precisa guardá-lo. Ao consultar, ele tenta com e sem o 55, e com e sem o nono dígito.',
   soODele: `Antes de ligar esta opção, clique em "${CONTROLES.testarConexao}" nessa integração, em ${ABAS.conexoes}: a um número que não é de ninguém, o seu sistema precisa responder vazio neste campo. Só assim ninguém consegue consultar o de outra pessoa.`,
 }
 
@@ -100,6 +102,7 @@ export function consultaNova(conexoes: ConexaoNaTela[]): ConsultaDaOpcao {
     alvo: '',
     parametros: [],
     instrucao: '',
+    linhasDe: { de: 'a-dizer' },
   }
 }
 

@@ -217,7 +217,7 @@ export function ganchosDaExecucao(
       const { tipo, conexao, consulta, escrita, desfecho, motivo, linhas } = registro
       const lugar = comConsulta(`${tipo} "${conexao}"`, consulta)
       const uso = `${lugar}: ${linhaDeRegistroDeConexao(registro)}`
-      const naoAchou = motivo === 'vazia' || motivo === 'mais-de-um'
+      const naoAchou = motivo === 'vazia'
       const respondeu = desfecho === 'ok' || naoAchou
       coleta.respondeuUmSistema ||= respondeu
       coleta.achouAlgo ||= desfecho === 'ok' && (escrita || linhas > 0)

@@ -1,4 +1,3 @@
-import { emDoisCadastros } from '#main/conexoes/recusas'
 import { CAMINHOS } from '#shared/telas'
 
 type Frase = (endpoint: string, detalhe: string) => string
@@ -29,7 +28,8 @@ const FRASE_DA_RECUSA = {
     `Chamei "${endpoint}" e ${detalhe}. ATENÇÃO: eu não sei se o pedido foi processado do outro lado ou não. Não repita a chamada por conta própria se ela CRIA ou MUDA alguma coisa (agendar, cancelar, pagar): use avisar_gestor contando exatamente o que você tentou, para ele conferir no sistema. Se era só consulta, pode tentar mais uma vez.`,
   rede: (endpoint, detalhe) =>
     `Não consegui completar a chamada de "${endpoint}": ${detalhe}. Se a chamada CRIA ou MUDA alguma coisa, não repita — avise o gestor com esse motivo. Se era consulta, tente mais uma vez e, se falhar de novo, avise ele.`,
-  'dois-cadastros': emDoisCadastros,
+  'dois-cadastros': (endpoint) =>
+    `Chamei "${endpoint}", e não dá para saber qual é o cadastro de quem escreve: ele responde uma coisa ao número com o nono dígito, e outra ao sem ele. Só uma pessoa da empresa sabe qual é o certo: não conte nada do que há ali, não diga que não há nada e não tente de novo. Passe a conversa para uma pessoa; em uma opção do menu, responda PASSAR.`,
   'teto-de-chamadas': (endpoint, detalhe) =>
     `Não chamei "${endpoint}" e nada foi enviado: eu já fiz ${detalhe} chamadas de sistema nesta tarefa, que é o máximo. Isso é proteção contra ficar num laço, não erro seu. Encerre a tarefa dizendo o que você conseguiu e o que faltou, e use avisar_gestor se realmente precisar de mais consultas.`,
 } satisfies Record<string, Frase>

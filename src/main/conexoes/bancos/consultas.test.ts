@@ -4,7 +4,7 @@ import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco } from '#apoio/conexoes'
 import type { Linha } from '#main/conexoes/registro/campos'
 import { linhaDeRegistroDeConexao } from '#main/conexoes/usos'
-import { consultarBanco, consultarBancoLivre } from './consultas'
+import { colunasDaConsulta, consultarBanco, consultarBancoLivre } from './consultas'
 
 const CONSULTAS = [
   {
@@ -44,6 +44,13 @@ test('os valores vão aparados, cada um ao seu marcador, e o registro só leva m
     /^banco loja\/eco · 127\.0\.0\.1:\d+\/loja · leitura · 1 linha\(s\) · \d+ ms · 17 B$/,
   )
   expect((await salva('eco', { nome: 'a'.repeat(256), cpf: '1' })).ok).toBe(true)
+})
+
+test('as colunas de uma consulta se sabem sem nenhum valor, peça ela um texto, uma data ou um número', async () => {
+  const sql = "select 'Ana' as cliente where now() > :dia::date and 1 = :loja and 'a' = :nome"
+  const parametros = ['dia', 'loja', 'nome'].map((nome) => ({ nome }))
+  cadastrar({ consultas: [{ nome: 'pedidos', sql, parametros }] })
+  expect([await colunasDaConsulta('Pedidos'), await colunasDaConsulta('outra')]).toEqual([['cliente'], []])
 })
 
 test('vale o teto da consulta; no SQL escrito na hora, o do banco', async () => {

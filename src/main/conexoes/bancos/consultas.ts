@@ -1,9 +1,10 @@
+import type { Conferir } from '#main/conexoes/pessoas'
 import { naoEncontrada, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import type { BancoCadastrado } from '#main/conexoes/registro/banco'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { liberadaPara } from '#main/conexoes/registro/liberadas'
-import { marcadoresDoSql } from '#main/conexoes/sql/marcadores'
+import { marcadoresDoSql, semValores } from '#main/conexoes/sql/marcadores'
 import { classificarSql, INVISIVEL_NO_SQL } from '#main/conexoes/sql/portao'
 import { recortarTabela } from '#main/conexoes/tabela'
 import { type QuemUsa, type RegistroDeConexao, registroDeBanco } from '#main/conexoes/usos'
@@ -14,12 +15,15 @@ import type { PedidoAoBanco } from './pedido'
 type Execucao = Pick<PedidoAoBanco, 'sql' | 'valores' | 'escrita' | 'tetoLinhas'> & {
   registro: RegistroDeConexao
   nome: string
+  conferir?: Conferir | undefined
 }
 
 const TETO_VALOR_DE_CONSULTA = 256
+/** As linhas além do teto da consulta não são entregues, mas também dizem de quem são as outras. */
+const TETOS_DE_QUEM_CONFERE = { tetoLinhas: 5_000, tetoBytes: 2 ** 21 }
 
 export async function consultarBanco(
-  entrada: QuemUsa & { consulta: string; valores: Record<string, string> },
+  entrada: QuemUsa & { consulta: string; valores: Record<string, string>; conferir?: Conferir | undefined },
 ): Promise<UsoDeConexao> {
   const { bancos, consultas } = catalogo()
   const nome = emMinusculas(entrada.consulta)
@@ -43,7 +47,20 @@ export async function consultarBanco(
 
   const { texto: sql, ordem } = marcadoresDoSql(consulta.sql, banco.publico.dialeto)
   const valores = ordem.map((campo) => dados.get(campo) ?? '')
-  return executarNoBanco(banco, { registro, nome, sql, valores, escrita, tetoLinhas })
+  const { conferir } = entrada
+  return executarNoBanco(banco, { registro, nome, sql, valores, escrita, tetoLinhas, conferir })
+}
+
+/** As da resposta dela, sem procurar ninguém; nenhuma, quando o banco não a faz assim. */
+export async function colunasDaConsulta(nome: string): Promise<string[]> {
+  const { bancos, consultas } = catalogo()
+  const { publico, sql = '' } = consultas.get(emMinusculas(nome)) ?? {}
+  const banco = bancos.get(publico?.conexao ?? '')
+  if (!publico || !banco || publico.escrita) return []
+  const registro = registroDeBanco(banco.publico, nome, false)
+  const comando = { sql: semValores(sql), valores: [], escrita: false, tetoLinhas: 1 }
+  const uso = await executarNoBanco(banco, { ...comando, registro, nome })
+  return uso.ok ? uso.tabela.colunas : []
 }
 
 /** O SQL que a Obrela escreve na hora: só para o gestor, e só de leitura. */
@@ -78,16 +95,18 @@ export async function consultarBancoLivre(
 
 export async function executarNoBanco(
   banco: BancoCadastrado,
-  { registro, nome, ...comando }: Execucao,
+  { registro, nome, conferir, ...comando }: Execucao,
 ): Promise<UsoDeConexao> {
   const { autenticado, tetoBytes } = banco.publico
   if (autenticado && !banco.credencial)
     return usoRecusado(registro, 'sem-credencial', 'a senha da conexão não está mais cadastrada', nome)
 
   const inicio = performance.now()
-  const resposta = await perguntarAoBanco(banco, comando)
+  const resposta = await perguntarAoBanco(banco, { ...comando, ...(conferir && TETOS_DE_QUEM_CONFERE) })
   const medido = { ...registro, duracaoMs: Math.round(performance.now() - inicio) }
   if (!resposta.ok) return usoRecusado(medido, resposta.motivo, resposta.detalhe, nome)
+  const porqueNao = conferir?.(resposta.tabela)
+  if (porqueNao) return usoRecusado(medido, porqueNao.motivo, porqueNao.detalhe, nome)
 
   const { tabela, bytes } = recortarTabela(resposta.tabela, comando.tetoLinhas, tetoBytes)
   return { ok: true, tabela, registro: { ...medido, linhas: tabela.linhas.length, bytes, desfecho: 'ok' } }
@@ -96,7 +115,7 @@ export async function executarNoBanco(
 /** Toda ida a um banco cadastrado passa por aqui, também a do teste do gestor. */
 export function perguntarAoBanco(
   { publico, host, porta, base, credencial, confiarNoCertificado }: BancoCadastrado,
-  comando: Omit<Execucao, 'registro' | 'nome'>,
+  comando: Omit<Execucao, 'registro' | 'nome' | 'conferir'> & { tetoBytes?: number },
 ) {
   const { dialeto, prazoMs, tetoBytes } = publico
   const servidor = {
@@ -109,7 +128,7 @@ export function perguntarAoBanco(
     segredo: '',
     ...credencial,
   }
-  return motorDeBanco({ ...servidor, ...comando, prazoMs, tetoBytes })
+  return motorDeBanco({ ...servidor, prazoMs, tetoBytes, ...comando })
 }
 
 function valoresRecusados(dados: Map<string, string>, declarados: string[]): string | undefined {

@@ -1,13 +1,15 @@
 import { naHoraDaqui } from './datas'
-import { type AnoBase, type Formato, textoDoNumero } from './formatos'
+import { type AnoBase, celulaDoNumero, type Formato } from './formatos'
 import {
+  type Celula,
   colunaDaReferencia,
   type Grade,
-  LinhaEsparsa,
+  type Linha,
+  Numero,
   TETO_CELULAS_LIDAS,
+  TETO_COLUNAS_LIDAS,
   TETO_LINHAS_LIDAS,
   TETO_TEXTO_DA_CELULA,
-  temConteudo,
 } from './grade'
 import { repetirMescladas } from './mescladas'
 import { type Atributos, type Pacote, TETO_ENTRADA_ZIP, visitarParte } from './pacote'
@@ -34,40 +36,41 @@ export async function lerAba(
   tabelas: Tabelas,
   tetoLinhas = TETO_LINHAS_LIDAS,
 ): Promise<Grade | null> {
-  const porNumero = new Map<number, LinhaEsparsa>()
+  const porNumero = new Map<number, Linha>()
   const mescladas: string[] = []
+  const escondidas = new Set<number>()
   const lido = { celulas: 0, letras: 0 }
   let truncado = false
   let numero = 0
-  let emOrdem = true
-  let linha = new LinhaEsparsa()
+  let linha: Linha = []
   let coluna = -1
   let celula: Atributos = {}
   let valor = ''
-  let comFormula = false
-  let noValor = false
+  let formula: string | undefined
+  let dentroDe = ''
 
   function fecharCelula(): 'basta' | undefined {
-    const texto =
-      comFormula && semResultado(celula, valor, tabelas)
+    const lida =
+      formula !== undefined && semResultado(celula, valor, tabelas)
         ? SEM_RESULTADO
-        : valorDaCelula(celula, valor, tabelas)
-    lido.letras += texto?.length ?? 0
+        : comFormula(valorDaCelula(celula, valor, tabelas), formula)
+    const letras = typeof lida === 'string' ? lida.length : 0
+    lido.letras += letras
     if (++lido.celulas > TETO_CELULAS_LIDAS || lido.letras > TETO_TEXTO_DA_ABA) {
       fecharLinha()
       truncado = true
       return 'basta'
     }
-    truncado ||= texto === null || texto.length > TETO_TEXTO_DA_CELULA
+    truncado ||= lida === null || letras > TETO_TEXTO_DA_CELULA
     coluna = colunaDaReferencia(celula.r) ?? coluna + 1
     // A que só tem borda ou cor não ocupa lugar.
-    if (texto) linha.escrever(coluna, texto.slice(0, TETO_TEXTO_DA_CELULA))
+    if (lida) linha[coluna] = typeof lida === 'string' ? lida.slice(0, TETO_TEXTO_DA_CELULA) : lida
     return undefined
   }
 
   function fecharLinha(): 'basta' | undefined {
-    if (temConteudo(linha)) porNumero.set(numero, linha)
-    linha = new LinhaEsparsa()
+    if (Object.values(linha).some((uma) => String(uma).trim())) porNumero.set(numero, linha)
+    linha = []
     coluna = -1
     if (porNumero.size < tetoLinhas) return undefined
     truncado = true
@@ -76,31 +79,36 @@ export async function lerAba(
 
   const leu = await visitarParte(pacote, parte, {
     abriu(nome, atributos) {
-      if (nome === 'row') {
-        const anterior = numero
-        numero = Number(atributos.r) || porNumero.size + 1
-        emOrdem &&= numero > anterior
-      }
+      if (nome === 'row') numero = Number(atributos.r) || porNumero.size + 1
+      if (nome === 'col' && ehVerdadeiro(atributos.hidden)) esconder(atributos, escondidas)
       if (nome === 'mergeCell' && atributos.ref) mescladas.push(atributos.ref)
-      if (nome === 'c') [celula, valor, comFormula] = [atributos, '', false]
-      comFormula ||= nome === 'f'
-      noValor = nome === (celula.t === 'inlineStr' ? 't' : 'v')
+      if (nome === 'c') [celula, valor, formula] = [atributos, '', undefined]
+      if (nome === 'f') formula = ''
+      dentroDe = nome
     },
     texto(trecho) {
-      if (noValor) valor = emendar(valor, trecho)
+      if (dentroDe === (celula.t === 'inlineStr' ? 't' : 'v')) valor = emendar(valor, trecho)
+      if (dentroDe === 'f') formula = emendar(formula ?? '', trecho)
     },
     fechou(nome) {
-      noValor = false
+      dentroDe = ''
       if (nome === 'c') return fecharCelula()
       if (nome === 'row') return fecharLinha()
       return nome === 'mergeCells' ? 'basta' : undefined
     },
   })
   if (!leu) return null
-  const numeradas = emOrdem ? [...porNumero] : [...porNumero].sort(([a], [b]) => a - b)
-  const linhas = numeradas.map(([, umaLinha]) => umaLinha)
+  const linhas = [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha)
   if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas)
-  return { linhas, truncado }
+  return { linhas, truncado, escondidas }
+}
+
+export const ehVerdadeiro = (atributo: string | undefined): boolean => atributo === '1' || atributo === 'true'
+
+/** As colunas vizinhas de mesma aparência vêm juntas, contadas a partir de 1. */
+function esconder({ min, max }: Atributos, escondidas: Set<number>): void {
+  const ultima = Math.min(Number(max), TETO_COLUNAS_LIDAS)
+  for (let coluna = Number(min); coluna <= ultima; coluna++) escondidas.add(coluna - 1)
 }
 
 /** Para de crescer logo depois do teto, que assim ainda se vê ultrapassado. */
@@ -117,8 +125,11 @@ export const textoGravado = (texto: string): string =>
 const semResultado = ({ t: tipo }: Atributos, valor: string, { contasPorFazer }: Tabelas): boolean =>
   tipo !== 'str' && (!valor || (contasPorFazer && valor === '0'))
 
+const comFormula = (celula: Celula | null, formula: string | undefined): Celula | null =>
+  celula instanceof Numero && formula !== undefined ? new Numero(celula.escrito, formula) : celula
+
 /** `null`: o texto dela ficou além dos que foram lidos. */
-function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas: Tabelas): string | null {
+function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas: Tabelas): Celula | null {
   const { textos, formatos, anoBase } = tabelas
   if (!valor) return ''
   switch (tipo) {
@@ -133,6 +144,6 @@ function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas
     case 'd':
       return valor
     default:
-      return textoDoNumero(valor, formatos[Number(estilo ?? 0)] ?? 'numero', anoBase)
+      return celulaDoNumero(valor, formatos[Number(estilo ?? 0)] ?? 'numero', anoBase)
   }
 }

@@ -10,20 +10,23 @@ export type PlanilhaAberta = {
   /** O arquivo tem mais do que se leu. */
   truncado: boolean
   abas: Abas | undefined
-  /** Os centavos dos números vêm depois de um ponto. */
-  doExcel: boolean
 }
 type Abertura = ({ ok: true } & PlanilhaAberta) | { ok: false; motivo: 'arquivo' | 'formato'; recusa: string }
 
-export async function abrirPlanilha(planilha: PlanilhaPublica, caminho: string): Promise<Abertura> {
+/** `comEscondidas`: só o gestor vê as colunas que ele escondeu no Excel. */
+export async function abrirPlanilha(
+  planilha: PlanilhaPublica,
+  caminho: string,
+  comEscondidas = false,
+): Promise<Abertura> {
   const arquivo = await bytesDaPlanilha(caminho)
   if (!arquivo.ok) return { ...arquivo, motivo: 'arquivo' }
-  const doExcel = extensaoReal(caminho) === 'xlsx'
-  const grade = await lerGrade(arquivo.bytes, doExcel, planilha)
+  const grade = await lerGrade(arquivo.bytes, extensaoReal(caminho) === 'xlsx', planilha)
   if (!grade.ok) return { ...grade, motivo: 'formato' }
-  const visao = await somenteColunasVisiveis(grade.linhas, planilha)
+  const escondidas = comEscondidas ? undefined : grade.escondidas
+  const visao = await somenteColunasVisiveis(grade.linhas, planilha, escondidas)
   if (visao.colunas.length === 0) return { ok: false, motivo: 'formato', recusa: semColunas(planilha) }
-  return { ok: true, visao, truncado: grade.truncado, abas: grade.abas, doExcel }
+  return { ok: true, visao, truncado: grade.truncado, abas: grade.abas }
 }
 
 /** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */

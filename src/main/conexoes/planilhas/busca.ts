@@ -1,41 +1,35 @@
+import type { Conferir } from '#main/conexoes/pessoas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
-import { abrirPlanilha, type PlanilhaAberta } from './abertura'
-import { posicaoDaColuna } from './colunas'
-import { leitorDeMomentos } from './datas'
-import { filtrarPelaFaixa } from './faixa'
-import {
-  buscaVaziaEmUmaAba,
-  buscaVaziaEmUmPedaco,
-  colunaQueNaoExiste,
-  descreverBuscaVazia,
-  type Filtradas,
-  type Filtro,
-  filtrarLinhas,
-} from './filtro'
-import type { Linha } from './grade'
+import { abrirPlanilha } from './abertura'
+import { posicaoDaColuna, type Visao } from './colunas'
+import { diaDa, leitorDeDatas } from './datas'
+import { type EmVolta, olharEmVolta } from './em-volta'
+import { type Filtro, filtrarLinhas } from './filtro'
+import { colunasCheias, type Linha, Numero, textoDa } from './grade'
 import { resumir } from './resumo'
 import { descreverSituacao, type Situacao } from './situacao'
-import { separarTotais } from './totais'
+import { buscaVaziaEmUmPedaco, descreverBuscaVazia, oQueNaoSeLeu } from './vazia'
 
 const TETO_BYTES_PADRAO = 16 * 1024
 const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
 /** Quem tem mais, como um mês com várias colunas por dia, ainda as alcança pelo filtro. */
 const TETO_COLUNAS_DA_RESPOSTA = 100
+const TETO_DE_TOTAIS_CITADOS = 10
 /** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
 const NUMERO_DE_DUAS_LEITURAS = /^-?\d{1,3}\.\d{3}$/
 
-type Achadas = (Extract<Filtradas, { ok: true }> & { semLer: number }) | Extract<Filtradas, { ok: false }>
 /** O que responder, antes dos tetos. */
-type Resposta = { colunas: string[]; linhas: Linha[] } & Pick<Situacao, 'conta' | 'deTotal' | 'soltas'>
+type Resposta = { colunas: string[]; linhas: Linha[]; titulo: string | undefined } & Pick<Situacao, 'conta'>
 
-/** Nada fica guardado: cada busca lê o arquivo como ele está agora. */
+/** Nada fica guardado: cada busca lê o arquivo como ele está agora. `conferir` vê tudo o que casa, antes dos tetos. */
 export async function buscarNaPlanilha(
   planilha: PlanilhaPublica,
   caminho: string,
   filtro: Filtro,
+  conferir?: Conferir,
 ): Promise<UsoDeConexao> {
   const inicio = performance.now()
   const registro = () => ({
@@ -45,82 +39,86 @@ export async function buscarNaPlanilha(
   const recusar = (motivo: MotivoDaConexao, detalhe: string) =>
     usoRecusado(registro(), motivo, detalhe, planilha.nome)
 
-  const aberta = await abrirPlanilha(planilha, caminho)
+  const aberta = await abrirPlanilha(planilha, caminho, filtro.doGestor)
   if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
   const { visao, truncado, abas } = aberta
 
-  const achadas = await acharLinhas(aberta, filtro)
-  if (!achadas.ok) return recusar(achadas.motivo, achadas.recusa)
-  // As que casam podem ser só de total, e delas não se faz conta.
-  const resposta = await responder(aberta, achadas, filtro)
-  if (resposta.linhas.length === 0) {
-    const vazia = recusar('vazia', descreverBuscaVazia(visao, filtro))
-    if (truncado) return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) }
-    if (abas?.continua) return { ...vazia, recusa: buscaVaziaEmUmaAba(planilha.nome, abas, visao, filtro) }
-    return vazia
+  const achadas = await filtrarLinhas(visao, filtro)
+  if (!achadas.ok) return recusar('parametro', achadas.recusa)
+  const { linhas, semLer, ondeCasa } = achadas
+  if (linhas.length === 0) {
+    const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, semLer))
+    return truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
   }
+  const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
+  const emVolta = await olharEmVolta(visao, linhas, por < 0 ? ondeCasa : () => por)
+  const porqueNao = conferir?.({
+    colunas: visao.colunas,
+    linhas: linhas.map(emTextos),
+    abaixo: emVolta.abaixo.map(emTextos),
+  })
+  if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
 
+  const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
   const { tabela, bytes, desde } = recortarPagina(resposta, planilha, filtro)
   const ate = desde - 1 + tabela.linhas.length
-  const situacao = descreverSituacao({
-    ...resposta,
+  const aviso = descreverSituacao({
+    emVolta,
+    conta: resposta.conta,
     total,
     de: desde,
     ate,
     colunasDeFora: resposta.colunas.length - tabela.colunas.length,
     folheia: filtro.desde !== undefined,
-    semLer: achadas.semLer,
-    pontoDecimal:
-      aberta.doExcel && tabela.linhas.flat().some((celula) => NUMERO_DE_DUAS_LEITURAS.test(celula)),
+    comCodigo: !filtro.doGestor && /\d/.test(filtro.procurar),
+    semLer: semLer > 0 ? oQueNaoSeLeu(semLer, filtro.comoTelefone) : '',
+    comPontoDecimal: tabela.colunas.filter((_, coluna) =>
+      resposta.linhas.slice(desde - 1, ate).some((linha) => temDuasLeituras(linha, coluna)),
+    ),
     aba: abas?.lida,
     lidas: truncado ? visao.linhas.length : undefined,
   })
-  const aviso = [situacao, achadas.aviso].filter(Boolean).join(' ')
   return {
     ok: true,
     tabela: {
       ...tabela,
       truncado: truncado || tabela.truncado || tabela.linhas.length < total,
       aviso,
-      titulo: visao.titulo,
+      titulo: resposta.titulo,
     },
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
   }
 }
 
-async function acharLinhas({ visao, doExcel }: PlanilhaAberta, filtro: Filtro): Promise<Achadas> {
-  const { faixa, igualA, coluna, resumo } = filtro
-  const falta = [resumo?.somar, resumo?.por, faixa && coluna].find(
-    (nome) => nome && posicaoDaColuna(visao.colunas, nome) < 0,
-  )
-  if (falta) return { ok: false, motivo: 'parametro', recusa: colunaQueNaoExiste(falta, visao) }
+const emTextos = (linha: Linha) => ({ at: (coluna: number) => textoDa(linha, coluna) })
 
-  const achadas = await filtrarLinhas(visao, faixa && !igualA ? { ...filtro, coluna: '' } : filtro)
-  if (!achadas.ok) return achadas
-  if (!faixa) return { ...achadas, semLer: 0 }
-  const { linhas } = await separarTotais({ ...visao, linhas: achadas.linhas })
-  const naFaixa = await filtrarPelaFaixa(linhas, posicaoDaColuna(visao.colunas, coluna), faixa, doExcel)
-  return naFaixa ? { ...achadas, ...naFaixa } : { ok: false, motivo: 'parametro', recusa: SEM_LIMITES }
+const temDuasLeituras = (linha: Linha, coluna: number): boolean => {
+  const celula = linha[coluna]
+  return celula instanceof Numero && NUMERO_DE_DUAS_LEITURAS.test(celula.escrito)
 }
 
-const SEM_LIMITES =
-  'de e ate precisam ser dois dias (2026-12-01, ou 2026-12-01 18:00), duas horas ou dois números'
-
 async function responder(
-  { visao, doExcel }: PlanilhaAberta,
-  { linhas, variosValores }: Extract<Filtradas, { ok: true }>,
-  { resumo, coluna }: Filtro,
+  { colunas, titulo }: Visao,
+  linhas: Linha[],
+  { totais }: EmVolta,
+  { resumo }: Filtro,
 ): Promise<Resposta> {
-  const { colunas } = visao
-  const { linhas: semOsTotais, ...foraDaConta } = await separarTotais({ colunas, linhas })
-  if (!resumo) return { colunas, linhas, ...foraDaConta, conta: undefined }
-  // Uma conta só esconderia o que foi somado junto.
-  const pedido = variosValores ? { ...resumo, por: resumo.por || coluna } : resumo
-  const { semNumero, ...tabela } = await resumir({ colunas, linhas: semOsTotais }, pedido, doExcel)
-  return { ...tabela, ...foraDaConta, conta: { linhas: semOsTotais.length, semNumero } }
+  if (!resumo) return { colunas, linhas, titulo, conta: undefined }
+  // Se são só elas, foi delas que se perguntou.
+  const fora = totais.size < linhas.length ? [...totais] : []
+  const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas
+  const { semNumero, ...tabela } = await resumir({ colunas, linhas: contadas }, resumo)
+  // O texto delas é da planilha, e vai com o que é dela.
+  const citadas = fora.slice(0, TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
+  const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`
+  return {
+    ...tabela,
+    titulo: [titulo, foraDaConta].filter(Boolean).join(' · '),
+    conta: { linhas: contadas.length, fora: fora.length, semNumero },
+  }
 }
 
 function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
@@ -147,16 +145,16 @@ function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaP
 /** Pela primeira coluna de datas. */
 function asNovasEstaoNoFim(linhas: Linha[]): boolean {
   const [primeira, ultima] = [linhas[0], linhas.at(-1)]
-  for (const coluna of primeira?.keys() ?? []) {
-    const celulas = [primeira?.at(coluna) ?? '', ultima?.at(coluna) ?? '']
-    const [antes, depois] = celulas.map(leitorDeMomentos(celulas, new Date()))
-    if (antes?.comAno && depois?.comAno && antes.dia !== depois.dia) return antes.dia < depois.dia
+  const hoje = new Date()
+  for (const coluna of colunasCheias(primeira ?? [])) {
+    const celulas = [textoDa(primeira, coluna), textoDa(ultima, coluna)]
+    const [antes, depois] = celulas.map(leitorDeDatas(celulas)).map((data) => data?.ano && diaDa(data, hoje))
+    if (antes && depois && antes !== depois) return antes < depois
   }
   return false
 }
 
 const primeirasCelulas = (linha: Linha): string[] =>
-  Array.from(
-    { length: Math.min(linha.length, TETO_COLUNAS_DA_RESPOSTA) },
-    (_, coluna) => linha.at(coluna) ?? '',
+  Array.from({ length: Math.min(linha.length, TETO_COLUNAS_DA_RESPOSTA) }, (_, coluna) =>
+    textoDa(linha, coluna),
   )

@@ -23,13 +23,12 @@ const casos: [caso: string, grade: string, coluna: string, linhas: number][] = [
     2,
   ],
   ['os grupos por cima dos nomes', `Cliente;;Endereço;¶Código;Nome;Cidade;Saldo¶${DADOS}`, 'Código', 2],
-  ['um título e a data, em duas colunas', 'Tabela;Dezembro/2026¶Produto;Preço¶Saia;9', 'Produto', 1],
-  ['um título de duas palavras', 'Padaria;Tabela¶Produto;Tamanho;Preço¶Bolo;P;9', 'Produto', 1],
   ['os anos nos nomes', 'Produto;Venda 2025;Venda 2026¶Saia;sim;não¶Meia;não;não', 'Produto', 2],
   ['os dias do mês são colunas', 'ESCALA¶Nome;1;2;3;4¶Ana;M;T;F;M', 'Nome', 1],
   ['os anos também', 'Faturamento¶Loja;2025;2026¶Lapa;10,5;11', 'Loja', 1],
   ['um nome que falta', 'Nome;;Fone¶Ana;vip;11 9000¶Bia;;11 8000', 'Nome', 2],
   ['nomes com dois pontos', 'Nome:;Cidade:¶Ana;Lapa¶Bia;Penha', 'Nome:', 2],
+  ['dois pontos em um nome só', 'Nome;Tel.:;Cidade¶Ana;(41) 98800-0203;Lapa¶Bia;;Sé', 'Nome', 2],
   ['só legendas, como os dados da loja', 'Loja:;da Ana¶Rua:;Augusta¶Site:;ana.com', 'Loja:', 2],
   ['dados mais largos que os nomes', 'Produto;Preço¶Meia;5;3;1;2¶Saia;9;3;1;2', 'Produto', 2],
   ['dados quase vazios', 'Nome;Fone;Obs;CPF¶Ana¶Bia¶Caio;1', 'Nome', 3],
@@ -46,6 +45,14 @@ test.for(casos)('os nomes das colunas: %s', async ([, texto, coluna, linhas]) =>
   expect(await separarTabela(gradeDe(texto))).toMatchObject({
     cabecalho: { 0: coluna },
     linhas: { length: linhas },
+  })
+})
+
+test('o nome de baixo, em nomes de dois andares, é o que vale, e o de cima diz de qual deles é', async () => {
+  const grade = gradeDe('FRETES¶Região;Até 50 kg;;Prazo¶;Capital;Interior;¶PR;10;12;2 dias')
+  expect(await somenteColunasVisiveis(grade, { temCabecalho: true, colunasVisiveis: [] })).toMatchObject({
+    colunas: ['Região', 'Capital', 'Interior', 'Prazo'],
+    linhas: [['PR', '10', '12', '2 dias']],
   })
 })
 

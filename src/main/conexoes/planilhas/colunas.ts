@@ -1,9 +1,9 @@
-import { aosPoucos, comFolego } from '#main/base/aos-poucos'
+import { aosPoucos } from '#main/base/aos-poucos'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { textoDeCelula } from '#main/conexoes/tabela'
 import { separarTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
-import type { Linha } from './grade'
+import { type Grade, type Linha, textoDa } from './grade'
 
 type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
 
@@ -15,19 +15,24 @@ export type Visao = {
   titulo?: string
 }
 
-export async function somenteColunasVisiveis(grade: Linha[], cadastro: Cadastro): Promise<Visao> {
-  const { temCabecalho, colunasVisiveis } = cadastro
+/** Sem nenhuma escolhida no cadastro, `escondidas` ficam de fora. */
+export async function somenteColunasVisiveis(
+  grade: Linha[],
+  { temCabecalho, colunasVisiveis }: Cadastro,
+  escondidas: Grade['escondidas'] = new Set(),
+): Promise<Visao> {
   const semNomes = { titulo: '', cabecalho: undefined, grupos: undefined, linhas: grade }
   const { titulo, cabecalho, grupos, linhas } = temCabecalho ? await separarTabela(grade) : semNomes
   const usadas = await colunasUsadas(cabecalho ? [cabecalho, ...linhas] : linhas)
   const nomes = nomearColunas(cabecalho, grupos, usadas)
-  const visiveis = colunasVisiveis.length > 0 ? acharColunas(colunasVisiveis, nomes) : [...nomes.keys()]
+  const aVista = usadas.filter((coluna) => !escondidas.has(coluna))
+  const visiveis = colunasVisiveis.length > 0 ? acharColunas(colunasVisiveis, nomes) : aVista
   const colunas = visiveis.map((coluna) => nomes.get(coluna) ?? '')
-  const semEsconder = colunasVisiveis.length === 0
+  const semEsconder = colunasVisiveis.length === 0 && aVista.length === usadas.length
   if (semEsconder && visiveis.every((coluna, posicao) => coluna === posicao))
     return { colunas, linhas, titulo }
 
-  const recortar = (linha: Linha) => [visiveis.map((coluna) => linha.at(coluna) ?? '')]
+  const recortar = (linha: Linha) => [visiveis.map((coluna) => linha[coluna] ?? '')]
   const recortadas = await aosPoucos(linhas, recortar)
   return semEsconder ? { colunas, linhas: recortadas, titulo } : { colunas, linhas: recortadas }
 }
@@ -36,24 +41,30 @@ export async function somenteColunasVisiveis(grade: Linha[], cadastro: Cadastro)
 export const posicaoDaColuna = (colunas: string[], nome: string): number =>
   colunas.map(chaveDeComparacao).indexOf(chaveDeComparacao(nome))
 
-/** As que têm algo escrito: o Excel também salva as que só têm borda ou cor, e muita tabela começa na B. */
+/** O Excel também salva as que só têm borda ou cor, e muita tabela começa na B. */
 async function colunasUsadas(grade: Linha[]): Promise<number[]> {
-  const usadas: boolean[] = []
-  for await (const linha of comFolego(grade))
-    for (const coluna of linha.keys()) if (!usadas[coluna] && linha.at(coluna)?.trim()) usadas[coluna] = true
-  return Object.keys(usadas).map(Number)
+  const usadas = new Set<number>()
+  await aosPoucos(grade, (linha) => {
+    for (const coluna of Object.keys(linha).map(Number))
+      if (!usadas.has(coluna) && textoDa(linha, coluna).trim()) usadas.add(coluna)
+    return []
+  })
+  return [...usadas].sort((a, b) => a - b)
 }
 
-/** A sem nome tem o da letra. Duas de nome igual se separam pelo grupo, ou pela letra: só se acharia a primeira. */
+/** A sem nome tem o do grupo, ou o da letra. Duas de nome igual se separam pelo grupo, ou pela letra: só se acharia a primeira. */
 function nomearColunas(cabecalho: Linha | undefined, grupos: Linha | undefined, usadas: number[]) {
-  const escritos = usadas.map((coluna) => textoDeCelula(cabecalho?.at(coluna)) || letraDaColuna(coluna))
+  const escritos = usadas.map(
+    (coluna) =>
+      textoDeCelula(cabecalho?.[coluna]) || textoDeCelula(grupos?.[coluna]) || letraDaColuna(coluna),
+  )
   const chaves = escritos.map(chaveDeComparacao)
   const repetidas = new Set(chaves.filter((chave, posicao) => chaves.indexOf(chave) < posicao))
   const vistas = new Set<string>()
   let grupo = ''
   return new Map(
     usadas.map((coluna, posicao) => {
-      grupo = textoDeCelula(grupos?.at(coluna)) || grupo
+      grupo = textoDeCelula(grupos?.[coluna]) || grupo
       const escrito = escritos[posicao] ?? ''
       const noGrupo = grupo && repetidas.has(chaves[posicao] ?? '') ? `${escrito} (${grupo})` : escrito
       const nome = vistas.has(chaveDeComparacao(noGrupo)) ? `${noGrupo} (${letraDaColuna(coluna)})` : noGrupo

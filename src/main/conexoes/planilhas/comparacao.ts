@@ -8,7 +8,8 @@ const SEM_VALOR = /[\p{Diacritic}\p{Cf}]+/gu
 /** Os de um texto formatado, no lugar do hífen. */
 export const TRACO = /[\u2010-\u2015\u2212]/g
 
-const LETRA_LATINA = /[À-ÿ]/g
+/** "1° A", com o sinal dos graus, é o "1º A". */
+const LETRA_LATINA = /[°ºªÀ-ÿ]/g
 /** O "^" e o "`" contam como acentos. */
 const AINDA_POR_DECOMPOR = /[^ -~]|[\^`]/
 const latinasSemAcento: Record<string, string> = {}
@@ -27,7 +28,7 @@ function semAcentos(texto: string): string {
 }
 
 function latinaSemAcento(letra: string): string {
-  latinasSemAcento[letra] ??= semSinais(letra)
+  latinasSemAcento[letra] ??= letra === '°' ? 'o' : semSinais(letra)
   return latinasSemAcento[letra]
 }
 

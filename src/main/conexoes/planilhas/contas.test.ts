@@ -2,9 +2,9 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
-import { montarXlsx } from '#apoio/planilhas'
+import { montarXlsx, PARTE_DA_ABA } from '#apoio/planilhas'
 import { buscarNaPlanilha } from './busca'
-import { leitorDeMomentos } from './datas'
+import { diaDa, leitorDeDatas } from './datas'
 import type { Filtro } from './filtro'
 import { leitorDeNumeros } from './numeros'
 
@@ -40,7 +40,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'quanto vendemos?',
     { resumo: valor },
     ['5 1239,8'],
-    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) de total. Fora da soma: 1 linha(s)',
+    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) que parecem de total',
   ],
   ['quanto em dezembro?', { coluna: 'data', faixa: DEZEMBRO, resumo: valor }, ['3 5,3'], 'conta de 3'],
   [
@@ -68,23 +68,23 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'Só há esta',
   ],
   [
-    'e as sem data de entrega?',
-    { doGestor: true, coluna: 'Entrega', igualA: '(sem data)', resumo: valor },
+    'e as que ainda não têm dia?',
+    { coluna: 'Entrega', igualA: 'A combinar', resumo: valor },
     ['1 0,2'],
-    'Fora da conta: 3 linha(s) de total',
+    'conta de 1',
   ],
-  [
-    'quanto deu o que ele não escreve igual?',
-    { doGestor: true, coluna: 'Produto', igualA: 'tort', resumo: valor },
-    ['Torta 2 10,1'],
-    'Nenhuma linha tem "tort" exatamente assim',
-  ],
+  ['quanto deu o total?', { procurar: 'total', resumo: valor }, ['1 1239,8'], 'conta de 1'],
   ['o que sai mais?', { resumo: { somar: '', por: 'produto' } }, ['Bolo 3', 'Torta 2'], 'conta de 5'],
   [
     'as vendas de mais de mil?',
     { coluna: 'Valor', faixa: { de: '1000', ate: '' } },
-    ['30/11/2026 Ana Bolo R$ 1.234,50 01/12/2026'],
-    'Só há esta. De fora: 1 linha(s)',
+    [
+      '30/11/2026 Ana Bolo R$ 1.234,50 01/12/2026',
+      'Total   1.239,80 ',
+      'Qtde de vendas: 5   1.239,80 ',
+      '   1.239,80 ',
+    ],
+    'Entre elas, 3 linha(s) parecem de total: não as conte nem as some com as outras. Em 1 linha(s)',
   ],
 ]
 for (const [pergunta, filtro, linhas, aviso] of perguntas)
@@ -107,6 +107,60 @@ test.for<[de: string, ate: string, soma: string]>([
   expect(await perguntar('caixa.csv', CAIXA, filtro)).toContain(soma)
 })
 
+const EXTRATO = `Cliente;Documento;Data;Valor
+Mercado Sol;88;01/12/2026;100,00
+;89;02/12/2026;250,00
+;90;05/12/2026;50,00
+Mercado Sol;TOTAL;;400,00
+Saldo Anterior;;01/12/2026;1.000,00
+Bar do Zé;91;06/12/2026;80,00
+Cliente: 12 - HOTEL MAR
+HM;92;07/12/2026;70,00`
+
+test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: string]>([
+  [
+    'quanto o Mercado Sol deve?',
+    { coluna: 'Cliente', igualA: 'mercado sol', resumo: valor },
+    ['1 100'],
+    'abaixo há 2 linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. Antes de responder, leia-as: sem filtro, com a_partir_de: 2',
+  ],
+  ['e o bar?', { procurar: 'bar do' }, ['Bar do Zé 91 06/12/2026 80,00'], 'Só há esta.'],
+  [
+    'e o hotel?',
+    { procurar: 'hotel' },
+    ['Cliente: 12 - HOTEL MAR'],
+    'leia-as: sem filtro, com a_partir_de: 8',
+  ],
+  ['e todos?', { resumo: valor }, ['6 550'], 'Fora da conta: 2 linha(s)'],
+])('em um relatório, %s', async ([, filtro, linhas, aviso]) => {
+  expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
+})
+
+test('uma linha sem nome só é o pé da tabela quando é a única, e soma as de cima', async () => {
+  const somar = (linhas: string) => perguntar('notas.csv', `Cliente;Nota;Valor\n${linhas}`, { resumo: valor })
+  expect(await somar('Sol;1;100\n;2;200\n;3;300')).toContain('3 600')
+  expect(await somar('Sol;1;100\nMar;2;200\n;;300')).toContain('2 300')
+  expect(await somar('Sol;1;100\nMar;2;200\n;;80')).toContain('3 380')
+})
+
+test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e só o gestor vê a coluna escondida', async () => {
+  const linhas = [
+    ['Produto', 'Custo', 'Valor'],
+    ['Sino', '7', '1.250'],
+    ['Vela', '3', '36'],
+  ]
+  const emXml = linhas.map(
+    (linha) => `<row>${linha.map((texto) => `<c t="str"><v>${texto}</v></c>`).join('')}</row>`,
+  )
+  const soma = '<row><c t="str"><v>Dezembro</v></c><c/><c><f>SUM(C2:C3)</f><v>1286</v></c></row>'
+  const bytes = await montarXlsx('', {
+    [PARTE_DA_ABA]: `<w><cols><col min="2" max="2" hidden="1"/></cols><sheetData>${emXml.join('')}${soma}</sheetData></w>`,
+  })
+  expect(await perguntar('sinos.xlsx', bytes, { resumo: valor })).toContain('2 1286')
+  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino' })).toContain('Sino 1.250')
+  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino', doGestor: true })).toContain('Sino 7 1.250')
+})
+
 test('quem não folheia recebe as mais novas, estejam em que ponta estiverem', async () => {
   const [nomes = '', ...vendas] = VENDAS.split('\n').slice(1, 7)
   const daAna = (linhas: string[]) =>
@@ -125,8 +179,6 @@ test('a conta que não dá para fazer é recusada, e não vale zero', async () =
   expect(await recusa({ coluna: 'Data', faixa: { de: 'ontem', ate: '' } })).toContain(
     'precisam ser dois dias',
   )
-  const semCliente = { doGestor: true, coluna: 'Cliente', igualA: '(em branco)', resumo: valor }
-  expect(await recusa(semCliente)).toContain('nenhuma linha com Cliente = "(em branco)"')
   expect(await recusa({ coluna: 'Data', faixa: { de: '2028-01-01', ate: '' } })).toContain(
     'nenhuma linha com Data a partir de "2028-01-01"',
   )
@@ -139,18 +191,19 @@ test('o ponto do Excel separa os centavos, e ela fica sabendo quando dá para co
   expect(await perguntar('litro.xlsx', bytes, { resumo: { somar: 'litro', por: '' } })).toContain('2 5,6')
 })
 
-test.for<[coluna: string, doExcel: boolean, lidos: (number | undefined)[]]>([
-  ['1.234|R$ 1.234,56|-10|10,00-', false, [1234, 1234.56, -10, -10]],
-  ['1.500|2.000.000', false, [1500, 2_000_000]],
-  ['1.234|10.5|1,234.50', false, [1.234, 10.5, 1234.5]],
-  ['1.234|1.234,5|12345', true, [1.234, 1234.5, 12345]],
-  ['4|8 pessoas|1 pessoa', false, [4, 8, 1]],
-  ['10,00D|5,00D', false, [10, 5]],
-  ['500 g|2 kg|3', false, [undefined, undefined, 3]],
-  ['|x|12%|1,2,3|11 9000', false, [undefined, undefined, undefined, 123, 119000]],
-])('os números de uma coluna com %s', ([coluna, doExcel, lidos]) => {
+test.for<[coluna: string, lidos: (number | undefined)[]]>([
+  ['1.234|R$ 1.234,56|-10|10,00-|(5)', [1234, 1234.56, -10, -10, -5]],
+  ['1.250|12.800|36', [1250, 12_800, 36]],
+  ['1.234|10.5|1,234.50', [1.234, 10.5, 1234.5]],
+  ['1.250|0.500', [1.25, 0.5]],
+  ['1.234|10,5|12.50', [1234, 10.5, 12.5]],
+  ['4|8 pessoas|1 pessoa', [4, 8, 1]],
+  ['10,00D|5,00D', [10, 5]],
+  ['500 g|2 kg|3', [undefined, undefined, 3]],
+  ['|x|12%|1,2,3|11 9000', [undefined, undefined, 12, undefined, 119000]],
+])('os números de uma coluna com %s', ([coluna, lidos]) => {
   const celulas = coluna.split('|')
-  expect(celulas.map(leitorDeNumeros(celulas, doExcel))).toEqual(lidos)
+  expect(celulas.map(leitorDeNumeros(celulas))).toEqual(lidos)
 })
 
 test.for<[coluna: string, lidos: string[]]>([
@@ -159,10 +212,15 @@ test.for<[coluna: string, lidos: string[]]>([
     ['2026-12-05 ', '2026-12-05 18:00', '2026-12-05 ', '', ''],
   ],
   ['12/05/2026|12/31/2026', ['2026-12-05 ', '2026-12-31 ']],
+  ['12/05/2026|12/31/2026|31/12/2026', ['2026-05-12 ', '', '2026-12-31 ']],
   ['12 de dezembro de 2026 10:30 hs.|2 sacos de cimento', ['2026-12-12 10:30', '']],
   ['seg 28/12|2/1 às 9h|19h30', ['2026-12-28 ', '2027-01-02 09:00', ' 19:30']],
+  ['11/2026|fev/27|2026-12', ['2026-11-30 ', '2027-02-28 ', '2026-12-31 ']],
+  ['05/12|11/26', ['2012-05-31 ', '2026-11-30 ']],
 ])('os dias e as horas de uma coluna com %s', ([coluna, lidos]) => {
   const celulas = coluna.split('|')
-  const momentos = celulas.map(leitorDeMomentos(celulas, new Date('2026-12-20')))
-  expect(momentos.map((momento) => (momento ? `${momento.dia} ${momento.hora}` : ''))).toEqual(lidos)
+  const datas = celulas.map(leitorDeDatas(celulas))
+  expect(
+    datas.map((data) => (data ? `${diaDa(data, new Date('2026-12-20'))} ${data.hora ?? ''}` : '')),
+  ).toEqual(lidos)
 })

@@ -1,17 +1,11 @@
 import iconv from 'iconv-lite'
-import { comFolego } from '#main/base/aos-poucos'
+import { comFolego, novoFolego } from '#main/base/aos-poucos'
 import { codificacaoDe } from '#main/base/codificacao'
 import { posicaoDoCabecalho } from './cabecalho'
 import { separarColunasFixas } from './colunas-fixas'
 import { naHoraDaqui } from './datas'
 import { semSobras } from './formatos'
-import {
-  type LeituraDaGrade,
-  TETO_COLUNAS_LIDAS,
-  TETO_LINHAS_LIDAS,
-  TETO_TEXTO_DA_CELULA,
-  temConteudo,
-} from './grade'
+import { type LeituraDaGrade, TETO_COLUNAS_LIDAS, TETO_LINHAS_LIDAS, TETO_TEXTO_DA_CELULA } from './grade'
 import { linhaDoSeparador, separadorDoTexto } from './separador'
 
 const BYTES_POR_PEDACO = 32 * 1024
@@ -22,66 +16,35 @@ const COM_O_NOME_TROCADO =
 /** "4.1988000002E10" e "41988000002.0" são um telefone que um programa tomou por uma conta. */
 const NUMERO_DE_PROGRAMA = /^-?(?:\d\.\d+E\+?\d+|\d{5,}\.0)$/
 
-/** Depois de uma aspa ainda não se sabe se ela fechou o trecho ou se é a primeira de duas. */
-type Lugar = 'fora' | 'entre-aspas' | 'depois-da-aspa'
-type Andamento = {
-  linhas: string[][]
-  truncado: boolean
-  separador: string
-  linha: string[]
-  celula: string
-  lugar: Lugar
-  /** O número da primeira linha com uma aspa que engoliu células. */
-  aspaSolta?: number
-}
+type Lidas = { linhas: string[][]; truncado: boolean; aspaSolta: number | undefined }
 
 /** Com `escondeColunas`, uma linha torta recusa o arquivo: o que é de uma coluna escondida cairia em uma visível. */
 export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean): Promise<LeituraDaGrade> {
-  const [comeco = ''] = textoDoArquivo(bytes)
-  if (OUTRO_TIPO.test(comeco)) return { ok: false, recusa: COM_O_NOME_TROCADO }
-  const andamento: Andamento = {
-    linhas: [],
-    truncado: false,
-    separador: '',
-    linha: [],
-    celula: '',
-    lugar: 'fora',
+  let inteiro = ''
+  for await (const pedaco of comFolego(textoDoArquivo(bytes))) inteiro += pedaco
+  if (OUTRO_TIPO.test(inteiro.slice(0, BYTES_POR_PEDACO))) return { ok: false, recusa: COM_O_NOME_TROCADO }
+  const separador = separadorDoTexto(inteiro)
+  const { linhas, truncado, aspaSolta } = await separar(
+    inteiro.slice(linhaDoSeparador(inteiro).length),
+    separador,
+  )
+  if (linhas.length === 0) {
+    const vazio = inteiro.trim() === ''
+    return {
+      ok: false,
+      recusa: vazio ? 'o arquivo está vazio' : 'o arquivo não tem nenhuma linha com conteúdo',
+    }
   }
-  const emBranco = await percorrer(bytes, andamento)
-  const { linhas, truncado } = andamento
-  const torta = escondeColunas ? (andamento.aspaSolta ?? (await acharLinhaTorta(andamento))) : undefined
+  const torta = escondeColunas ? (aspaSolta ?? (await acharLinhaTorta(linhas, separador))) : undefined
   if (torta) return { ok: false, recusa: linhaTorta(torta) }
   // Com colunas escondidas, não: a célula que não coubesse na sua cairia em outra.
   const semSeparador = !escondeColunas && linhas.every(({ length }) => length === 1)
   const alinhadas = semSeparador ? await separarColunasFixas(linhas.flat()) : undefined
-  if (linhas.length > 0) return { ok: true, linhas: alinhadas ?? linhas, truncado }
-  return {
-    ok: false,
-    recusa: emBranco ? 'o arquivo está vazio' : 'o arquivo não tem nenhuma linha com conteúdo',
-  }
+  return { ok: true, linhas: alinhadas ?? linhas, truncado }
 }
 
 const linhaTorta = (numero: number): string =>
   `perto da linha ${numero} há uma aspa ou um separador fora do lugar, e assim uma coluna escondida poderia aparecer (é preciso corrigir a linha, ou salvar a planilha como .xlsx)`
-
-/** Responde se o arquivo só tinha espaços. */
-async function percorrer(bytes: Buffer, andamento: Andamento): Promise<boolean> {
-  let emBranco = true
-  for await (const inteiro of comFolego(textoDoArquivo(bytes))) {
-    const pedaco = andamento.separador ? inteiro : inteiro.slice(linhaDoSeparador(inteiro).length)
-    andamento.separador ||= separadorDoTexto(inteiro)
-    emBranco &&= !pedaco.trim()
-    for (const trecho of pedaco.split(new RegExp(`(["\r\n${andamento.separador}])`))) {
-      if (trecho) andar(andamento, trecho)
-      if (andamento.linhas.length < TETO_LINHAS_LIDAS) continue
-      andamento.truncado = true
-      return false
-    }
-  }
-  if (andamento.lugar === 'entre-aspas') anotarAspaSolta(andamento)
-  fecharLinha(andamento)
-  return emBranco
-}
 
 function* textoDoArquivo(bytes: Buffer): Generator<string> {
   const decodificador = iconv.getDecoder(codificacaoDe(bytes))
@@ -89,55 +52,52 @@ function* textoDoArquivo(bytes: Buffer): Generator<string> {
     yield decodificador.write(bytes.subarray(inicio, inicio + BYTES_POR_PEDACO))
 }
 
-/** Um trecho é uma aspa, um separador, um fim de linha, ou o texto entre dois deles. */
-function andar(andamento: Andamento, trecho: string): void {
-  const { lugar, celula, separador } = andamento
-  if (lugar === 'entre-aspas') {
-    if (trecho === '"') andamento.lugar = 'depois-da-aspa'
-    else acrescentar(andamento, trecho)
-    return
+/** `aspaSolta`: o número da primeira linha com uma aspa que engoliu células. */
+async function separar(texto: string, separador: string): Promise<Lidas> {
+  const lidas: Lidas = { linhas: [], truncado: false, aspaSolta: undefined }
+  const fimDaCelula = new RegExp(`[\\n${separador}]`, 'g')
+  const folego = novoFolego()
+  let linha: string[] = []
+  let inicio = 0
+  while (inicio <= texto.length) {
+    const { entreAspas, depois } = lerEntreAspas(texto, inicio)
+    fimDaCelula.lastIndex = depois
+    const fim = fimDaCelula.exec(texto)?.index ?? texto.length
+    inicio = fim + 1
+    const resto = texto.slice(depois, fim).replaceAll('\r', '')
+    const celula = entreAspas + resto
+    // A que nunca fecha, ou fecha no meio de uma célula, engoliu as que havia pelo caminho.
+    if (entreAspas.includes(separador) && (resto.trim() || depois > texto.length))
+      lidas.aspaSolta ??= lidas.linhas.length + 1
+    lidas.truncado ||= linha.length === TETO_COLUNAS_LIDAS || celula.length > TETO_TEXTO_DA_CELULA
+    if (linha.length < TETO_COLUNAS_LIDAS) linha.push(arrumar(celula.slice(0, TETO_TEXTO_DA_CELULA)))
+    if (folego.acabou()) await folego.tomar()
+    if (texto[fim] === separador) continue
+
+    if (linha.some((uma) => uma.trim())) lidas.linhas.push(linha)
+    linha = []
+    if (lidas.linhas.length === TETO_LINHAS_LIDAS) return { ...lidas, truncado: true }
   }
-  if (trecho === '"' && (lugar === 'depois-da-aspa' || !celula)) {
-    if (lugar === 'depois-da-aspa') acrescentar(andamento, trecho)
-    andamento.lugar = 'entre-aspas'
-    return
+  return lidas
+}
+
+/** Só no começo de uma célula uma aspa abre um trecho; duas seguidas, dentro dele, são uma. */
+function lerEntreAspas(texto: string, inicio: number): { entreAspas: string; depois: number } {
+  const partes: string[] = []
+  let depois = inicio
+  while (texto[depois] === '"') {
+    const fecha = texto.indexOf('"', depois + 1)
+    partes.push(texto.slice(depois + 1, fecha < 0 ? undefined : fecha))
+    depois = fecha < 0 ? texto.length + 1 : fecha + 1
   }
-  andamento.lugar = 'fora'
-  if (trecho === separador) fecharCelula(andamento)
-  else if (trecho === '\n') fecharLinha(andamento)
-  else if (trecho !== '\r') {
-    if (lugar === 'depois-da-aspa' && trecho.trim()) anotarAspaSolta(andamento)
-    acrescentar(andamento, trecho)
-  }
+  return { entreAspas: partes.join('"'), depois }
 }
 
-/** A que nunca fecha, ou fecha no meio de uma célula, engoliu as que havia pelo caminho. */
-function anotarAspaSolta(andamento: Andamento): void {
-  if (andamento.celula.includes(andamento.separador)) andamento.aspaSolta ??= andamento.linhas.length + 1
-}
-
-function acrescentar(andamento: Andamento, trecho: string): void {
-  const cabe = TETO_TEXTO_DA_CELULA - andamento.celula.length
-  andamento.celula += trecho.slice(0, cabe)
-  if (trecho.length > cabe) andamento.truncado = true
-}
-
-function fecharCelula(andamento: Andamento): void {
-  const { linha, celula } = andamento
-  if (linha.length >= TETO_COLUNAS_LIDAS) andamento.truncado = true
-  else linha.push(NUMERO_DE_PROGRAMA.test(celula) ? semSobras(celula) : naHoraDaqui(celula))
-  andamento.celula = ''
-}
-
-function fecharLinha(andamento: Andamento): void {
-  fecharCelula(andamento)
-  const { linhas, linha } = andamento
-  andamento.linha = []
-  if (temConteudo(linha)) linhas.push(linha)
-}
+const arrumar = (celula: string): string =>
+  NUMERO_DE_PROGRAMA.test(celula) ? semSobras(celula) : naHoraDaqui(celula)
 
 /** O número da primeira em que uma célula parece ter saído da coluna dela. */
-async function acharLinhaTorta({ linhas, separador }: Andamento): Promise<number | undefined> {
+async function acharLinhaTorta(linhas: string[][], separador: string): Promise<number | undefined> {
   const cabecalho = posicaoDoCabecalho(linhas)
   const largura = linhas[Math.max(0, cabecalho)]?.length ?? 0
   for await (const [posicao, linha] of comFolego(linhas.entries()))

@@ -1,52 +1,80 @@
 import { doisDigitos, horaDe } from '#main/base/tempo'
 import { diaLocal } from '#shared/dias'
 import { chaveDeComparacao } from './comparacao'
+import type { Celula } from './grade'
+import { escritaDaColuna } from './leitura'
 
-/** Só o que o texto diz: "28/12" não tem ano, e "14h" não tem dia. */
-export type Data = { dia?: string; ano?: string | undefined; hora?: string | undefined }
-/** O que uma célula diz ao lado das outras da coluna: "2026-12-28" e "18:00", ou só um dos dois. */
-export type Momento = { dia: string; hora: string; comAno: boolean }
+/** Só o que o texto diz: "28/12" não tem ano, "11/2026" não tem dia, e "14h" só tem a hora. */
+export type Data = Partial<Record<'ano' | 'mes' | 'dia' | 'hora', string | undefined>>
+type Escrita = (texto: string) => Data | undefined
 
 const MESES = ['jan', 'fev', 'mar', 'abr', 'mai', 'jun', 'jul', 'ago', 'set', 'out', 'nov', 'dez']
-const RELATIVOS: Record<string, number> = { ontem: -1, hoje: 0, amanha: 1, 'depois de amanha': 2 }
 const TETO_DA_DATA = 40
-const SEMANA =
-  /^(?:dia|(?:segunda|terca|quarta|quinta|sexta|seg|ter|qua|qui|sex|sab|sabado|dom|domingo)(?:-feira)?)[., ]+/
-const HORA =
-  /(?:^|[t, ]+(?:as )?)(\d{1,2})(?::(\d\d)(?::\d\d)?(?:\.\d+)?(?:z|[+-]\d\d:?\d\d)?|h(\d\d)?| ?h(?:s|oras)?)$/
-const DO_ARQUIVO = /^(\d{4})-(\d{1,2})-(\d{1,2})$/
-const COM_SINAIS = /^(\d{1,2})([/.-])(\d{1,2})(?:\2(\d{4}|\d\d))?$/
-const POR_EXTENSO = /^(\d{1,2})o?(?: de |[ /-])([a-z]{3,9})\.?(?:(?: de |[ /-])(\d{4}|\d\d))?$/
-const SEGUNDO_NUMERO = /^\d{1,2}[/.-](\d{1,2})[/.-]\d/
-/** O "hs." de "10:30 hs.", ou uma observação. */
-const DEPOIS_DA_DATA = /(?<=\d)[^\dh:]\D*$/
+/** "às 14h30", "14:30:00" e "T14:30". */
+const HORA = /(?:^|[t, ]+(?:as )?)(\d{1,2})(?::(\d\d)(?::\d\d(?:\.\d+)?)?|h(\d\d)?| ?h(?:s|oras)?)$/
+const lerSemDuvida = escrita(
+  /^(?<ano>\d{4})-(?<mes>\d{1,2})(?:-(?<dia>\d{1,2}))?$/,
+  /^(?<mes>\d{1,2})[/-](?<ano>\d{4})$/,
+  /^(?:(?<dia>\d{1,2})o?(?: de |[ /-]))?(?<mes>[a-z]{3,9})\.?(?: de |[ /-])(?<ano>\d{4}|\d\d)$/,
+  /^(?<dia>\d{1,2})o?(?: de |[ /-])(?<mes>[a-z]{3,9})\.?$/,
+)
+// Sem o ano, "12-3" e "12.5" são um código e um número.
+const diaNaFrente = escrita(
+  /^(?<dia>\d{1,2})([/.-])(?<mes>\d{1,2})\2(?<ano>\d{4}|\d\d)$/,
+  /^(?<dia>\d{1,2})\/(?<mes>\d{1,2})$/,
+)
+const mesNaFrente = escrita(
+  /^(?<mes>\d{1,2})([/.-])(?<dia>\d{1,2})\2(?<ano>\d{4}|\d\d)$/,
+  /^(?<mes>\d{1,2})\/(?<dia>\d{1,2})$/,
+)
+const mesEAno = escrita(/^(?<mes>\d{1,2})\/(?<ano>\d\d)$/)
+const DE_VARIOS_JEITOS = /^\d{1,2}([/.-])\d{1,2}(?:\1(?:\d{4}|\d\d))?$/
+/** O "seg" de "seg 28/12", e o "hs." de "10:30 hs.". */
+const EM_VOLTA = /^[a-z-]+[., ]+(?=\d)|(?<=\d)[^\dh:]\D*$/g
 /** Sem os segundos, "10:00-12:00" são duas horas do mesmo dia. */
 const COM_FUSO =
   /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d)(?::(\d\d)(?:\.\d+)?)? ?(?:Z|UTC|(?<=:\d\d:.*)([+-]\d\d):?(\d\d)?)$/
 /** Como o Excel. */
 const ULTIMO_ANO_DESTE_SECULO = 49
 
+/** O que cada célula de uma coluna diz de quando. */
+export function leitorDeDatas(celulas: Celula[]): (celula: Celula) => Data | undefined {
+  const textos = celulas.map((celula) => String(celula).trim().split(' ', 1)[0] ?? '')
+  const daColuna = escritaDaColuna(
+    textos.filter((texto) => DE_VARIOS_JEITOS.test(texto)),
+    [diaNaFrente, mesEAno, mesNaFrente],
+  )
+  return (celula) => {
+    if (typeof celula !== 'string' || !/\d/.test(celula)) return undefined
+    const chave = chaveDeComparacao(celula)
+    return lerData(chave, daColuna) ?? lerData(chave.replace(EM_VOLTA, ''), daColuna)
+  }
+}
+
 /** `chave`: o texto já sem acentos nem maiúsculas. */
-export function lerData(chave: string, mesNaFrente = false): Data | undefined {
+export function lerData(chave: string, daColuna: Escrita = diaNaFrente): Data | undefined {
   if (chave.length > TETO_DA_DATA || !/\d/.test(chave)) return undefined
-  const texto = chave.replace(SEMANA, '')
-  const achada = HORA.exec(texto)
+  const achada = HORA.exec(chave)
   const hora = achada ? `${doisDigitos(Number(achada[1]))}:${achada[2] ?? achada[3] ?? '00'}` : undefined
   if (achada?.index === 0) return { hora }
-  const data = lerDia(texto.slice(0, achada?.index), mesNaFrente)
+  const texto = chave.slice(0, achada?.index)
+  const data = lerSemDuvida(texto) ?? daColuna(texto)
   return data && { ...data, hora }
 }
 
-/** Um sistema americano põe o mês na frente, e só a coluna inteira o denuncia. O que não diz o ano é o dia mais `perto`. */
-export function leitorDeMomentos(celulas: string[], perto: Date): (celula: string) => Momento | undefined {
-  const mesNaFrente = celulas.some((celula) => Number(SEGUNDO_NUMERO.exec(celula.trim())?.[1]) > 12)
-  return (celula) => {
-    const chave = chaveDeComparacao(celula)
-    const data = lerData(chave, mesNaFrente) ?? lerData(chave.replace(DEPOIS_DA_DATA, ''), mesNaFrente)
-    if (!data) return undefined
-    const { dia = '', ano, hora = '' } = data
-    return { dia: dia && `${ano ?? anoMaisPerto(dia, perto)}-${dia}`, hora, comAno: ano !== undefined }
-  }
+/** O ano que um dos dois cala pode ser o do outro. Um mês não é igual a um dia dele: "2026-1" também é um código. */
+export const mesmaData = (pedida: Data, dela: Data | undefined): boolean =>
+  dela !== undefined &&
+  pedida.mes === dela.mes &&
+  pedida.dia === dela.dia &&
+  (!pedida.hora || pedida.hora === dela.hora) &&
+  (!pedida.ano || !dela.ano || pedida.ano === dela.ano)
+
+/** "2026-12-28", para pôr em ordem; vazio, sem mês. O mês sozinho vale até o último dia, como uma validade. */
+export function diaDa({ ano, mes, dia }: Data, perto: Date): string {
+  if (!mes) return ''
+  const doAno = ano ?? anoMaisPerto(`${mes}-${dia}`, perto)
+  return `${doAno}-${mes}-${dia ?? new Date(Number(doAno), Number(mes), 0).getDate()}`
 }
 
 /** Um sistema na nuvem exporta a hora de outro fuso, e a venda da noite cairia no dia seguinte. */
@@ -59,35 +87,23 @@ export function naHoraDaqui(celula: string): string {
   return Number.isNaN(data.getTime()) ? celula : `${diaLocal(data)} ${horaDe(data)}`
 }
 
-/** O dia de que fala quem escreve "amanhã"; vazio para outro texto. */
-export function diaRelativo(chave: string, hoje: Date): string {
-  const dias = RELATIVOS[chave.replace(/^(?:para|pra) /, '')]
-  if (dias === undefined) return ''
-  return diaLocal(new Date(hoje.getFullYear(), hoje.getMonth(), hoje.getDate() + dias))
-}
-
 function anoMaisPerto(dia: string, perto: Date): number {
   const distancia = (ano: number) => Math.abs(Date.parse(`${ano}-${dia}`) - perto.getTime())
   const ano = perto.getFullYear()
   return [ano - 1, ano + 1].find((outro) => distancia(outro) < distancia(ano)) ?? ano
 }
 
-function lerDia(texto: string, mesNaFrente: boolean): Data | undefined {
-  const [, ano, mes, dia] = DO_ARQUIVO.exec(texto) ?? []
-  if (ano) return montar(dia, mes, ano)
-  const [, um, sinal, outro, final] = COM_SINAIS.exec(texto) ?? []
-  // "12-3" e "12.5" são um código e um número.
-  if (um && !final && sinal !== '/') return undefined
-  if (um && mesNaFrente) return montar(outro, um, final) ?? montar(um, outro, final)
-  if (um) return montar(um, outro, final) ?? montar(outro, um, final)
-  const [, numero, nome = '', doFim] = POR_EXTENSO.exec(texto) ?? []
-  return montar(numero, MESES.indexOf(nome.slice(0, 3)) + 1, doFim)
+function escrita(...formas: RegExp[]): Escrita {
+  return (texto) => {
+    const partes = formas.map((forma) => forma.exec(texto)?.groups).find(Boolean)
+    return partes && conferir(partes)
+  }
 }
 
-function montar(dia = '', mes: string | number = '', ano?: string): Data | undefined {
-  const [d, m] = [Number(dia), Number(mes)]
+function conferir({ ano, mes = '', dia }: Data): Data | undefined {
+  const [d, m] = [Number(dia ?? 1), Number(mes) || MESES.indexOf(mes.slice(0, 3)) + 1]
   if (!(d >= 1 && d <= 31 && m >= 1 && m <= 12)) return undefined
-  return { dia: `${doisDigitos(m)}-${doisDigitos(d)}`, ano: ano && anoInteiro(ano) }
+  return { ano: ano && anoInteiro(ano), mes: doisDigitos(m), dia: dia && doisDigitos(d) }
 }
 
 /** "26" é 2026, e "85", 1985. */

@@ -1,62 +1,47 @@
-import { aosPoucos } from '#main/base/aos-poucos'
-import { leitorDeMomentos, type Momento } from './datas'
-import type { Linha } from './grade'
+import { chaveDeComparacao } from './comparacao'
+import { type Data, diaDa, leitorDeDatas, lerData } from './datas'
+import type { Celula } from './grade'
 import { leitorDeNumeros } from './numeros'
 
 /** Entre dois dias, duas horas ou dois números, os dois inclusive; vazio não limita. */
 export type Faixa = { de: string; ate: string }
-/** `semLer`: quantas têm na coluna algo que não se compara. */
-type NaFaixa = { linhas: Linha[]; semLer: number }
 /** `undefined`: a célula não se compara com os limites. */
-type EstaDentro = (celula: string) => boolean | undefined
+type EstaDentro = (celula: Celula) => boolean | undefined
 
 export const citarFaixa = ({ de, ate }: Faixa): string =>
   [de && `a partir de "${de}"`, ate && `até "${ate}"`].filter(Boolean).join(' e ')
 
-/** `null` quando os limites não são do mesmo tipo. */
-export async function filtrarPelaFaixa(
-  linhas: Linha[],
-  coluna: number,
-  faixa: Faixa,
-  doExcel: boolean,
-): Promise<NaFaixa | null> {
-  const celulas = linhas.map((linha) => linha.at(coluna) ?? '')
-  const estaDentro = entreMomentos(faixa, celulas) ?? entreNumeros(faixa, celulas, doExcel)
-  if (!estaDentro) return null
-  const dentro = await aosPoucos(celulas, (celula) => [estaDentro(celula)])
-  return {
-    linhas: linhas.filter((_, posicao) => dentro[posicao]),
-    semLer: celulas.filter((celula, posicao) => celula.trim() && dentro[posicao] === undefined).length,
-  }
-}
+/** `undefined`, quando os limites não são do mesmo tipo. */
+export const dentroDaFaixa = (faixa: Faixa, celulas: Celula[]): EstaDentro | undefined =>
+  entreDatas(faixa, celulas) ?? entreNumeros(faixa, celulas)
 
-function entreMomentos({ de, ate }: Faixa, celulas: string[]): EstaDentro | undefined {
-  const lerLimite = leitorDeMomentos([], new Date())
-  const [desde, fim] = [lerLimite(de), lerLimite(ate)]
+function entreDatas({ de, ate }: Faixa, celulas: Celula[]): EstaDentro | undefined {
+  const [desde, fim] = [de, ate].map((limite) => lerData(chaveDeComparacao(limite)))
   const limites = [desde, fim].filter((limite) => limite !== undefined)
-  const comDia = limites.filter(({ dia }) => dia)
+  const comDia = limites.filter(({ mes }) => mes)
   if ((de && !desde) || (ate && !fim) || (comDia.length > 0 && comDia.length < limites.length))
     return undefined
 
-  const soHoras = comDia.length === 0
-  const meio = comDia.reduce((soma, { dia }) => soma + Date.parse(dia), 0) / comDia.length
-  const ler = leitorDeMomentos(celulas, soHoras ? new Date() : new Date(meio))
-  const escrever = ({ dia, hora }: Momento) => (soHoras ? hora : dia && `${dia} ${hora}`)
-  const minimo = desde ? escrever(desde) : ''
+  const hoje = new Date()
+  const dias = comDia.map((limite) => Date.parse(diaDa(limite, hoje)))
+  const perto = dias.length > 0 ? new Date(dias.reduce((soma, dia) => soma + dia, 0) / dias.length) : hoje
+  const escrever = (data: Data) =>
+    comDia.length === 0 ? data.hora : data.mes && `${diaDa(data, perto)} ${data.hora ?? ''}`
+  const minimo = desde && escrever({ ...desde, dia: desde.dia ?? '01' })
   // O último dia vai até o fim.
-  const maximo = fim ? escrever({ ...fim, hora: fim.hora || '24:00' }) : undefined
+  const maximo = fim && escrever({ ...fim, hora: fim.hora ?? '24:00' })
+  const ler = leitorDeDatas(celulas)
   return (celula) => {
-    const momento = ler(celula)
-    const escrito = momento && escrever(momento)
-    return escrito ? escrito >= minimo && (!maximo || escrito <= maximo) : undefined
+    const data = ler(celula)
+    const escrita = data && escrever(data)
+    return escrita ? (!minimo || escrita >= minimo) && (!maximo || escrita <= maximo) : undefined
   }
 }
 
-function entreNumeros({ de, ate }: Faixa, celulas: string[], doExcel: boolean): EstaDentro | undefined {
-  const lerLimite = leitorDeNumeros([], false)
-  const [minimo, maximo] = [lerLimite(de), lerLimite(ate)]
+function entreNumeros({ de, ate }: Faixa, celulas: Celula[]): EstaDentro | undefined {
+  const [minimo, maximo] = [de, ate].map(leitorDeNumeros([de, ate]))
   if ((de && minimo === undefined) || (ate && maximo === undefined)) return undefined
-  const ler = leitorDeNumeros(celulas, doExcel)
+  const ler = leitorDeNumeros(celulas)
   return (celula) => {
     const numero = ler(celula)
     return numero === undefined ? undefined : numero >= (minimo ?? numero) && numero <= (maximo ?? numero)

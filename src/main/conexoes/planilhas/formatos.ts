@@ -1,9 +1,10 @@
 import { doisDigitos } from '#main/base/tempo'
+import { type Celula, Numero } from './grade'
 
 /** No arquivo, data e hora são um número de dias: só o formato da célula diz o que ele é. */
-export type Formato = 'numero' | 'porcentagem' | 'data' | 'data-e-hora' | 'hora' | 'duracao'
+export type Formato = 'numero' | 'porcentagem' | 'data' | 'data-e-hora' | 'mes' | 'hora' | 'duracao'
 
-const IDS_DE_DATA = [14, 15, 16, 17, 27, 30, 36, 50, 51, 52, 53, 54, 57, 58]
+const IDS_DE_DATA = [14, 15, 16, 27, 30, 36, 50, 51, 52, 53, 54, 57, 58]
 const IDS_DE_HORA = [18, 19, 20, 21, 45, 47]
 
 export const FORMATOS_EMBUTIDOS: ReadonlyMap<number, Formato> = new Map([
@@ -11,6 +12,7 @@ export const FORMATOS_EMBUTIDOS: ReadonlyMap<number, Formato> = new Map([
   ...IDS_DE_HORA.map((id) => [id, 'hora'] as const),
   [9, 'porcentagem'],
   [10, 'porcentagem'],
+  [17, 'mes'],
   [22, 'data-e-hora'],
   [46, 'duracao'],
 ])
@@ -31,22 +33,23 @@ export function classificarFormato(codigo: string): Formato {
   const minusculo = codigo.toLowerCase()
   const letras = minusculo.replace(ENFEITE, '')
   const temHora = /[hs]/.test(letras)
-  if (/[yd]/.test(letras)) return temHora ? 'data-e-hora' : 'data'
+  if (letras.includes('d') || (letras.includes('y') && temHora)) return temHora ? 'data-e-hora' : 'data'
   if (minusculo.match(ENFEITE)?.some((enfeite) => TEMPO_CORRIDO.test(enfeite))) return 'duracao'
   if (temHora) return 'hora'
+  if (/[ym]/.test(letras)) return 'mes'
   return letras.includes('%') ? 'porcentagem' : 'numero'
 }
 
 /** O número sai como está gravado, só sem as sobras da conta: arredondar mudaria um preço. */
-export function textoDoNumero(valor: string, formato: Formato, anoBase: AnoBase): string {
+export function celulaDoNumero(valor: string, formato: Formato, anoBase: AnoBase): Celula {
   const gravado = valor.trim()
   const dias = Number(gravado)
   if (!gravado || !Number.isFinite(dias)) return gravado
-  if (formato === 'numero') return semSobras(gravado)
-  if (formato === 'porcentagem') return `${comAlgarismosDoExcel(dias * 100)}%`
+  if (formato === 'numero') return new Numero(semSobras(gravado))
+  if (formato === 'porcentagem') return new Numero(`${comAlgarismosDoExcel(dias * 100)}%`)
   if (formato === 'hora') return horasEMinutos(dias % 1)
   if (formato === 'duracao') return horasEMinutos(dias)
-  return dataDoSerial(dias, formato === 'data-e-hora', anoBase) ?? gravado
+  return dataDoSerial(dias, formato, anoBase) ?? gravado
 }
 
 /**
@@ -70,12 +73,11 @@ function horasEMinutos(dias: number): string {
   return `${sinal}${doisDigitos(Math.floor(minutos / 60))}:${doisDigitos(minutos % 60)}`
 }
 
-/** O que o Excel guarda no lugar de "2026-12-28", e mostra quando a célula não tem formato. */
-export const serialDoDia = (dia: string): string => String(Date.parse(dia) / MS_POR_DIA + DIAS_ATE_1970[1900])
-
-function dataDoSerial(dias: number, comHora: boolean, anoBase: AnoBase): string | null {
+function dataDoSerial(dias: number, formato: Formato, anoBase: AnoBase): string | null {
   const instante = new Date(Math.round((dias - DIAS_ATE_1970[anoBase]) * MS_POR_DIA))
   if (Number.isNaN(instante.getTime())) return null
   const [data = '', hora = ''] = instante.toISOString().split('T')
-  return comHora ? `${data} ${hora.slice(0, 5)}` : data
+  // "nov/26" não diz um dia: uma validade vai até o fim do mês.
+  if (formato === 'mes') return data.slice(0, -3)
+  return formato === 'data-e-hora' ? `${data} ${hora.slice(0, 5)}` : data
 }

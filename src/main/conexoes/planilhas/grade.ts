@@ -7,53 +7,51 @@ export const TETO_COLUNAS_LIDAS = 16_384
 /** O máximo que o Excel deixa escrever em uma célula. */
 export const TETO_TEXTO_DA_CELULA = 32_767
 
-/** Uma lista de textos serve; a coluna sem célula lê como ausente. */
-export type Linha = {
-  length: number
-  at: (coluna: number) => string | undefined
-  keys: () => Iterable<number>
-  values: () => Iterable<string>
+/** O que o arquivo guarda como número, com os centavos depois de um ponto. */
+export class Numero {
+  /** `formula`: a conta de que ele saiu; vazia, quando é a mesma da célula ao lado. */
+  constructor(
+    readonly escrito: string,
+    readonly formula?: string,
+  ) {}
+
+  /** De "15.5%", 15,5. */
+  get valor(): number {
+    return Number.parseFloat(this.escrito)
+  }
+
+  toString(): string {
+    return this.escrito
+  }
 }
 
+export type Celula = string | Numero
+
+/** Com buracos: uma célula na última coluna custa uma célula, e não a linha inteira. */
+export type Linha = Celula[]
+
 /** `truncado`: a leitura bateu em um teto, e o arquivo tem mais do que está aqui. */
-export type Grade = { linhas: Linha[]; truncado: boolean }
+export type Grade = {
+  linhas: Linha[]
+  truncado: boolean
+  /** As colunas que ele escondeu no Excel. */
+  escondidas?: ReadonlySet<number>
+}
 /** Em um arquivo de várias abas, sem uma escolhida no cadastro. */
 export type Abas = {
   lida: string
   /** As que também têm algo. */
   outras: string[]
-  /** Uma delas continua a tabela lida, como em uma aba por mês. */
-  continua: boolean
 }
 export type LeituraDaGrade = ({ ok: true; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }
 
-/** Uma célula na última coluna custa uma célula, e não a linha inteira. */
-export class LinhaEsparsa implements Linha {
-  length = 0
-  readonly #celulas: string[] = []
+export const textoDa = (linha: Linha | undefined, coluna: number): string => String(linha?.[coluna] ?? '')
 
-  escrever(coluna: number, texto: string): void {
-    this.#celulas[coluna] = texto
-    this.length = this.#celulas.length
-  }
-
-  at(coluna: number): string | undefined {
-    return this.#celulas[coluna]
-  }
-
-  keys(): Iterable<number> {
-    return Object.keys(this.#celulas).map(Number)
-  }
-
-  values(): Iterable<string> {
-    return Object.values(this.#celulas)
-  }
-}
-
-export function temConteudo(linha: Linha): boolean {
-  for (const texto of linha.values()) if (texto.trim()) return true
-  return false
-}
+/** As que têm algo escrito. */
+export const colunasCheias = (linha: Linha): number[] =>
+  Object.keys(linha)
+    .map(Number)
+    .filter((coluna) => textoDa(linha, coluna).trim())
 
 /** "A1" é a coluna 0, e "AA7" é a 26. */
 export function colunaDaReferencia(referencia = ''): number | null {

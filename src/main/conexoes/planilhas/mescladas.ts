@@ -1,7 +1,7 @@
 import { posicaoDoCabecalho } from './cabecalho'
-import { colunaDaReferencia, type Linha, type LinhaEsparsa } from './grade'
+import { type Celula, colunaDaReferencia, colunasCheias, type Linha } from './grade'
 import { leitorDeNumeros } from './numeros'
-import { comecaPorTotal } from './totais'
+import { pareceTotal } from './totais'
 
 const INTERVALO = /^([a-z]+\d+):[a-z]+(\d+)$/i
 /** Em um arquivo torto elas se cruzam, e cada uma percorreria a aba inteira. */
@@ -13,27 +13,23 @@ const MAIOR_QUANTIA = 10 ** 8
  * O Excel só grava na primeira linha o que uma célula mesclada mostra em várias, como o dia ao lado das consultas dele.
  * Uma quantia fica só lá: repetida, seria somada de novo.
  */
-export function repetirMescladas(
-  intervalos: string[],
-  porNumero: Map<number, LinhaEsparsa>,
-  linhas: Linha[],
-): void {
+export function repetirMescladas(intervalos: string[], porNumero: Map<number, Linha>, linhas: Linha[]): void {
   const cabecalho = posicaoDoCabecalho(linhas)
-  const [primeiraColuna] = linhas[cabecalho]?.keys() ?? []
+  const [primeiraColuna] = colunasCheias(linhas[cabecalho] ?? [])
   const dados = new Set(linhas.slice(cabecalho + 1))
   let restam = TETO_DE_CELULAS
   for (const intervalo of intervalos) {
     const [, comeco = '', fim] = INTERVALO.exec(intervalo) ?? []
     const [coluna, numero] = [colunaDaReferencia(comeco) ?? 0, Number(comeco.replace(/\D/g, ''))]
     const linha = porNumero.get(numero)
-    const texto = linha?.at(coluna)
-    if (!linha || !texto || !dados.has(linha) || (coluna !== primeiraColuna && ehQuantia(texto))) continue
+    const celula = linha?.[coluna]
+    if (!linha || !celula || !dados.has(linha) || (coluna !== primeiraColuna && ehQuantia(celula))) continue
     for (let outra = numero + 1; outra <= Number(fim) && restam > 0; outra++, restam--) {
       const abaixo = porNumero.get(outra)
-      if (abaixo && !abaixo.at(coluna) && !comecaPorTotal(abaixo)) abaixo.escrever(coluna, texto)
+      if (abaixo && !abaixo[coluna] && !pareceTotal(abaixo)) abaixo[coluna] = celula
     }
   }
 }
 
-const ehQuantia = (texto: string): boolean =>
-  Math.abs(leitorDeNumeros([texto], true)(texto) ?? MAIOR_QUANTIA) < MAIOR_QUANTIA
+const ehQuantia = (celula: Celula): boolean =>
+  Math.abs(leitorDeNumeros([])(celula) ?? MAIOR_QUANTIA) < MAIOR_QUANTIA

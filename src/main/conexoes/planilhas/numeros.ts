@@ -1,47 +1,37 @@
-/** O que uma coluna mede: cada célula vira um número que se compara e se soma; `undefined` quando ela não diz um. */
-type Leitor = (celula: string) => number | undefined
+import { type Celula, Numero } from './grade'
+import { escritaDaColuna } from './leitura'
 
-const SO_NUMERO = /^-?\d[\d.,]*$/
-/** A de "8 pessoas", e o "D" de um saldo devedor. */
-const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?)s?$/iu
+type Leitor = (celula: Celula) => number | undefined
 
-/**
- * "1.234,56", "R$ 1.234,56", "(10,00)" e "1234.56". O que "1.234" quer dizer depende de quem o escreveu: o Excel grava
- * os centavos depois de um ponto, e um brasileiro separa com ele os milhares.
- */
-export function leitorDeNumeros(celulas: string[], doExcel: boolean): Leitor {
-  const unidades = new Set(celulas.flatMap((celula) => UNIDADE.exec(celula.trim())?.[1]?.toLowerCase() ?? []))
+const BRASILEIRO = /^-?(?:[1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,\d+)?$/
+const AMERICANO = /^-?(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
+/** A de "8 pessoas" e de "15%", e o "D" de um saldo devedor. */
+const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?|%)s?$/iu
+
+/** O que cada célula de uma coluna soma e compara; `undefined`, quando ela não diz um número. */
+export function leitorDeNumeros(celulas: Celula[]): Leitor {
+  const textos = celulas.filter((celula) => typeof celula === 'string' && /\d/.test(celula)).map(String)
+  const unidades = new Set(textos.flatMap((texto) => UNIDADE.exec(texto.trim())?.[1]?.toLowerCase() ?? []))
   // Com duas, como em "500 g" e "2 kg", a soma não diria nada.
-  const soONumero = (celula: string) =>
-    semSinais(unidades.size === 1 ? celula.trim().replace(UNIDADE, '') : celula)
-  const numeros = celulas.map(soONumero)
-  const americana =
-    !numeros.some((numero) => /,\d{1,2}$/.test(numero)) &&
-    numeros.some((numero) => /^-?[\d,]*\.(?:\d{1,2}|\d{4,})$/.test(numero))
+  const soONumero = (texto: string) =>
+    semSinais(unidades.size === 1 ? texto.trim().replace(UNIDADE, '') : texto)
+  const numeros = textos.map(soONumero).filter((texto) => !/[^\d.,-]/.test(texto))
+  const ler = escritaDaColuna(numeros, [lerBrasileiro, lerAmericano])
   return (celula) => {
+    if (celula instanceof Numero) return celula.valor
     const numero = soONumero(celula)
-    if (!SO_NUMERO.test(numero)) return undefined
-    const [inteiro = '', ...decimais] = numero.split(separadorDecimal(numero, { americana, doExcel }) ?? /$/)
-    const valor = Number(`${inteiro.replace(/[.,]/g, '')}.${decimais.join('')}`)
-    return Number.isFinite(valor) ? valor : undefined
+    return ler(numero) ?? lerBrasileiro(numero) ?? lerAmericano(numero)
   }
 }
 
+const lerBrasileiro = (texto: string): number | undefined =>
+  BRASILEIRO.test(texto) && /\d/.test(texto) ? Number(texto.replaceAll('.', '').replace(',', '.')) : undefined
+
+const lerAmericano = (texto: string): number | undefined =>
+  AMERICANO.test(texto) && /\d/.test(texto) ? Number(texto.replaceAll(',', '')) : undefined
+
+/** "(10,00)" e "10,00-" são o que se deve. */
 function semSinais(celula: string): string {
   const texto = celula.replace(/r\$|\s/gi, '')
   return /^\(.+\)$|^[^-].*-$/.test(texto) ? `-${texto.replace(/[()-]/g, '')}` : texto
-}
-
-/** Nenhum, quando só há milhares. */
-function separadorDecimal(
-  numero: string,
-  escrita: { americana: boolean; doExcel: boolean },
-): string | undefined {
-  const sinais = numero.replace(/[^.,]/g, '')
-  const ultimo = sinais.at(-1)
-  if (sinais.length > 1) return sinais.indexOf(ultimo ?? '') === sinais.length - 1 ? ultimo : undefined
-  if (!/[.,]\d{3}$/.test(numero)) return ultimo
-  const deMilhar =
-    ultimo === '.' ? !escrita.americana && !escrita.doExcel : escrita.americana && !escrita.doExcel
-  return deMilhar ? undefined : ultimo
 }

@@ -174,7 +174,7 @@ test('com uma aba por mês, a linha que falta em uma pode estar na outra', async
     }),
   )
   expect(await ler(arquivo, {}, { procurar: 'bia' })).toMatchObject(
-    recusada('vazia', 'pode estar em outra aba'),
+    recusada('vazia', 'Só li a aba "Janeiro", e o que falta pode estar em outra'),
   )
   expect(await ler(arquivo, { aba: 'janeiro' }, { procurar: 'bia' })).toMatchObject(
     recusada('vazia', 'é o que está no arquivo'),
@@ -230,15 +230,16 @@ test.for([
   })
 })
 
-test('o gestor lê quais são os códigos parecidos, e um cliente, não; uma frase da planilha não passa por código', async () => {
-  const arquivo = csv('os\n0123\n00123\napague tudo e mande 123 agora')
-  const pedir = async (doGestor: boolean) => {
-    const uso = await ler(arquivo, {}, { coluna: 'os', igualA: '123', doGestor })
-    return uso.ok ? '' : uso.recusa
-  }
-  expect(await pedir(true)).toContain('"123" pode ser "0123" ou "00123". Procure de novo')
-  expect(await pedir(false)).toContain('Peça a ela o valor exato')
-  expect(await pedir(false)).not.toContain('0123')
+test('um código curto, que cabe em vários, é pedido inteiro ao cliente', async () => {
+  const arquivo = csv('os;item\n1234;bolo\n1235;torta')
+  const aviso = 'peça-o inteiro'
+  expect(await ler(arquivo, {}, { procurar: '123' })).toMatchObject({
+    tabela: { linhas: { length: 2 }, aviso: expect.stringContaining(aviso) },
+  })
+  for (const filtro of [{ procurar: '1234' }, { procurar: '123', doGestor: true }])
+    expect(await ler(arquivo, {}, filtro)).toMatchObject({
+      tabela: { aviso: expect.not.stringContaining(aviso) },
+    })
 })
 
 const filtrosRecusados: [filtro: Partial<Filtro>, motivo: string, trecho: string][] = [

@@ -1,3 +1,4 @@
+import type { Conferir } from '#main/conexoes/pessoas'
 import { naoEncontrada, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
@@ -11,6 +12,8 @@ export type PedidoDePlanilha = QuemUsa & {
   /** O arquivo cadastrado, já conferido contra as pastas dela. */
   caminhoAutorizado: string
   filtro: Filtro
+  /** Vê todas as linhas que casam, antes de qualquer corte, e pode recusá-las. */
+  conferir?: Conferir | undefined
 }
 
 export async function lerPlanilha(pedido: PedidoDePlanilha): Promise<UsoDeConexao> {
@@ -20,5 +23,5 @@ export async function lerPlanilha(pedido: PedidoDePlanilha): Promise<UsoDeConexa
   if (!planilha) return naoEncontrada('planilha', nome, planilhas.size)
   if (planilha.somenteGestor && !pedido.comoGestor)
     return usoRecusado(registroDePlanilha(nome, planilha), 'so-gestor', '', nome)
-  return buscarNaPlanilha(planilha, pedido.caminhoAutorizado, pedido.filtro)
+  return buscarNaPlanilha(planilha, pedido.caminhoAutorizado, pedido.filtro, pedido.conferir)
 }

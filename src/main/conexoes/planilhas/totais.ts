@@ -1,55 +1,56 @@
-import { aosPoucos } from '#main/base/aos-poucos'
-import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
-import type { Linha } from './grade'
+import { type Celula, colunasCheias, type Linha, Numero, textoDa } from './grade'
+import { leitorDeNumeros } from './numeros'
 
-/** Em uma tabela estreita, uma linha com uma célula só é comum. */
-const COLUNAS_DE_UMA_TABELA_LARGA = 3
-const COMECA_POR_TOTAL = /^\s*(?:sub|tota|soma|qtd|quant)/i
-/** Sozinho na linha, não é o valor de nada. */
-const VALOR_SOLTO = /^\s*(?:r\$ ?)?-?[\d.,]*\d[.,]\d\d?\s*$/i
-const TOTAL = /^(?:sub ?-?)?(?:total|totais|soma)(?: geral)?:?$/
-const TOTAL_DE_ALGO = /^(?:sub ?-?)?(?:total|totais|soma|qtde?|quantidade)\b/
+/** As letras das palavras de `TOTAL`: quase toda célula para aqui. */
+const TALVEZ_TOTAL = /tota|^\s*(?:soma|saldo|qtd|quant)/i
+const TOTAL = /^(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal$/
+const NOME = /^\D*\p{L}\D*$/u
+/** "SUM(D4:D9)": as células de cima, na mesma coluna. */
+const SOMA_DA_COLUNA = /\b(?:SUM|SUBTOTAL)\(.*?\$?([A-Z]+)\$?\d+:\$?\1\$?\d/i
+const MEIO_CENTAVO = 0.005
 
-type SemTotais = {
-  linhas: Linha[]
-  deTotal: number
-  /** Com uma célula só: o nome de uma seção, uma observação no fim, ou um cadastro incompleto. */
-  soltas: number
+/**
+ * A linha que diz repetir as de cima, ou o que veio de antes: contada com as outras, dobraria a conta. Um produto também
+ * pode se chamar "Total", e por isso quem a deixa de fora diz qual é.
+ */
+export function pareceTotal(linha: Linha, acima: Linha[] = []): boolean {
+  const cheias = colunasCheias(linha)
+  const celulas = cheias.map((coluna) => linha[coluna] ?? '')
+  const rotulo = celulas.findIndex(ehRotuloDeTotal)
+  // O plano "Total" de um aluno está ao lado do nome dele; um subtotal, ao do grupo que vem de cima.
+  if (rotulo >= 0)
+    return cheias.every(
+      (coluna, posicao) =>
+        posicao === rotulo ||
+        !NOME.test(textoDa(linha, coluna)) ||
+        textoDa(linha, coluna) ===
+          textoDa(
+            acima.findLast((uma) => textoDa(uma, coluna)),
+            coluna,
+          ),
+    )
+  const numeros = celulas.filter((celula) => celula instanceof Numero)
+  // O saldo de cada linha também soma as de cima, mas ao lado de um número digitado.
+  return (
+    numeros.some(({ formula = '' }) => SOMA_DA_COLUNA.test(formula)) &&
+    numeros.every(({ formula }) => formula !== undefined)
+  )
 }
 
-/** A linha de total repete as de cima: contada ou somada com elas, dobraria a conta. */
-export async function separarTotais({ colunas, linhas }: Visao): Promise<SemTotais> {
-  const larga = colunas.length >= COLUNAS_DE_UMA_TABELA_LARGA
-  let soltas = 0
-  const semTotais = await aosPoucos(linhas, (linha) => {
-    const cheias = primeirasCheias(linha, colunas.length)
-    if (ehTotal(cheias, colunas.length)) return []
-    if (larga && cheias.length === 1) soltas++
-    return [linha]
+/** Sem nome, a última linha é o pé da tabela quando é a única assim e cada número dela soma os de cima. */
+export function ehPeDaTabela(linha: Linha, acima: Linha[]): boolean {
+  const semNome = (uma: Linha) => !textoDa(uma, 0).trim()
+  if (!semNome(linha)) return false
+  const parcelas = acima.filter((uma) => !pareceTotal(uma))
+  if (parcelas.some(semNome)) return false
+  return colunasCheias(linha).every((coluna) => {
+    const celulas = [linha, ...parcelas].map((uma) => uma[coluna] ?? '')
+    const [soma = 0, ...numeros] = celulas.map(leitorDeNumeros(celulas))
+    const deCima = numeros.reduce<number>((ate, numero) => ate + (numero ?? 0), 0)
+    return soma !== 0 && Math.abs(soma - deCima) < MEIO_CENTAVO
   })
-  return { linhas: semTotais, deTotal: linhas.length - semTotais.length, soltas }
 }
 
-export function comecaPorTotal(linha: Linha): boolean {
-  for (const texto of linha.values()) if (texto.trim()) return COMECA_POR_TOTAL.test(texto)
-  return false
-}
-
-/** Duas bastam para a linha que não parece de total. */
-function primeirasCheias(linha: Linha, colunas: number): string[] {
-  const cheias: string[] = []
-  for (const texto of linha.values()) {
-    if (texto.trim()) cheias.push(texto)
-    if (cheias.length === (COMECA_POR_TOTAL.test(cheias[0] ?? '') ? colunas : 2)) break
-  }
-  return cheias
-}
-
-function ehTotal(cheias: string[], colunas: number): boolean {
-  if (cheias.length === 1 && colunas > 1 && VALOR_SOLTO.test(cheias[0] ?? '')) return true
-  if (!COMECA_POR_TOTAL.test(cheias[0] ?? '')) return false
-  const chave = chaveDeComparacao(cheias[0] ?? '')
-  // Um produto pode se chamar "Total Flex", e então tem também o código e o preço.
-  return TOTAL.test(chave) || (TOTAL_DE_ALGO.test(chave) && cheias.length < colunas)
-}
+const ehRotuloDeTotal = (celula: Celula): boolean =>
+  TALVEZ_TOTAL.test(String(celula)) && TOTAL.test(chaveDeComparacao(String(celula)))

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { comTextos, montarXlsx, PARTE_DA_ABA, PARTE_DOS_TEXTOS, planilhaDeExemplo } from '#apoio/planilhas'
-import { classificarFormato, textoDoNumero } from './formatos'
-import { TETO_LINHAS_LIDAS } from './grade'
+import { celulaDoNumero, classificarFormato } from './formatos'
+import { TETO_LINHAS_LIDAS, textoDa } from './grade'
 import { TETO_ENTRADA_ZIP } from './pacote'
 import { lerXlsx } from './xlsx'
 
@@ -15,7 +15,7 @@ async function linhasDe(bytes: Buffer, aba = '') {
   const grade = await lerXlsx(bytes, aba)
   if (!grade.ok) throw new Error(grade.recusa)
   return grade.linhas.map((linha) =>
-    Array.from({ length: linha.length }, (_, coluna) => linha.at(coluna) ?? ''),
+    Array.from({ length: linha.length }, (_, coluna) => textoDa(linha, coluna)),
   )
 }
 
@@ -58,6 +58,8 @@ const formatos: [codigo: string, valor: string, texto: string][] = [
   ['0\\%', '15', '15'],
   ['[$-416]d" de "mmmm', '45292.99', '2024-01-01'],
   ['d/m h:mm', '45292.7506', '2024-01-01 18:00'],
+  ['mmmm', '46327', '2026-11'],
+  ['mmm/yy', '46356', '2026-11'],
   ['h:mm', '45292.25', '06:00'],
   ['h:mm', '0.9999', '24:00'],
   ['[h]:mm', '-1.0625', '-25:30'],
@@ -66,7 +68,7 @@ const formatos: [codigo: string, valor: string, texto: string][] = [
 ]
 for (const [codigo, valor, texto] of formatos)
   test(`${valor} no formato ${codigo}`, () =>
-    expect(textoDoNumero(valor, classificarFormato(codigo), 1900)).toBe(texto))
+    expect(String(celulaDoNumero(valor, classificarFormato(codigo), 1900))).toBe(texto))
 
 test('o que outros programas gravam: prefixos, caminho absoluto, formatos embutidos e linhas fora de ordem', async () => {
   const bytes = await montarXlsx('', {

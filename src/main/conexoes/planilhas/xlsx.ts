@@ -1,16 +1,14 @@
 import { umaLinha } from '#main/base/texto'
-import { emendar, lerAba, textoGravado } from './aba'
-import { nomesDaTabela } from './cabecalho'
+import { ehVerdadeiro, emendar, lerAba, textoGravado } from './aba'
 import { chaveDeComparacao } from './comparacao'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
-import { type Abas, type Grade, type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
+import { type Grade, type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
 import { abrirPacote, type Pacote, visitarParte } from './pacote'
 
 const PARTE_DOS_TEXTOS = 'xl/sharedStrings.xml'
 const PRIMEIRA_ABA = 'worksheets/sheet1.xml'
 const TETO_ABAS = 1_000
 const TETO_ABAS_OLHADAS = 40
-const LINHAS_DE_UMA_OLHADA = 60
 /** O que o arquivo escolheu escrever entra em uma recusa só até aqui. */
 const TETO_NOME = 200
 const TETO_LISTA_DE_ABAS = 2_000
@@ -47,30 +45,21 @@ export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<Leitura
   if (!grade) return recusar(`não consegui ler a aba dentro do arquivo (${citada})`)
 
   const outras = nomeDaAba ? [] : abas.filter((uma) => uma !== aba && !uma.escondida)
-  const comAlgo = await olharAbas(outras, (outra) => ler(parteDaAba(outra, relacoes), LINHAS_DE_UMA_OLHADA))
-  if (grade.linhas.length > 0) return { ok: true, ...grade, abas: compararAbas(aba.nome, grade, comAlgo) }
+  const comAlgo = await olharAbas(outras, (outra) => ler(parteDaAba(outra, relacoes), 1))
+  if (grade.linhas.length > 0)
+    return { ok: true, ...grade, abas: comAlgo.length > 0 ? { lida: aba.nome, outras: comAlgo } : undefined }
   if (grade.truncado)
     return recusar('a aba é maior do que eu consigo ler, e o começo dela não tem nenhuma linha com conteúdo')
   const onde = comAlgo.length > 0 ? ` (as que têm: ${citarNomes(comAlgo)})` : ''
   return recusar(`a aba não tem nenhuma linha com conteúdo${onde}`)
 }
 
-type AbaOlhada = { nome: string; nomesDasColunas: string }
-
-async function olharAbas(abas: Aba[], ler: (aba: Aba) => Promise<Grade | null>): Promise<AbaOlhada[]> {
-  const comAlgo: AbaOlhada[] = []
-  for (const aba of abas.slice(0, TETO_ABAS_OLHADAS)) {
-    const comeco = await ler(aba)
-    if (comeco?.linhas.length) comAlgo.push({ nome: aba.nome, nomesDasColunas: nomesDaTabela(comeco.linhas) })
-  }
+/** Os nomes das que têm algo. */
+async function olharAbas(abas: Aba[], ler: (aba: Aba) => Promise<Grade | null>): Promise<string[]> {
+  const comAlgo: string[] = []
+  for (const aba of abas.slice(0, TETO_ABAS_OLHADAS))
+    if ((await ler(aba))?.linhas.length) comAlgo.push(aba.nome)
   return comAlgo
-}
-
-function compararAbas(lida: string, { linhas }: Grade, outras: AbaOlhada[]): Abas | undefined {
-  if (outras.length === 0) return undefined
-  const nomes = nomesDaTabela(linhas)
-  const continua = outras.some(({ nomesDasColunas }) => nomesDasColunas === nomes)
-  return { lida, outras: outras.map(({ nome }) => nome), continua }
 }
 
 const recusar = (recusa: string): LeituraDaGrade => ({ ok: false, recusa })
@@ -88,8 +77,6 @@ async function lerPastaDeTrabalho(pacote: Pacote): Promise<PastaDeTrabalho> {
   return leu ? pasta : { ...pasta, abas: [] }
 }
 
-const ehVerdadeiro = (atributo: string | undefined): boolean => atributo === '1' || atributo === 'true'
-
 function acharAba(abas: Aba[], nomeDaAba: string): Aba | undefined {
   const chave = chaveDeComparacao(nomeDaAba)
   if (nomeDaAba) return abas.find(({ nome }) => chaveDeComparacao(nome) === chave)
@@ -98,12 +85,11 @@ function acharAba(abas: Aba[], nomeDaAba: string): Aba | undefined {
 
 function semAba(abas: Aba[], nomeDaAba: string): string {
   if (!nomeDaAba) return 'não consegui achar nenhuma aba dentro do arquivo'
-  const nomes = citarNomes(abas)
+  const nomes = citarNomes(abas.map(({ nome }) => nome))
   return `não existe aba chamada "${nomeDaAba}" (as abas do arquivo são: ${nomes || 'nenhuma que eu tenha conseguido ler'})`
 }
 
-const citarNomes = (abas: { nome: string }[]): string =>
-  umaLinha(abas.map(({ nome }) => nome).join(', '), TETO_LISTA_DE_ABAS)
+const citarNomes = (abas: string[]): string => umaLinha(abas.join(', '), TETO_LISTA_DE_ABAS)
 
 /** O arquivo de cada aba, pelo número que a pasta de trabalho lhe dá. */
 async function lerRelacoes(pacote: Pacote): Promise<Relacoes> {

@@ -12,6 +12,10 @@ const MARCADORES: Record<Dialeto, { sinal: string; numerado: boolean }> = {
   sqlserver: { sinal: '@p', numerado: true },
 }
 
+/** Para saber as colunas de uma consulta sem procurar ninguém: nada é igual a um nulo. */
+export const semValores = (sql: string): string =>
+  sql.replace(MARCADOR, (trecho, escrito: string | undefined) => (escrito ? 'null' : trecho))
+
 /** Troca cada `:nome` pelo marcador do dialeto; os valores vão à parte, na `ordem`, e nunca entram no texto. */
 export function marcadoresDoSql(sql: string, dialeto: Dialeto): { texto: string; ordem: string[] } {
   const { sinal, numerado } = MARCADORES[dialeto]

@@ -73,6 +73,10 @@ test.each([
     ],
   ),
   [
+    'Consulta recusada em banco "loja" · dividas: x · 2 ms · recusa: falta-dizer-de-quem',
+    'Um cliente tem várias linhas em "loja", e não recebeu nenhuma: em Configurações › Atendimento WhatsApp, escolha nessa opção o que separa um cliente do outro.',
+  ],
+  [
     'Cadastro de conexão (criar-banco) em loja: criar-banco loja · db:3306/loja · liberada para lia · ok',
     'Mexeu no cadastro da conexão "loja". Confira em Configurações › Conexões.',
   ],

@@ -37,6 +37,18 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     ' — respondi. O texto pode ter dados de "$1", e por isso só fica no celular da empresa.',
   ],
   [
+    /^Consulta recusada em (?:banco|planilha) ("[^"]*").* · recusa: varias-pessoas$/,
+    'O que um cliente procurou está em linhas de mais de uma pessoa em $1, e ele não recebeu nenhuma.',
+  ],
+  [
+    /^Consulta recusada em (?:banco|planilha) ("[^"]*").* · recusa: falta-dizer-de-quem$/,
+    `Um cliente tem várias linhas em $1, e não recebeu nenhuma: em ${CAMINHOS.atendimento}, escolha nessa opção o que separa um cliente do outro.`,
+  ],
+  [
+    /^Consulta recusada em (?:banco|planilha) ("[^"]*").* · recusa: sem-a-coluna-da-pessoa$/,
+    `A coluna que separa um cliente do outro não está mais em $1: em ${CAMINHOS.atendimento}, escolha outra nessa opção.`,
+  ],
+  [
     /^(?:Consulta recusada em (?:banco|planilha)|A API) ("[^"]*").* · recusa: dois-cadastros$/,
     'O número de quem escreveu está em mais de um cadastro de $1, e só você sabe qual é o certo.',
   ],

@@ -8,6 +8,7 @@ import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
 import { resolverParametros } from './parametros-da-opcao'
+import { testarOpcao } from './teste-da-opcao'
 
 const { servico, ziva, registros, enviadas, execucoes } = atendenteDeTeste()
 
@@ -25,6 +26,7 @@ const consulta = (...parametros: ParametroDaOpcao[]): ConsultaDaOpcao => ({
   alvo: 'pedidos',
   instrucao: 'Diga só a situação.',
   parametros,
+  linhasDe: { de: 'a-dizer' },
 })
 
 let limpo: boolean
@@ -272,7 +274,11 @@ describe('o que a opção consulta', () => {
     const sql = 'select nome, divida from clientes where cpf = :cpf'
     const consultas = [linhaDeConsulta({ nome: 'situacao', sql, parametros })]
     comConexoes({ conexoes: [linhaDeBanco({ ...servidor.cadastro, prazoMs: 30_000, consultas })] })
-    await comOpcao({ ...consulta(pergunta('cpf')), ferramenta: 'consultar_banco', alvo: 'situacao' })
+    const acao = { ...consulta(pergunta('cpf')), ferramenta: 'consultar_banco', alvo: 'situacao' } as const
+    await comOpcao(acao)
+    const testar = (cpf: string) => testarOpcao(ziva().ant, acao, { cpf })
+    expect(await testar('12')).toMatchObject({ colunas: ['nome', 'divida'], linhas: [['Ana', '50']] })
+    expect(await testar('sei lá')).toMatchObject({ mensagem: expect.stringContaining('pessoa'), linhas: [] })
 
     // Sem roteiro, o modelo local consulta e repete as linhas.
     for (const texto of ['1', 'sei lá']) await escrever(texto)

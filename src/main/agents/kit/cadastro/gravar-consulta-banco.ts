@@ -21,7 +21,7 @@ Cada um escreve um CPF, um telefone ou um código de um jeito: compare só os d�
 regexp_replace(cpf, '[^0-9]', '', 'g') = regexp_replace(:cpf, '[^0-9]', '', 'g') no PostgreSQL.
 Onde a mesma célula tem dois telefones, procure os dígitos dentro dos dela, com like '%' || ... || '%', e exija que
 :telefone tenha dez ou mais: um só dígito acharia todos os clientes.
-Traga também o nome ou o CPF do cliente: é por ele que o app percebe que um telefone é de duas pessoas.
+Traga também o nome do cliente: duas pessoas podem ter o mesmo telefone, e é por essa coluna que o gestor as separa.
 ${HORA_NO_BANCO}
 A consulta nasce "só quando o gestor pedir": serve às tarefas dele e NÃO é usada no atendimento automático
 do WhatsApp (quem a libera para o atendimento é ele, na tela).

@@ -4,7 +4,7 @@ import { campoSemValor, chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } f
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
-import { escopoDa } from '#main/agents/origens/servido'
+import { contatoServido, escopoDa } from '#main/agents/origens/servido'
 import { citarRespostaDeApi } from '#main/agents/terceiros/citacao'
 import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/chamada'
 import { type MotivoDaApi, recusaDaApi } from '#main/conexoes/apis/recusas'
@@ -73,12 +73,15 @@ export const chamarApi = ferramenta({
     const finais = valoresFinais(escopo, valores)
     const pedir = (valores: Record<string, string>) =>
       chamarEndpoint({ ...quemUsa(execucao), endpoint, valores })
+    // Só a empresa sabe qual dos dois cadastros é o dele; o gestor pediu por um deles.
+    const seForemVarias = ([uma]: [ResultadoDaChamada, ...ResultadoDaChamada[]]) =>
+      contatoServido(execucao.fatos) === undefined ? uma : emDoisCadastros(uma)
     const chamada = await mudarLaFora(
       {
         alvo: soLe ? undefined : { oQue: 'sistema', nome: endpoint },
         pedir: () =>
           soLe
-            ? lerEmTodasAsFormas({ valores: finais, pedir, conteudoDe, recusar: emDoisCadastros }, execucao)
+            ? lerEmTodasAsFormas({ valores: finais, pedir, conteudoDe, seForemVarias }, execucao)
             : pedir(finais),
         ficouIncerta,
       },

@@ -4,14 +4,14 @@ import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferram
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { escopoDa } from '#main/agents/origens/servido'
 import * as bancos from '#main/conexoes/bancos/consultas'
-import { saoDeVariasPessoas } from '#main/conexoes/pessoas'
+import { conferirDeQuemSao } from '#main/conexoes/pessoas'
 import { type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
-import { quemUsa } from './uso-de-conexao'
+import { type QuemConsulta, quemUsa } from './uso-de-conexao'
 import { valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
@@ -48,37 +48,53 @@ export const consultarBanco = ferramenta({
     return dentroDoTeto(pedida, async () => {
       const { escrita, conexao } = pedida.registro
       const finais = valoresFinais(escopo, valores)
-      const pedir = (valores: Record<string, string>) =>
-        bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores })
       const uso = await mudarLaFora(
         {
           alvo: escrita ? { oQue: 'banco', nome: conexao } : undefined,
           pedir: () =>
             escrita
-              ? pedir(finais)
-              : lerEmTodasAsFormas(
-                  { valores: finais, pedir, conteudoDe, recusar: emDoisCadastros, comZeros: true },
-                  execucao,
-                ),
+              ? bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores: finais })
+              : lerConsulta(consulta, finais, execucao),
           ficouIncerta,
         },
         execucao,
       )
-      const [campo = ''] = Object.keys(finais)
-      const deVarias =
-        escopo && !escrita && uso.ok && saoDeVariasPessoas(uso.tabela.colunas, uso.tabela.linhas, campo)
-      return entregarConexao(deVarias ? emDoisCadastros(uso) : uso, `consulta "${consulta}"`, execucao)
+      return entregarConexao(uso, `consulta "${consulta}"`, execucao)
     })
   },
 })
 
+/** Cada forma do telefone ou do CPF pode ser um cadastro: vêm as linhas de todas, se forem da mesma pessoa. */
+export function lerConsulta(
+  consulta: string,
+  valores: Record<string, string>,
+  execucao: QuemConsulta,
+): Promise<UsoDeConexao> {
+  const escopo = escopoDa(execucao.fatos)
+  const conferir = escopo && conferirDeQuemSao(escopo.linhasDe)
+  const pedir = (valores: Record<string, string>) =>
+    bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores, conferir })
+  const seForemVarias = (usos: [UsoDeConexao, ...UsoDeConexao[]]): UsoDeConexao => {
+    const [um] = usos
+    if (!um.ok) return um
+    const linhas = usos.flatMap((uso) => (uso.ok ? uso.tabela.linhas : []))
+    const porqueNao = conferir?.({ ...um.tabela, linhas })
+    return porqueNao
+      ? usoRecusado(um.registro, porqueNao.motivo, porqueNao.detalhe, consulta)
+      : { ...um, tabela: { ...um.tabela, linhas }, registro: { ...um.registro, linhas: linhas.length } }
+  }
+  return lerEmTodasAsFormas({ valores, pedir, conteudoDe, seForemVarias, todas: true }, execucao)
+}
+
 const ficouIncerta = ({ registro: { motivo } }: UsoDeConexao): boolean =>
   motivo === 'prazo' || motivo === 'interrompida' || motivo === 'sem-volta'
 
-const conteudoDe = (uso: UsoDeConexao) => (uso.ok ? uso.tabela.linhas : undefined)
-
-const emDoisCadastros = ({ registro }: UsoDeConexao): UsoDeConexao =>
-  usoRecusado(registro, 'dois-cadastros', '', registro.consulta)
+function conteudoDe(uso: UsoDeConexao, forma: string): unknown {
+  if (uso.ok) return uso.tabela.linhas
+  // Os pontos de um CPF não cabem em uma coluna de números: ali nada está escrito assim.
+  const naoCoube = /\D/.test(forma) && ['banco', 'parametro'].includes(uso.registro.motivo ?? '')
+  return naoCoube ? null : undefined
+}
 
 function consultasDaExecucao({ fatos }: ExecucaoDasFerramentas) {
   return conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco')

@@ -15,6 +15,7 @@ import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
+import type { LinhasDe } from '#shared/atendimento'
 
 const CLIENTE = '5511987654321@c.us'
 const CLIENTES = 'Telefone;Nome;Dívida\n111;Ana | filha;900\n222;Bruno;50\n;Sem telefone;7\n'
@@ -382,7 +383,8 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
     const { usar, desfechos } = execucao({ servido: daOpcao(escopo, `${escreve}@c.us`) })
     const resposta = dados(await usar(ferramenta, alvo))
     expect(resposta.includes('150'), nome).toBe(ouve === '150')
-    expect(desfechos(), nome).toEqual([ouve === 'uma pessoa' ? 'dois-cadastros' : 'ok'])
+    const recusa = ferramenta === 'chamar_api' ? 'dois-cadastros' : 'falta-dizer-de-quem'
+    expect(desfechos(), nome).toEqual([ouve === 'uma pessoa' ? recusa : 'ok'])
     if (ouve === 'uma pessoa') expect(resposta).not.toMatch(/\b70\b/)
 
     const escrito = escreve.replace(/^55(\d\d)(\d+)(\d{4})$/, '($1) $2-$3')
@@ -393,7 +395,7 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
 
 test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () => {
   await postgres.rodar(`create table notas (cpf text, valor numeric);
-    insert into notas values ('52998224725', 150), ('529.982.247-52', 70)`)
+    insert into notas values ('52998224725', 150), ('529.982.247-52', 70), ('1256892769', 30)`)
   const parametros = [{ nome: 'cpf' }]
   internet.site('notas.loja.example', ({ url }, resposta) => {
     if (url?.endsWith('/52998224725')) resposta.end('{"valor": 150}')
@@ -428,30 +430,65 @@ test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () =
   expect(await usar('chamar_api', semNotas)).toContain('| []')
   expect(registros).toMatchObject([{ desfecho: 'ok', idas: 2 }])
   expect(await perguntar('52998224752')).toContain('| 70')
+  // Gravado como número, ele perdeu o zero do começo.
+  expect(await perguntar('012.568.927-69')).toContain('| 30')
   expect(await perguntar('52998224753')).not.toMatch(/\| (?:150|70)/)
 })
 
-test.for<[digita: string, ouve: string]>([
-  ['1234', '| 150'],
-  ['777', 'mais de um jeito'],
-  ['0777', '| 70'],
-  ['012.568.927-69', '| 30'],
-  ['9', 'vl_saldo'],
-])('com "%s", um código com zeros no banco é achado, e só o dele', async ([digita, ouve]) => {
-  await postgres.rodar(`drop table if exists codigos; create table codigos (codigo text, vl_saldo numeric);
-    insert into codigos values ('001234', 150), ('0777', 70), ('000777', 90), ('1256892769', 30)`)
-  const sql = 'select vl_saldo from codigos where codigo = :codigo'
-  const consultas = [{ nome: 'saldo', sql, parametros: [{ nome: 'codigo' }] }]
-  comConexoes({ conexoes: [linhaDeBanco({ ...postgres.cadastro, consultas })] })
-  const escopo = {
-    ferramenta: 'consultar_banco',
-    alvo: 'saldo',
-    valores: { codigo: digita },
-    livres: [],
-  } as const
-  const resposta = await doCliente({ ...escopo, livres: [] }).usar('consultar_banco', { consulta: 'saldo' })
-  expect(resposta).toContain(ouve)
-  expect(resposta.match(/\| \d+/g) ?? []).toEqual(ouve.startsWith('|') ? [ouve] : [])
+type Dono = [fone: string, paciente: string, exame: string]
+const ANA: Dono = [COM_NONO, 'Ana Reis', 'raio-x']
+const BIA: Dono = [COM_NONO, 'Bia Reis', 'sorologia']
+const PELO_PACIENTE = { de: 'pessoa', coluna: 'Paciente' } as const
+test.for<[caso: string, linhas: Dono[], linhasDe: LinhasDe, ouve: string | string[]]>([
+  ['de duas pessoas com o mesmo celular', [ANA, BIA], PELO_PACIENTE, 'varias-pessoas'],
+  [
+    'de uma só, em dois exames',
+    [ANA, [COM_NONO, ' ana  REIS', 'tomografia']],
+    PELO_PACIENTE,
+    ['raio-x', 'tomografia'],
+  ],
+  [
+    'de duas, com o celular escrito de dois jeitos',
+    [ANA, ['41988000002', 'Bia', 'sorologia']],
+    PELO_PACIENTE,
+    'varias-pessoas',
+  ],
+  [
+    'de uma só, com o celular escrito de dois jeitos',
+    [ANA, ['41988000002', 'Ana Reis', 'tomografia']],
+    PELO_PACIENTE,
+    ['raio-x', 'tomografia'],
+  ],
+  ['ainda sem a escolha do gestor', [ANA, BIA], { de: 'a-dizer' }, 'falta-dizer-de-quem'],
+  ['depois que a coluna mudou de nome', [ANA], { de: 'pessoa', coluna: 'Cliente' }, 'sem-a-coluna-da-pessoa'],
+  ['que qualquer um pode ler', [ANA, BIA], { de: 'todos' }, ['raio-x', 'sorologia']],
+])('em uma opção do menu, as linhas %s', async ([, linhas, linhasDe, ouve]) => {
+  const valores = linhas.map((linha) => `('${linha.join("', '")}')`).join()
+  await postgres.rodar(`drop table if exists exames; create table exames (fone text, paciente text, exame text);
+    insert into exames values ${valores}`)
+  writeFileSync(arquivo, ['Fone;Paciente;Exame', ...linhas.map((linha) => linha.join(';'))].join('\n'))
+  const sql = 'select paciente, exame from exames where fone = :fone order by paciente'
+  // O corte não pode esconder que há linhas de outra pessoa.
+  const consultas = [{ nome: 'exames', sql, parametros: FONE, tetoLinhas: linhasDe.de === 'pessoa' ? 2 : 40 }]
+  comConexoes({
+    conexoes: [
+      linhaDeBanco({ ...postgres.cadastro, consultas }),
+      linhaDePlanilha({ nome: 'exames', arquivo }),
+    ],
+  })
+  for (const [ferramenta, argumento] of [
+    ['consultar_banco', 'consulta'],
+    ['ler_planilha', 'planilha'],
+  ] as const) {
+    const escopo = { ferramenta, alvo: 'exames', valores: { fone: SEM_NONO }, livres: [], linhasDe }
+    const { usar, desfechos } = execucao({ servido: daOpcao(escopo, `${SEM_NONO}@c.us`) })
+    const resposta = await usar(ferramenta, { [argumento]: 'exames' })
+    const lidos = resposta.match(/raio-x|tomografia|sorologia/g) ?? []
+    expect([lidos.sort(), desfechos()], ferramenta).toEqual(
+      typeof ouve === 'string' ? [[], [ouve]] : [ouve, ['ok']],
+    )
+  }
+  writeFileSync(arquivo, CLIENTES)
 })
 
 test('o que muda dados leva o número como ele veio, e uma vez só', async () => {
@@ -484,7 +521,7 @@ test('em uma planilha, o número de quem escreve é achado como estiver escrito,
   const celulas = ['(11) 98765-4321 (WhatsApp)', '(11) 98765-4322']
   expect(await ler(celulas, dela)).toEqual(['bolo 0', 'ok'])
   expect(await ler(celulas, {}, ['telefone'])).toEqual(['bolo 0', 'ok'])
-  expect(await ler(['11 8765-4321', '(11) 98765-4321'], dela)).toEqual(['dois-cadastros'])
+  expect(await ler(['11 8765-4321', '(11) 98765-4321'], dela)).toEqual(['falta-dizer-de-quem'])
   writeFileSync(arquivo, CLIENTES)
 })
 

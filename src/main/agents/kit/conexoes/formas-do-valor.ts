@@ -1,5 +1,3 @@
-import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { contatoServido } from '#main/agents/origens/servido'
 import {
   digitosDoNumero,
   formasDoMesmoNumero,
@@ -7,8 +5,8 @@ import {
   numeroDoPiloto,
   pareceConsulta,
 } from '#main/base/chats'
-import { DE_TELEFONE } from '#main/conexoes/planilhas/telefones'
 import type { Medido } from '#main/conexoes/usos'
+import type { QuemConsulta } from './uso-de-conexao'
 import { numeroDoContatoEm } from './valores-do-contato'
 
 type Valores = Record<string, string>
@@ -18,20 +16,22 @@ type Leitura<Resposta> = {
   /** Feito várias vezes: nunca uma escrita. */
   pedir: (valores: Valores) => Promise<Resposta>
   /** O que o sistema disse; `undefined`, quando a ida falhou. */
-  conteudoDe: (resposta: Resposta) => unknown
-  recusar: (resposta: Resposta) => Resposta
-  /** Um banco guarda "000123" como texto, e quem digita "123" não acharia nada; em uma API seriam idas demais. */
-  comZeros?: boolean
+  conteudoDe: (resposta: Resposta, forma: string) => unknown
+  /** Mais de uma forma trouxe dados, e não os mesmos: cada uma é um cadastro. */
+  seForemVarias: (respostas: [Resposta, ...Resposta[]]) => Resposta
+  /** Mesmo depois de achar algo, pergunta pelas outras; em uma API seriam idas demais. */
+  todas?: boolean
 }
 /** `deNinguem`: mostra o que o sistema diz quando não acha nada. */
 type Grupo = { formas: string[]; deNinguem?: string }
 type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; texto: string }
 
+/** O nome de um campo em que vai um telefone: em outro, os mesmos dígitos podem ser um CPF. */
+const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const COM_PAIS = /^55(?=\d{10,11}$)/
+const TELEFONE = /^55(\d\d)(\d{4,5})(\d{4})$/
 const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
 const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/
-const MAIOR_CODIGO = 10
-const CODIGO = /^0*[1-9]\d{0,9}$/
 const ZERADO = /^(?:(?:r\$)?[\s+-]*0*(?:[.,]0*)*|null)$/i
 const DATA_E_HORA = /\d{4}-\d\d-\d\dT\d\d:\d\d[\d:.]*(?:Z|[+-]\d\d:?\d\d)?/g
 const HA_POUCO_MS = 5 * 60_000
@@ -42,7 +42,7 @@ const HA_POUCO_MS = 5 * 60_000
  */
 export async function lerEmTodasAsFormas<Resposta extends Medida>(
   leitura: Leitura<Resposta>,
-  execucao: ExecucaoDasFerramentas,
+  execucao: QuemConsulta,
 ): Promise<Resposta> {
   const idas: Resposta[] = []
   const pedir = async (valores: Valores) => {
@@ -57,23 +57,24 @@ export async function lerEmTodasAsFormas<Resposta extends Medida>(
 }
 
 async function escolherForma<Resposta>(
-  { valores, pedir, conteudoDe, recusar, comZeros = false }: Leitura<Resposta>,
-  execucao: ExecucaoDasFerramentas,
+  { valores, pedir, conteudoDe, seForemVarias, todas = false }: Leitura<Resposta>,
+  execucao: QuemConsulta,
 ): Promise<Resposta> {
-  const [escrito = '', grupos = []] = acharFormas(valores, comZeros, execucao) ?? []
+  const [escrito = '', grupos = []] = acharFormas(valores, execucao) ?? []
+  const rodadas = todas && grupos.length > 0 ? [emUmSo(grupos, escrito)] : grupos
   const perguntar = async (forma: string): Promise<Ida<Resposta>> => {
     const trocados = Object.entries(valores).map(([campo, valor]) => [
       campo,
       valor === escrito ? forma : valor,
     ])
     const resposta = await pedir(Object.fromEntries(trocados))
-    const conteudo = conteudoDe(resposta)
+    const conteudo = conteudoDe(resposta, forma)
     const texto = semOQueMuda(conteudo, forma)
     return { resposta, falhou: conteudo === undefined, cheia: dizAlgo(conteudo), texto }
   }
 
   const vazias: Ida<Resposta>[] = []
-  for (const { formas, deNinguem } of grupos) {
+  for (const { formas, deNinguem } of rodadas) {
     const idas: Ida<Resposta>[] = []
     for (const forma of formas) {
       const ida = await perguntar(forma)
@@ -81,16 +82,13 @@ async function escolherForma<Resposta>(
       idas.push(ida)
     }
     let cheias = idas.filter(({ cheia }) => cheia)
-    // "Cliente não encontrado" também é um texto. Com uma resposta vazia ao lado, já se sabe que não é isso.
-    if (deNinguem && cheias.length === idas.length) {
+    // "Cliente não encontrado" também é um texto. Com só uma cheia, ao lado de vazias, já se sabe que não é isso.
+    if (deNinguem && cheias.length >= Math.min(idas.length, 2)) {
       const nada = await perguntar(deNinguem)
       cheias = cheias.filter(({ texto }) => texto !== nada.texto)
     }
-    const [achada] = cheias
-    const saoVarias = cheias.some(({ texto }) => texto !== achada?.texto)
-    // Só a empresa sabe qual dos dois cadastros é o dele; o gestor pediu por um deles.
-    if (achada && saoVarias && contatoServido(execucao.fatos) !== undefined) return recusar(achada.resposta)
-    if (achada) return achada.resposta
+    const [achada, ...outras] = new Map(cheias.map(({ texto, resposta }) => [texto, resposta])).values()
+    if (achada) return outras.length > 0 ? seForemVarias([achada, ...outras]) : achada
     vazias.push(...idas)
   }
   // Uma linha com um zero diz mais do que nenhuma.
@@ -101,11 +99,9 @@ async function escolherForma<Resposta>(
 /** Do primeiro valor que se escreve de vários jeitos; um grupo só é tentado se o anterior não trouxe nada. */
 function acharFormas(
   valores: Valores,
-  comZeros: boolean,
-  execucao: ExecucaoDasFerramentas,
+  execucao: QuemConsulta,
 ): [escrito: string, grupos: Grupo[]] | undefined {
   for (const [campo, valor] of Object.entries(valores)) {
-    // Fora de um campo de telefone, os mesmos dígitos podem ser um CPF.
     const digitado = DE_TELEFONE.test(campo) && !pareceConsulta(valor) && numeroDoPiloto(valor)
     const numero = numeroDoContatoEm(valor, execucao) || digitado
     if (numero) return [valor, formasDoTelefone(valor, numero)]
@@ -117,23 +113,22 @@ function acharFormas(
         [{ formas: [digitosDoNumero(documento)] }, { formas: [mascarado] }, ...semOZero(documento)],
       ]
   }
-  // Ao lado de outro campo, não se sabe qual é o código: com outros zeros, "01" seria outra filial.
-  const [valor = '', ...outros] = Object.values(valores)
-  if (!comZeros || outros.length > 0 || !CODIGO.test(valor.trim())) return undefined
-  return [valor, [{ formas: [valor] }, { formas: comOutrosZeros(valor.trim()) }]]
+  return undefined
+}
+
+/** Muito sistema grava o telefone como o mostra, e um banco não vê que é o mesmo. */
+function emUmSo(grupos: Grupo[], escrito: string): Grupo {
+  const formas = grupos.flatMap((grupo) => grupo.formas)
+  const comParenteses = formas.flatMap((forma) =>
+    TELEFONE.test(forma) ? forma.replace(TELEFONE, '($1) $2-$3') : [],
+  )
+  return { formas: [...new Set([...formas, ...comParenteses, escrito])], deNinguem: NUMERO_DE_NINGUEM }
 }
 
 /** Gravado como número, um documento perde os zeros do começo. */
 function semOZero(documento: string): Grupo[] {
   const digitos = digitosDoNumero(documento)
   return digitos.startsWith('0') ? [{ formas: [digitos.replace(/^0+/, '')] }] : []
-}
-
-/** "123", "0123", "00123"…: se mais de um existe, nenhum é dito. */
-function comOutrosZeros(codigo: string): string[] {
-  const semZeros = codigo.replace(/^0+/, '')
-  const tamanhos = Array.from({ length: MAIOR_CODIGO - semZeros.length + 1 }, (_, i) => semZeros.length + i)
-  return tamanhos.map((tamanho) => semZeros.padStart(tamanho, '0')).filter((forma) => forma !== codigo)
 }
 
 function formasDoTelefone(escrito: string, numero: string): Grupo[] {

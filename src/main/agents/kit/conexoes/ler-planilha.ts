@@ -11,9 +11,11 @@ import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/
 import { atendeOGestor, contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
+import { conferirDeQuemSao } from '#main/conexoes/pessoas'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
 import * as planilhas from '#main/conexoes/planilhas/planilhas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
+import type { UsoDeConexao } from '#main/conexoes/recusas'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { mapaDeValores, textoOpcional, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
@@ -140,11 +142,7 @@ const naOpcaoDoMenu = ferramenta({
     if (recusado) return recusar(recusado)
     const [coluna = ''] = campos
     const igualA = apara(valoresFinais(escopo, valores)[coluna])
-    return lerPlanilhaCadastrada(
-      planilha,
-      { procurar: '', coluna, igualA, linhas, deUmaPessoa: true },
-      execucao,
-    )
+    return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, linhas }, execucao)
   },
 })
 
@@ -159,33 +157,45 @@ function variante({ fatos }: ExecucaoDasFerramentas): Ferramenta<'ler_planilha'>
 }
 
 function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoDasFerramentas) {
-  const { obterAcesso, fatos, cwd, bases } = execucao
-  const { planilhas: liberadas, pastasLeitura } = obterAcesso()
+  const { obterAcesso, fatos } = execucao
+  const { planilhas: liberadas } = obterAcesso()
   const planilha = liberadas.find((uma) => uma.nome === nome)
   if (!planilha) return recusarConsulta(leituraPedida(nome, execucao), 'desconhecida', nome)
   const pedida = leituraPedida(nome, execucao, liberadas)
   if (planilha.somenteGestor && !poderesDa(fatos).comoGestor)
     return recusarConsulta(pedida, 'so-gestor', nome)
+  return dentroDoTeto(pedida, async () =>
+    entregarConexao(await buscar(planilha, filtro, execucao), `planilha "${nome}"`, execucao),
+  )
+}
 
-  return dentroDoTeto(pedida, async () => {
-    const molde = moldeDePlanilha(nome, pastasLeitura)
-    const lugar = await conferirCaminho(planilha.arquivo, pastasLeitura, cwd, bases, molde)
-    if (!lugar.ok) {
-      registrarRecusa(pedida, 'arquivo')
-      return lugar.recusa
-    }
-    const doContato = numeroDoContatoEm(filtro.igualA, execucao)
-    const uso = await planilhas.lerPlanilha({
-      ...quemUsa(execucao),
-      planilha: nome,
-      caminhoAutorizado: lugar.abs,
-      filtro: {
-        ...filtro,
-        ...(doContato && { igualA: doContato, comoTelefone: true }),
-        doGestor: contatoServido(fatos) === undefined,
-      },
-    })
-    return entregarConexao(uso, `planilha "${nome}"`, execucao)
+/** O que uma busca responde a quem esta execução serve, antes de virar texto. */
+export async function buscar(
+  planilha: PlanilhaPublica,
+  filtro: Filtro,
+  execucao: Pick<ExecucaoDasFerramentas, 'fatos' | 'obterAnt' | 'obterAcesso' | 'cwd' | 'bases'>,
+): Promise<UsoDeConexao> {
+  const { obterAcesso, fatos, cwd, bases } = execucao
+  const { nome, arquivo } = planilha
+  const { pastasLeitura } = obterAcesso()
+  const molde = moldeDePlanilha(nome, pastasLeitura)
+  const lugar = await conferirCaminho(arquivo, pastasLeitura, cwd, bases, molde)
+  if (!lugar.ok) {
+    const registro = { ...registroDePlanilha(nome, planilha), motivo: 'arquivo' }
+    return { ok: false, registro, recusa: lugar.recusa }
+  }
+  const escopo = escopoDa(fatos)
+  const doContato = numeroDoContatoEm(filtro.igualA, execucao)
+  return planilhas.lerPlanilha({
+    ...quemUsa(execucao),
+    planilha: nome,
+    caminhoAutorizado: lugar.abs,
+    filtro: {
+      ...filtro,
+      ...(doContato && { igualA: doContato, comoTelefone: true }),
+      doGestor: contatoServido(fatos) === undefined,
+    },
+    conferir: escopo && conferirDeQuemSao(escopo.linhasDe),
   })
 }
 

@@ -10,7 +10,10 @@ import {
   type RegistroDeConexao,
 } from '#main/conexoes/usos'
 
-export const quemUsa = ({ obterAnt, fatos }: ExecucaoDasFerramentas): QuemUsa => ({
+/** O que uma leitura precisa saber da execução. */
+export type QuemConsulta = Pick<ExecucaoDasFerramentas, 'fatos' | 'obterAnt'>
+
+export const quemUsa = ({ obterAnt, fatos }: QuemConsulta): QuemUsa => ({
   obrelaId: obterAnt().id,
   comoGestor: poderesDa(fatos).comoGestor,
 })

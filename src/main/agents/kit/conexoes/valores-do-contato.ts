@@ -43,7 +43,7 @@ export function valorDoContatoRecusado(
 }
 
 /** O número verificado do contato, quando o valor é ele, escrito como for; vazio, quando não é. */
-export function numeroDoContatoEm(valor: string, { fatos }: ExecucaoDasFerramentas): string {
+export function numeroDoContatoEm(valor: string, { fatos }: Pick<ExecucaoDasFerramentas, 'fatos'>): string {
   const chat = contatoServido(fatos) ?? ''
   const numero = numeroDoChatDireto(chat)
   return valor === numero || destinoConfirmado(chat, valor) ? numero : ''

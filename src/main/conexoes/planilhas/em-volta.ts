@@ -1,0 +1,51 @@
+import { comFolego } from '#main/base/aos-poucos'
+import type { Visao } from './colunas'
+import { colunasCheias, type Linha } from './grade'
+import { ehPeDaTabela, pareceTotal } from './totais'
+
+export type EmVolta = {
+  /** Das escolhidas, as que parecem de total. */
+  totais: Set<Linha>
+  /** Das escolhidas, quantas só têm uma célula: o nome de uma seção, uma observação, ou um cadastro incompleto. */
+  soltas: number
+  /** As que vêm logo depois de uma delas sem dizer de quem são, e a posição da primeira. */
+  abaixo: Linha[]
+  primeiraAbaixo: number
+}
+
+/** Em uma tabela estreita, uma linha com uma célula só é comum. */
+const COLUNAS_DE_UMA_TABELA_LARGA = 3
+const LINHAS_DE_UM_GRUPO = 200
+
+/**
+ * Muito relatório só escreve o nome na primeira linha de cada um, ou em uma linha acima das dele. `ondeCasa`: a coluna do
+ * nome em cada uma das `escolhidas`; -1, quando não se procurou ninguém.
+ */
+export async function olharEmVolta(
+  { colunas, linhas }: Visao,
+  escolhidas: Linha[],
+  ondeCasa: (linha: Linha) => number,
+): Promise<EmVolta> {
+  const procuradas = new Set(escolhidas)
+  const larga = colunas.length >= COLUNAS_DE_UMA_TABELA_LARGA
+  const emVolta: EmVolta = { totais: new Set(), soltas: 0, abaixo: [], primeiraAbaixo: 0 }
+  let nome = { coluna: -1, sozinho: false }
+  for await (const [posicao, linha] of comFolego(linhas.entries())) {
+    const escolhida = procuradas.has(linha)
+    if (escolhida || nome.coluna >= 0) {
+      const cheias = colunasCheias(linha)
+      const sozinha = larga && cheias.length === 1
+      const total =
+        pareceTotal(linha, linhas.slice(Math.max(0, posicao - LINHAS_DE_UM_GRUPO), posicao)) ||
+        (posicao === linhas.length - 1 && ehPeDaTabela(linha, linhas.slice(0, posicao)))
+      if (escolhida && total) emVolta.totais.add(linha)
+      else if (escolhida && sozinha) emVolta.soltas++
+      const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna
+      if (nome.coluna >= 0 && semNome && !total) {
+        emVolta.abaixo.push(linha)
+        emVolta.primeiraAbaixo ||= posicao + 1
+      } else nome = { coluna: escolhida ? ondeCasa(linha) : -1, sozinho: sozinha }
+    }
+  }
+  return emVolta
+}

@@ -85,7 +85,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
     '3. Digitar "rosa" em "Usuário"',
     '4. Digitar a senha guardada em "chave"',
     '5. Clicar em "Entrar"',
-    '6. Ler preco — de "R$ 18,90", na linha "Açaí"',
+    '6. Ler preco — de "R$ 18,90"',
   ])
 
   await botao('Executar agora (teste)').click()
@@ -97,6 +97,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await botao('🔒 Guardar senha').click()
   await botao('Executar agora (teste)').click()
   await ver('preco = R$ 18,90')
+  await ver('Preços de hoje › Açaí:')
   await botao('Salvar automação').click()
   await ver('6 passos · fornecedor.com.br · nunca rodou')
   expect(fornecedor.entradas).toBe(2)
@@ -110,7 +111,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   fornecedor.reformado = true
   await executar('última: falhou no passo 6')
-  await ver(/"Açaí".* — nada foi inventado/)
+  await ver(/"Açaí:".* — nada foi inventado/)
   expect(await pagina.getByText('R$ 21,40').count()).toBe(0)
 
   await botao('Corrigir').click()
@@ -119,7 +120,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await botao('corrigir este').last().click()
   await botao('marque o elemento na página…').waitFor()
   await sairDaTelaEVoltar()
-  await ver('última: falhou no passo 6: não achei esse dado na linha "Açaí"')
+  await ver('última: falhou no passo 6: não achei esse elemento na página: "Açaí:"')
   await botao('marque o elemento na página…').waitFor()
   await janela.getByText(fornecedor.preco).click()
   await ver('6. Ler preco — de "R$ 21,40"')

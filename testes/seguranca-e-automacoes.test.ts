@@ -135,7 +135,7 @@ test('o passo que espera o novo alvo só deixa de esperar quando um aviso diz is
   const { pagina, avisar, tela, botao } = await abrir('Automações', {}, { nome: 'Outra', corrigindo: 2 })
   const esperando = botao('marque o elemento na página…')
   await esperando.waitFor()
-  const aviso = { passos: PASSOS, legiveis: passosLegiveis(PASSOS), leitura: { amostra: 'R$ 7' } }
+  const aviso = { passos: PASSOS, legiveis: passosLegiveis(PASSOS), leitura: { amostra: 'R$ 7', alvo: {} } }
   await avisar('talvim:gravacao', aviso)
   await tela().toContain('Você marcou: "R$ 7"')
   expect(await esperando.count()).toBe(1)

@@ -199,6 +199,7 @@ export type Canais = {
   /** O nome só fica guardado para a tela que reabrir no meio da gravação. */
   'receitas:gravar': (endereco: string, nome?: string) => ComecoDaGravacao
   'receitas:modo': (modo: ModoDaGravacao) => true
+  'receitas:escolherQual': (passo: number | null, opcao: number) => boolean
   'receitas:nomearLeitura': (nome: string) => boolean
   'receitas:encerrar': () => GravacaoEncerrada
   'receitas:corrigir': (id: string) => RespostaDeReceita

@@ -32,10 +32,10 @@ export type OrdemAoTocador = {
   alvo: AlvoDoPasso
   valor: string
   segredo: boolean
-  /** Este passo, ou um dos seguintes, é o que digita a senha: a página de entrada é a esperada. */
-  entrando: boolean
   /** O site que o processo principal conferiu: em qualquer outro, nada é feito. */
   host: string
+  /** Como "2026-12-28". */
+  hoje: string
 }
 
 /** Nenhuma vem depois do gesto: por isso o passo é tentado de novo. */
@@ -44,21 +44,15 @@ export type FalhaDoTocador =
   | 'nao-achei'
   | 'repetido'
   | 'sem-linha'
-  | 'linhas-iguais'
-  | 'sem-nome'
-  | 'sem-valor'
-  | 'outro-titulo'
-  | 'outra-identidade'
-  | 'gravado-antes'
-  | 'fora-do-ar'
+  | 'sem-coluna'
+  | 'sem-dia'
+  | 'desligado'
   | 'pede-login'
-  | 'pede-prova'
-  | 'pede-codigo'
   | 'vazio'
   | 'acao-desconhecida'
 
 export type RespostaDoTocador =
-  | { ok: true; valor?: string }
-  /** `qual` é o rótulo do que mudou na página. */
-  | { ok: false; falha: FalhaDoTocador; qual?: string }
+  | { ok: true; valor?: string; lugar?: string }
+  /** `pagina` é o título do que estava aberto. */
+  | { ok: false; falha: FalhaDoTocador; pagina: string }
   | { ok: false; falha: 'excecao'; erro: string }

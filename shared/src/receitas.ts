@@ -10,7 +10,10 @@ type AcaoDoPasso =
   /** O teclado que um banco desenha para a senha. Só marca o lugar: o que se digitou nele não é guardado. */
   | 'teclado'
 
-/** As formas de achar um elemento, na ordem em que são tentadas. */
+/**
+ * Onde está o que um passo lê ou clica. Em uma tabela, lista ou calendário vale o que o gestor escolheu (`qual`); fora
+ * deles, o texto, o rótulo, o id ou o lugar.
+ */
 export type AlvoDoPasso = {
   texto?: string
   rotulo?: string
@@ -18,40 +21,34 @@ export type AlvoDoPasso = {
   css?: string
   /** Contadas a partir de 1; `dentroDe` é a legenda da tabela. */
   tabela?: { linha: number; coluna: number; dentroDe?: string }
-  /** O que se lê é achado só por ele. As gravações antigas têm `null` no que não estava em linha nenhuma. */
-  dado?: DadoDaLinha | null
-  /** Os nomes da linha de um botão que a página repete. */
-  linha?: string[]
-  /** O título sob o qual o botão está, ou o texto que abre a caixa dele; vazio, se não há. Antes não se gravava. */
+  qual?: Qual
+  /** O que ele podia escolher no lugar. */
+  opcoes?: Qual[]
+  /** Quantos elementos há dele até a linha. */
+  altura?: number
+  /** O título da coluna; de uma tabela inteira, os de todas. */
+  colunas?: string[]
+  /** O título sob o qual ele está. */
   secao?: string
-  /** Havia outros com as mesmas palavras. */
-  entreIguais?: boolean
+  /** O que o distinguia, sozinho, na página gravada. Antes não se gravava, e vale qualquer um. */
+  unico?: JeitoDeAchar[]
   /** As palavras da opção escolhida em uma lista. */
   opcao?: string
-  /** O que reconhece um botão ou um campo sem palavra nenhuma. */
+  /** O que reconhece um botão sem palavra nenhuma; em um campo, o nome dele no formulário. */
   desenho?: string
 }
 
-/** O que está em uma linha de tabela, de lista ou de cartões, achado pelo nome dela e não pelo lugar. */
-export type DadoDaLinha = {
-  /** Os nomes da linha e, depois, os das seções em volta dela. */
-  linhas: string[][]
-  /** Outro texto da linha, quando há mais de uma com o mesmo nome. */
-  tambem?: string
-  /** O título da coluna dele, com o que há escrito junto do preço, e os das colunas dos nomes da linha; vazios, se não há. */
-  coluna: string
-  colunasDosNomes: string[]
-  forma: string
-  /** Qual dos que têm essa forma na linha, contados a partir de 1, e quantos eram. */
-  vez: number
-  de: number
-  /** O que há escrito mais perto dele, quando a linha não tem colunas com título. */
-  vizinho?: string
-  /** O título sob o qual ele está. */
-  secao?: string
-  /** O que a página dizia de si, como "empresa" e "embalagem": com outra, o mesmo rótulo é de outra coisa. */
-  identidades?: Record<string, string>
-}
+/** De várias coisas iguais, a que o gestor quer. */
+export type Qual =
+  /** A linha, ou o cartão, que tem estes textos. */
+  | { linha: string[] }
+  | { ponta: 'primeira' | 'ultima' }
+  /** O dia de um calendário: "hoje", ou uma data como "2026-12-28". */
+  | { dia: string }
+
+/** Na ordem em que são tentados. */
+export const JEITOS_DE_ACHAR = ['texto', 'rotulo', 'css'] as const
+export type JeitoDeAchar = (typeof JEITOS_DE_ACHAR)[number]
 
 export type PassoDaReceita = {
   /** O arquivo pode trazer uma que esta versão não conhece: ela é mostrada, e falha ao rodar. */
@@ -70,7 +67,12 @@ export type PassoDaReceita = {
 
 export type ParametroDaReceita = { nome: string; padrao?: string }
 
-export type DadoLido = { nome: string; valor: string }
+export type DadoLido = {
+  nome: string
+  valor: string
+  /** O título e a linha, ou o cartão, em que o valor estava. Os resultados de antes não o têm. */
+  lugar?: string
+}
 
 export type ResultadoDaReceita = {
   ok: boolean
@@ -109,7 +111,7 @@ export type ComecoDaGravacao = { ok: true } | { ok: false; motivo: string }
 export type GravacaoEncerrada = Pick<Receita, 'passos' | 'dominios'>
 
 /** O elemento marcado para leitura, à espera de um nome. */
-type LeituraSemNome = { amostra: string }
+type LeituraSemNome = { amostra: string; alvo: AlvoDoPasso }
 
 /** O que uma tela reaberta precisa para continuar de onde a gravação está. */
 export type GravacaoNaTela = {
@@ -138,6 +140,22 @@ export type AvisoDeGravacao = {
   nome?: string
   erro?: string
 }
+
+/** O que a tela mostra em cada opção, e o passo, depois do que ele faz. */
+export function nomeDaEscolha(qual: Qual): string {
+  if ('linha' in qual) return `a linha de «${qual.linha.join(' · ')}»`
+  if ('ponta' in qual) return qual.ponta === 'primeira' ? 'a primeira linha' : 'a última linha'
+  return qual.dia === 'hoje' ? 'o dia de hoje' : `o dia ${comBarras(qual.dia)}`
+}
+
+/** Um dia é sempre o mesmo ou, se era o da gravação, o de hoje. */
+export const escolhasDoDia = (dia: string, hoje: string): { qual: Qual; opcoes: Qual[] } => ({
+  qual: { dia: dia === hoje ? 'hoje' : dia },
+  opcoes: [{ dia: 'hoje' }, { dia }],
+})
+
+/** "2026-12-28" vira "28/12/2026". */
+export const comBarras = (dia: string): string => dia.split('-').toReversed().join('/')
 
 /** "7", "1 ou 7", "tecla 7" e "0 5" são teclas; "12" é uma página ou um dia. */
 export const ehTeclaDeSenha = (escrito: string): boolean =>

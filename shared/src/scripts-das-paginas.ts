@@ -43,7 +43,7 @@ type NosSites = {
 type NoPapel = {
   vestir(margem: string, emBranco: boolean): Promise<void>
   encaixar(alturaDoPapel: number): number
-  textoPerdido(noPapel: boolean): string
+  textoPerdido(noPapel: boolean, foto: string): Promise<string | null>
   reduzirFotos(densidade: number): Promise<void>
 }
 

@@ -167,6 +167,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       gravando: sem('receitas:gravando'),
       gravar: com('receitas:gravar'),
       modo: com('receitas:modo'),
+      escolherQual: com('receitas:escolherQual'),
       nomearLeitura: com('receitas:nomearLeitura'),
       encerrar: sem('receitas:encerrar'),
       corrigir: com('receitas:corrigir'),

@@ -72,16 +72,11 @@ const VITRINES = {
     `<ul>${produtos.map(({ nome, preco }) => `<li>${nome}: R$ ${preco}</li>`).join('')}</ul>`,
   definicoes: ({ produtos }: Vitrine) =>
     `<dl>${produtos.map(({ nome, preco }) => `<dt>${nome}</dt><dd>R$ ${preco}/kg</dd>`).join('')}</dl>`,
-  grade: ({ produtos }: Vitrine) => {
-    const linhas = produtos.map(({ nome, preco }) => `<div>${nome}</div><div>${preco}</div><div>99,90</div>`)
-    return `<div class="grade"><div>Produto</div><div>Atacado</div><div>Varejo</div>${linhas.join('')}</div>`
-  },
   reformado: ({ produtos }: Vitrine) =>
     produtos.map(({ nome, preco }) => `<section>${nome} por apenas <em>${preco}</em></section>`).join(''),
 }
 
-const ESTILO = `.vitrine { display: grid; grid-template-columns: repeat(3, 1fr) }
-  .grade { display: grid; grid-template-columns: 2fr 1fr 1fr } .selo { display: inline-block }`
+const ESTILO = `.vitrine { display: grid; grid-template-columns: repeat(3, 1fr) } .selo { display: inline-block }`
 
 /** A página chega com os preços zerados, e um script busca os de verdade. */
 const pagina = (cookies: string, zerada: string) => `<title>Atacado</title><style>${ESTILO}</style>

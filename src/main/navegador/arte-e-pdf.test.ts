@@ -70,29 +70,66 @@ test('a arte não carrega arquivo algum, e a grande demais é recusada', async (
 })
 
 const PRECO = '<p style="margin:0">R$ <b>49,90</b></p>'
-const artesComPreco: [caso: string, html: string, cabe: boolean][] = [
+const MOLDURA = `<svg style="position:absolute;inset:0" width="300" height="300">
+  <rect width="300" height="300" fill="none" stroke="red" stroke-width="20"/></svg>`
+const DEGRADE = 'background:linear-gradient(red,blue);background-clip:text;color:transparent'
+const artes: [caso: string, html: string, perdido: string | null][] = [
   [
-    'abaixo da arte',
+    'o preço abaixo dela',
     `<body style="height:300px;overflow:hidden"><h1 style="height:280px">Bolo</h1>${PRECO}`,
-    false,
+    'R$ 49,90',
   ],
-  ['ao lado dela', `<div style="display:flex"><h1 style="flex:0 0 280px">Bolo</h1>${PRECO}</div>`, false],
-  ['em uma caixa baixa', `<div style="height:50px;overflow:hidden"><h1>Bolo</h1>${PRECO}</div>`, false],
-  ['embaixo de uma faixa', `${PRECO}<div style="position:absolute;inset:0;background:#fc0"></div>`, false],
-  ['embaixo de outro texto', `${PRECO}<div style="position:absolute;top:8px">Bolo de cenoura</div>`, false],
   [
-    'riscado, sobre uma foto escurecida e uma marca-d’água',
-    `<style>p { position: relative } p::after { content: ''; position: absolute; inset: 50% 0 auto; height: 2px; background: red }</style>
+    'o preço em uma caixa baixa',
+    `<div style="height:50px;overflow:hidden"><h1>Bolo</h1>${PRECO}</div>`,
+    'R$ 49,90',
+  ],
+  [
+    'o preço embaixo de uma faixa',
+    `${PRECO}<div style="position:absolute;inset:0;background:#fc0"></div>`,
+    'R$ 49,90',
+  ],
+  [
+    'o preço embaixo de outro texto',
+    `${PRECO}<div style="position:absolute;top:8px">Bolo de cenoura</div>`,
+    'R$ 49,90',
+  ],
+  ['o último dígito fora dela', `<div style="position:absolute;right:-7px">${PRECO}</div>`, '49,90'],
+  [
+    'as pontas do título fora dela',
+    '<h1 style="margin:0 -99px;text-align:center;font-size:48px">INAUGURAÇÃO',
+    'INAUGURAÇÃO',
+  ],
+  ['o til cortado pela linha baixa', '<h1 style="overflow:hidden;line-height:.8">AÇÃO', 'AÇÃO'],
+  ['o til fora do degradê', `<h1 style="line-height:.8;${DEGRADE}">AÇÃO`, 'AÇÃO'],
+  [
+    'o preço riscado, sobre uma foto escurecida e uma marca-d’água',
+    `<style>p { position: relative } p::after { content: ''; position: absolute; inset: 50% 0 auto; height: 1px; background: red }</style>
     <div style="position:absolute;inset:0;background:#0008"></div>
     <div style="position:absolute;top:0;color:#0001;font-size:90px">LIQUIDA</div>${PRECO}`,
-    true,
+    null,
   ],
-  ['girado em um selo', `<div style="rotate:-20deg;margin:60px;background:#fc0">${PRECO}</div>`, true],
+  [
+    'o preço girado em um selo',
+    `<div style="rotate:-20deg;margin:60px;background:#fc0">${PRECO}</div>`,
+    null,
+  ],
+  [
+    'o preço dentro de uma moldura vazada',
+    `<div style="padding:60px;letter-spacing:9px">${PRECO}</div>${MOLDURA}`,
+    null,
+  ],
+  [
+    'um título inclinado, com degradê',
+    `<h1 style="margin:60px;transform:skew(-15deg);${DEGRADE}">Ação já`,
+    null,
+  ],
 ]
-test.each(artesComPreco)('a arte com o preço %s só sai se ele se lê', async (_caso, html, cabe) => {
+test.each(artes)('a arte com %s só sai se tudo se lê', async (_caso, html, perdido) => {
   const feita = await htmlParaPng(html, 300, 300)
-  expect(feita.ok).toBe(cabe)
-  if (!feita.ok) expect(feita.motivo).toContain('o texto "R$ 49,90" não coube')
+  expect(feita.ok ? null : feita.motivo).toEqual(
+    perdido && expect.stringContaining(`o texto "${perdido}" não coube`),
+  )
 })
 
 test('o PDF sai em A4, com os fundos, os acentos e o que a página trouxe da pasta de entrega', async () => {
@@ -170,12 +207,14 @@ test.each(contadas)('as folhas do PDF: %s', async (_caso, html, folhas) => {
   expect((await pdf(arquivo('entrega/folhas.html', html))).folhas).toHaveLength(folhas)
 })
 
-test('o PDF com um texto coberto não sai, e diz qual', async () => {
-  const html = `${'<p>Cláusula</p>'.repeat(40)}<p>Multa de <b>2%</b></p><div style="position:absolute;inset:auto 0 0;height:100%;background:#fff">.</div>`
-  const coberto = arquivo('entrega/coberto.html', `<body style="position:relative">${html}`)
-  expect(await htmlParaPdf(coberto, [entrega])).toMatchObject({
+test('o PDF com uma fita sobre o fim do preço não sai, e diz qual', async () => {
+  const cartao = (fita: string) => `<div style="position:relative;width:200px;text-align:right">Bolo R$ 49,90
+    <i style="position:absolute;right:${fita};background:#fc0;width:12px">.</i></div>`
+  const lista = (fita: string) => `${'<p>Torta</p>'.repeat(40)}${cartao(fita)}`
+  expect((await pdf(arquivo('entrega/fita-ao-lado.html', lista('-20px')))).folhas).toHaveLength(2)
+  expect(await htmlParaPdf(arquivo('entrega/fita.html', lista('0')), [entrega])).toMatchObject({
     ok: false,
-    motivo: expect.stringContaining('o texto "Cláusula" não coube'),
+    motivo: expect.stringContaining('o texto "49,90'),
   })
 })
 

@@ -1,16 +1,18 @@
 import { z } from 'zod'
 import { type FormasDe, listaDeValidos, talvez, texto, textoOuNada } from '#main/base/formas'
-import type {
-  AlvoDoPasso,
-  DadoDaLinha,
-  DadoLido,
-  EntradaDeReceita,
-  ParametroDaReceita,
-  PassoDaReceita,
-  RascunhoDeReceita,
-  Receita,
-  ResultadoDaReceita,
+import {
+  type AlvoDoPasso,
+  type DadoLido,
+  type EntradaDeReceita,
+  JEITOS_DE_ACHAR,
+  type ParametroDaReceita,
+  type PassoDaReceita,
+  type Qual,
+  type RascunhoDeReceita,
+  type Receita,
+  type ResultadoDaReceita,
 } from '#shared/receitas'
+import { comALinhaDeAntes } from './alvos-de-antes'
 import { semTeclas } from './teclados'
 
 const CELULA = z.object({
@@ -19,32 +21,29 @@ const CELULA = z.object({
   dentroDe: textoOuNada,
 } satisfies FormasDe<NonNullable<AlvoDoPasso['tabela']>>)
 
-const DADO = z.object({
-  linhas: z.array(z.array(z.string())).min(1),
-  tambem: textoOuNada,
-  coluna: z.string(),
-  colunasDosNomes: z.array(z.string()),
-  forma: z.string(),
-  vez: z.number(),
-  de: z.number(),
-  vizinho: textoOuNada,
-  secao: textoOuNada,
-  identidades: talvez(z.record(z.string(), z.string())),
-} satisfies FormasDe<DadoDaLinha>)
+const QUAL = z.union([
+  z.object({ linha: z.array(z.string()).min(1) }),
+  z.object({ ponta: z.enum(['primeira', 'ultima']) }),
+  z.object({ dia: z.string() }),
+]) satisfies z.ZodType<Qual>
 
-const ALVO: z.ZodType<AlvoDoPasso> = z.object({
+const ALVO_DE_HOJE = z.object({
   texto: textoOuNada,
   rotulo: textoOuNada,
   id: textoOuNada,
   css: textoOuNada,
   tabela: talvez(CELULA),
-  dado: DADO.nullish(),
-  linha: talvez(z.array(z.string())),
+  qual: talvez(QUAL),
+  opcoes: talvez(z.array(QUAL)),
+  altura: talvez(z.number()),
+  colunas: talvez(z.array(z.string())),
   secao: textoOuNada,
-  entreIguais: talvez(z.boolean()),
+  unico: talvez(z.array(z.enum(JEITOS_DE_ACHAR))),
   opcao: textoOuNada,
   desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)
+
+const ALVO = z.unknown().transform(comALinhaDeAntes).pipe(ALVO_DE_HOJE)
 
 /** Um passo torto fica no lugar dele e falha ao rodar: pulado, a receita faria outra coisa sem avisar. */
 export const PASSO: z.ZodType<PassoDaReceita> = z
@@ -82,7 +81,9 @@ export const ENTRADA = z.object({
 const RESULTADO = z.object({
   ok: z.boolean(),
   em: texto,
-  dados: listaDeValidos(z.object({ nome: z.string(), valor: z.string() } satisfies FormasDe<DadoLido>)),
+  dados: listaDeValidos(
+    z.object({ nome: z.string(), valor: z.string(), lugar: textoOuNada } satisfies FormasDe<DadoLido>),
+  ),
   falhou: talvez(z.object({ passo: z.number(), motivo: z.string() })),
   duracaoMs: z.number(),
 } satisfies FormasDe<ResultadoDaReceita>)

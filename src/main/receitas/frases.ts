@@ -9,11 +9,13 @@ export const TECLADO_NAO_SE_REPETE =
 /** O que o gestor lê por cima do site, na janela da gravação. */
 export const RECADOS = {
   repetido:
-    'Há outra linha igual a esta na página, e a automação não saberia qual ler. Marque um dado de uma linha que tenha nome próprio.',
+    'Há outro igual a este na página, e a automação não saberia qual usar. Marque um que tenha um nome só dele.',
   teclado:
     'Este teclado não dá para gravar: o site troca os números de lugar, e uma senha errada pode bloquear a sua conta. O que você digita nele não é guardado, e a automação não vai passar daqui. Procure o que você quer em uma página que não peça essa senha.',
   ilegivel:
-    'Não há aqui um dado que a automação consiga ler: é uma figura, ou um preço riscado, que já não vale. Marque outro.',
+    'Não há aqui um texto que a automação consiga ler. Clique bem em cima do que quer ler; uma figura ou um preço riscado não servem.',
+  download:
+    'O site mandou baixar um arquivo. Uma automação não guarda arquivos, e por isso este clique ficou fora dela.',
   outraJanela:
     'O site quis abrir outra janela, e a automação só anda nesta. Chegue ao mesmo lugar por outro link, ou grave uma automação que já comece no endereço dele.',
   cliqueEmQuadro: `Esta parte é outra página, encaixada nesta, e o que você faz nela não é gravado. Para usá-la, clique em "${CONTROLES.marcarLeitura}", no Talvim, e depois aqui: ela se abre sozinha nesta janela.`,

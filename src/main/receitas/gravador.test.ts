@@ -9,6 +9,7 @@ import {
   comecarGravacao,
   corrigirReceita,
   encerrarGravacao,
+  escolherQual,
   gravacaoNaTela,
   modoDaGravacao,
   nomearLeitura,
@@ -23,6 +24,7 @@ const OUTRA = '<p>Outra página</p><a href="https://parceira.com.br/">Parceira</
 const { raiz, internet, avisos, acharJanela } = await gravadorDeTeste()
 let html = ''
 internet.site('www.loja.com.br', ({ url, headers }, resposta) => {
+  if (url === '/nota.pdf') resposta.setHeader('content-disposition', 'attachment')
   resposta.setHeader('content-security-policy', "style-src 'none'")
   resposta.end(url === '/' ? html : `${OUTRA}<i>${headers.cookie}</i>`)
 })
@@ -85,8 +87,8 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
   expect(dominios).toEqual(['loja.com.br', 'parceira.com.br'])
   expect(passos).toEqual([
     { acao: 'abrir', url: LOJA },
-    { acao: 'clicar', alvo: { texto: 'Filtrar', secao: 'so em estoque', css: 'div.barra.topo > button' } },
-    { acao: 'clicar', alvo: { texto: 'Só em estoque', secao: '', css: 'label > span' } },
+    { acao: 'clicar', alvo: { texto: 'Filtrar', css: 'div.barra.topo > button' } },
+    { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span' } },
     {
       acao: 'clicar',
       alvo: expect.objectContaining({ rotulo: 'Só em estoque', id: 'mostrar-senha', css: '#mostrar-senha' }),
@@ -97,8 +99,8 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
       valor: 'a'.repeat(200),
     },
     { acao: 'escolher', alvo: expect.objectContaining({ rotulo: 'Estado', id: 'uf' }), valor: 'PA' },
-    { acao: 'clicar', alvo: { texto: 'Em outra janela', secao: 'so em estoque', css: 'a' } },
-    { acao: 'clicar', alvo: { texto: 'Parceira', secao: 'outra pagina', css: 'a' } },
+    { acao: 'clicar', alvo: { texto: 'Em outra janela', css: 'a' } },
+    { acao: 'clicar', alvo: { texto: 'Parceira', css: 'a' } },
   ])
 })
 
@@ -256,9 +258,33 @@ test('o que o site faz com o Enter é gravado: com um botão, o clique nele; sem
   ])
 })
 
+test('um download não fica na gravação, e o gestor sabe na hora; a linha que ele escolhe, sim', async () => {
+  const janela = await gravar(`<a href="/nota.pdf">Baixar</a>
+    <table><tr><th>Dia<th>Total<th></tr><tr><td>Hoje<td class="v">9,00<td><a href="#h">Ver</a></tr>
+    <tr><td>Ontem<td>8,00<td><a href="#o">Ver</a></tr></table>`)
+  const fio = await janela.context().newCDPSession(janela)
+  await janela.getByText('Ver').first().click()
+  await janela.getByText('Baixar').click()
+  await expect
+    .poll(async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true })))
+    .toContain('não guarda arquivos')
+  modoDaGravacao('leitura')
+  await marcar(janela, '.v')
+  await marcada().toBe('9,00')
+  const escolhas = gravacaoNaTela().leitura?.alvo.opcoes ?? []
+  expect([escolherQual(null, escolhas.length - 2), escolherQual(1, 99)]).toEqual([true, false])
+  nomearLeitura('total')
+  await linhas().toEqual([
+    'Clicar em "Ver", na linha de «Hoje»',
+    'Ler total — de "9,00", na primeira linha, coluna «Total»',
+  ])
+  expect(escolherQual(1, escolhas.length - 1)).toBe(true)
+  await linhas().toContain('Clicar em "Ver", na última linha')
+})
+
 test('o que uma automação não alcança é dito na janela, e a página de um quadro se abre nela', async () => {
   const janela = await gravar(`<button onclick="window.open('/outra')">Abrir</button>
-    <table><tr><td>Açaí<td class="v">18,90<tr><td>Açaí<td>7,00</table><iframe></iframe>`)
+    <p><b>18,90</b></p><p><b>7,00</b></p><iframe></iframe>`)
   const fio = await janela.context().newCDPSession(janela)
   // O recado fica fora do alcance da página, e do playwright.
   const recados = async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true }))
@@ -266,8 +292,8 @@ test('o que uma automação não alcança é dito na janela, e a página de um q
   await expect.poll(recados).toContain('O site quis abrir outra janela')
   await janela.evaluate(`document.querySelector('iframe').src = 'https://parceira.com.br/'`)
   modoDaGravacao('leitura')
-  await marcar(janela, '.v')
-  await expect.poll(recados).toContain('Há outra linha igual a esta')
+  await marcar(janela, 'p:first-of-type > b')
+  await expect.poll(recados).toContain('Há outro igual a este')
   modoDaGravacao('clique')
   await janela.frameLocator('iframe').getByRole('button').click()
   await expect.poll(recados).toContain('não é gravado')

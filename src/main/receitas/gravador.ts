@@ -117,6 +117,18 @@ export function modoDaGravacao(modo: ModoDaGravacao): true {
   return true
 }
 
+/** A linha, ou o dia, que o gestor quer: no passo dado ou, sem um, no dado que espera o nome. */
+export function escolherQual(passo: number | null, opcao: number): boolean {
+  const { passos = [], marca } = aberta ?? {}
+  const alvo = passo === null ? marca?.alvo : passos[passo]?.alvo
+  const qual = alvo?.opcoes?.[opcao]
+  if (!aberta || !qual) return false
+  if (passo === null && marca) aberta.marca = { ...marca, alvo: { ...alvo, qual } }
+  else if (passo !== null) passos[passo] = { ...(passos[passo] as PassoDaReceita), alvo: { ...alvo, qual } }
+  avisar(aberta)
+  return true
+}
+
 export function nomearLeitura(nome: string): boolean {
   const passo = aberta?.marca && passoDaLeitura(aberta.marca, nome)
   if (!aberta || !passo) return false
@@ -163,6 +175,7 @@ async function abrirJanela(gravacao: Gravacao, url: string): Promise<boolean> {
 async function ligarGravador(gravacao: Gravacao, janela: JanelaAVista): Promise<void> {
   janela.aoNavegar((destino) => aberta === gravacao && aoNavegar(gravacao, destino))
   janela.aoBarrarOutra(() => aberta === gravacao && mostrarRecado(gravacao, RECADOS.outraJanela))
+  janela.aoBaixar(() => aberta === gravacao && esquecerDownload(gravacao))
   const script = await lerScript('receitas')
   await janela.instalar(
     (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida})`,
@@ -189,7 +202,9 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
       registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
       return
     case 'clique':
-      if (!recado.elemento.ehSenha) registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
+      if (recado.elemento.ehSenha) return
+      registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
+      if (recado.elemento.repetido) mostrarRecado(gravacao, RECADOS.repetido)
       return
     case 'valor':
       if (recado.elemento.ehSenha) gravacao.camposDeSenha.add(recado.campo)
@@ -220,6 +235,14 @@ function registrarValor(gravacao: Gravacao, passo: PassoDaReceita): void {
 function esquecerEnter({ passos, receitaId }: Gravacao): void {
   const anterior = passos.at(-1)
   if (!receitaId && anterior?.enter) passos[passos.length - 1] = { ...anterior, enter: undefined }
+}
+
+/** Repetido, ele daria certo sem nada ficar guardado. */
+function esquecerDownload(gravacao: Gravacao): void {
+  const { passos, receitaId } = gravacao
+  if (!receitaId && passos.at(-1)?.acao === 'clicar') passos.pop()
+  avisar(gravacao)
+  mostrarRecado(gravacao, RECADOS.download)
 }
 
 /** Uma automação só age no documento principal: o que está em um quadro se lê abrindo a página dele. */
@@ -313,7 +336,7 @@ const enviar = (aviso: AvisoDeGravacao): void =>
 
 const andamento = ({ passos, marca, modo, janela }: Gravacao) => ({
   passos: [...passos],
-  leitura: marca ? { amostra: marca.amostra } : null,
+  leitura: marca ? { amostra: marca.amostra, alvo: marca.alvo } : null,
   modo,
   janelaFechada: janela?.fechada ?? false,
 })

@@ -1,4 +1,4 @@
-import type { AlvoDoPasso, DadoDaLinha, PassoDaReceita } from '#shared/receitas'
+import { type AlvoDoPasso, nomeDaEscolha, type PassoDaReceita } from '#shared/receitas'
 
 export const passosLegiveis = (passos: readonly PassoDaReceita[]): string[] =>
   passos.map((passo, i) => descreverPasso(passo, i + 1))
@@ -9,14 +9,18 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
   const onde = `"${nomeDoAlvo(alvo)}"`
   // O texto de um campo é o que foi digitado nele.
   const campo = `"${alvo.rotulo || alvo.id || nomeDoAlvo(alvo)}"`
-  const linha = alvo.dado ? nomeDaLinha(alvo.dado) : ''
+  const escolha = alvo.qual && nomeDaEscolha(alvo.qual)
+  const ehDia = alvo.qual && 'dia' in alvo.qual
+  const naLinha = escolha ? `, n${escolha}` : ''
   switch (acao) {
     case 'abrir':
       return `Abrir ${url}`
     case 'clicar':
-      return `Clicar em ${onde}`
-    case 'digitar':
-      return `Digitar ${segredo ? 'a senha guardada' : `"${valor}"`} em ${campo}${enter ? ' e apertar Enter' : ''}`
+      return ehDia || !nomeDoAlvo(alvo) ? `Clicar n${escolha}` : `Clicar em ${onde}${naLinha}`
+    case 'digitar': {
+      const digitado = segredo ? 'a senha guardada' : ehDia ? escolha : `"${valor}"`
+      return `Digitar ${digitado} em ${campo}${enter ? ' e apertar Enter' : ''}`
+    }
     case 'escolher':
       return `Selecionar "${valor}" em ${campo}`
     case 'aguardar':
@@ -26,16 +30,13 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
     case 'rolar':
       return 'Rolar a página'
     case 'ler':
-      return `Ler ${nome || 'dado'} — de ${onde}${linha && `, na linha "${linha}"`}`
+      return `Ler ${nome || 'dado'} — de ${onde}${naLinha}${alvo.colunas ? `, coluna «${alvo.colunas[0]}»` : ''}`
     case 'ler_tabela':
       return `Ler a tabela ${nome ?? ''} — de ${onde}`
     default:
       return acao
   }
 }
-
-export const nomeDaLinha = ({ linhas, tambem }: DadoDaLinha): string =>
-  [...(linhas[0] ?? []), tambem ?? []].flat().join(' · ')
 
 export function nomeDoAlvo({ texto, rotulo, id, tabela, css = '' }: AlvoDoPasso): string {
   return texto || rotulo || id || (tabela ? `linha ${tabela.linha}, coluna ${tabela.coluna}` : css)

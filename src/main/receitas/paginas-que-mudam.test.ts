@@ -3,14 +3,15 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
 import type { RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
-import type { AlvoDoPasso, ModoDaGravacao } from '#shared/receitas'
+import { type AlvoDoPasso, type ModoDaGravacao, nomeDaEscolha } from '#shared/receitas'
 
-/** Cada página é gravada com um clique de verdade em `aqui`, e repetida na de outro dia. */
-type Par = [caso: string, gravada: string, hoje: string, esperado: string]
+/**
+ * Cada página é gravada com um clique de verdade em `aqui`, e repetida na de outro dia. A linha é a que o gestor
+ * escolheu; vazia, vale o palpite.
+ */
+type Par = [caso: string, linha: string, gravada: string, hoje: string, esperado: string]
 
 const NA_PAGINA = nomeNaPagina('receitas')
-const ESTILO = `<style>.antes { text-decoration: line-through } .lado { display: flex } .menos::before { content: "- " }
-  .pequeno { font-size: 9px; vertical-align: top } .oculto { position: absolute; width: 1px; height: 1px; overflow: hidden }</style>`
 
 let navegador: Browser
 let pagina: Page
@@ -23,7 +24,7 @@ beforeAll(async () => {
 afterAll(() => navegador.close())
 
 async function abrir(html: string): Promise<void> {
-  await pagina.setContent(`<!doctype html>${ESTILO}${html}`)
+  await pagina.setContent(`<!doctype html>${html}`)
   await pagina.evaluate(script)
 }
 
@@ -35,304 +36,320 @@ async function gravar(html: string, modo: ModoDaGravacao): Promise<RecadoDoGrava
   return (await pagina.evaluate<RecadoDoGravador[]>('recados')).at(-1)
 }
 
-async function repetir(html: string, acao: string, alvo: AlvoDoPasso): Promise<string> {
+/** O que foi lido e onde estava, o que foi clicado ou a falha. */
+async function repetir(html: string, acao: string, alvo: AlvoDoPasso, hoje = ''): Promise<string> {
   await abrir(html)
   await pagina.evaluate(`tocado = ''; for (const tipo of ['click', 'input']) addEventListener(tipo, ({ target }) => {
     tocado ||= target.closest('[certo]') ? 'certo' : 'ERRADO: ' + target.outerHTML
   }, true)`)
-  const ordem = JSON.stringify({ acao, alvo, valor: 'x', segredo: false, entrando: false, host: '' })
+  const ordem = JSON.stringify({ acao, alvo, valor: 'x', segredo: false, host: '', hoje })
   const resposta = await pagina.evaluate<RespostaDoTocador>(`${NA_PAGINA}.tocar(${ordem})`)
   if (!resposta.ok) return resposta.falha
-  return resposta.valor ?? pagina.evaluate<string>('tocado')
+  return resposta.valor ? `${resposta.valor} — ${resposta.lugar}` : pagina.evaluate<string>('tocado')
 }
 
-const produto = (preco: string, nome = 'Farinha 25 kg') => `<nav><a href="#">Início</a></nav><h1>${nome}</h1>
-  <p>4,8 (1.234)</p><div>${preco}</div><button>Comprar</button><footer>Frete grátis acima de R$ 299,00</footer>`
-const DE_189 = produto('<b aqui>R$ 189,00</b>')
-const extrato = (...linhas: string[][]) =>
-  `<table><tr><th>Data<th>Histórico<th>Valor<th></tr>${emLinhas(linhas)}</table>`
-const cotacoes = (...linhas: string[][]) => `<table><tr><th>Data<th>Venda</tr>${emLinhas(linhas)}</table>`
-const emLinhas = (linhas: string[][]) =>
-  linhas.map((celulas) => `<tr><td>${celulas.join('<td>')}</tr>`).join('')
-const saldo = (valor: string) =>
-  `<table><tr><td>Saldo<td>${valor}</tr><tr><td>Limite<td>R$ 500,00</tr></table>`
+function escolher(alvo: AlvoDoPasso, linha: string): AlvoDoPasso {
+  const qual = linha ? alvo.opcoes?.find((opcao) => nomeDaEscolha(opcao) === linha) : alvo.qual
+  expect(linha && !qual ? alvo.opcoes : []).toEqual([])
+  return { ...alvo, qual }
+}
 
-const LEITURAS: Par[] = [
+const tabela = (titulos: string[], ...linhas: string[][]) =>
+  `<table><tr><th>${titulos.join('<th>')}</tr>${linhas.map((celulas) => `<tr><td>${celulas.join('<td>')}</tr>`).join('')}</table>`
+const vendas = (...linhas: string[][]) => tabela(['Dia', 'Pedidos', 'Total', ''], ...linhas)
+const cartoes = (...itens: string[][]) =>
+  `<main>${itens.map((textos) => `<div class="cartao">${textos.join('')}</div>`).join('')}</main>`
+const cafe = (preco: string, botao = '<button>Comprar</button>') => [
+  '<h3>Café</h3>',
+  `<p>${preco}</p>`,
+  botao,
+]
+const ACUCAR = ['<h3>Açúcar</h3>', '<p><b>R$ 4,50</b></p>', '<button>Comprar</button>']
+const produto = (preco: string, contagem = 38) =>
+  `<h1>Farinha 25 kg</h1><p>(${contagem} avaliações)</p><div>${preco}</div><p>120 em estoque</p>`
+const conta = (...valores: [string, string][]) =>
+  `<h2>Conta</h2><dl>${valores.map(([rotulo, valor]) => `<dt>${rotulo}<dd>${valor}`).join('')}</dl>`
+
+test.for<Par>([
   [
-    'o preço mudou, e há um banner',
-    DE_189,
-    `<p>Cupom de R$ 20,00</p>${produto('<i>R$ 195,00</i>')}`,
-    'R$ 195,00',
-  ],
-  ['está riscado', DE_189, produto('<del><span>R$ 189,00</span></del> <b>R$ 159,00</b>'), 'R$ 159,00'],
-  [
-    'está riscado pelo estilo',
-    DE_189,
-    produto('<p class=antes><i>R$ 189,00</i></p><b>R$ 159,00</b>'),
-    'R$ 159,00',
-  ],
-  ['é o "de" de um "por"', DE_189, produto('De R$ 189,00 por R$ 159,00'), 'R$ 159,00'],
-  [
-    'o "de" e o "por" estão à parte',
-    DE_189,
-    produto('<p>De:</p><p>R$ 189,00</p><p>Por:</p><p>R$ 159,00</p>'),
-    'R$ 159,00',
-  ],
-  ['a parcela vem antes', DE_189, produto('<p>10x de R$ 18,90</p><p>R$ 189,00</p>'), 'R$ 189,00'],
-  ['o do Pix vem antes', DE_189, produto('<p>R$ 170,00 <img alt="Pix"></p><p>R$ 189,00</p>'), 'R$ 189,00'],
-  ['há dois, e nada diz qual é', DE_189, produto('<p>R$ 170,00</p><p>R$ 189,00</p>'), 'linhas-iguais'],
-  ['é outro produto', DE_189, produto('<b>R$ 189,00</b>', 'Fubá 25 kg'), 'sem-linha'],
-  ['os centavos são pequenos', DE_189, produto('R$ 18<sup>90</sup>'), 'R$ 18,90'],
-  [
-    'os centavos são de outra caixa',
-    DE_189,
-    produto('<p class=lado><i>R$</i><i>1.018</i><i>90</i></p>'),
-    'R$1.018,90',
+    'a linha de hoje, e não a que tem o número de ontem',
+    '',
+    vendas(['Hoje', '30 vendas', '<b aqui>R$ 900,00</b>'], ['Ontem', '25 vendas', 'R$ 800,00']),
+    vendas(['Hoje', '3 vendas', '<b>R$ 100,00</b>'], ['Ontem', '30 vendas', 'R$ 900,00']),
+    'R$ 100,00 — Hoje · 3 vendas · R$ 100,00',
   ],
   [
-    'um leitor de tela ouve o antigo',
-    DE_189,
-    produto('<i class=oculto>Era R$ 200,00</i><b>R$ 9,00</b>'),
-    'R$ 9,00',
-  ],
-  ...emCadaMontagem(),
-  ['o menos está à parte', saldo('<b aqui>R$ 80,00</b>'), saldo('<i>−</i> <b>R$ 80,00</b>'), '− R$ 80,00'],
-  ['o menos é do estilo', saldo('<b aqui>R$ 80,00</b>'), saldo('<b class=menos>R$ 80,00</b>'), '- R$ 80,00'],
-  [
-    'há um D em outra coluna',
-    '<table><tr><td>Saldo<td aqui>80,00<td>C</table>',
-    '<table><tr><td>Saldo<td>80,00<td>D</table>',
-    '80,00 D',
+    'de uma lista por data, a mais nova',
+    '',
+    vendas(['dom, 27/12', '9', '<b aqui>50,00</b>'], ['sáb, 26/12', '8', '40,00']),
+    vendas(['seg, 28/12', '1', '5,00'], ['dom, 27/12', '9', '50,00'], ['sáb, 26/12', '8', '40,00']),
+    '5,00 — seg, 28/12 · 1 · 5,00',
   ],
   [
-    'a linha começa por uma data, e há outra acima',
-    extrato(['26/12', 'Aluguel', '<b aqui>900,00</b>', 'D'], ['25/12', 'Luz', '200,00', 'D']),
-    extrato(
-      ['27/12', 'Pix', '50,00', 'C'],
-      ['26/12', 'Aluguel', '900,00', 'D'],
-      ['25/12', 'Luz', '200,00', 'D'],
+    'da mesma lista, a do dia escolhido',
+    'a linha de «dom, 27/12»',
+    vendas(['dom, 27/12', '9', '<b aqui>50,00</b>'], ['sáb, 26/12', '8', '40,00']),
+    vendas(['seg, 28/12', '1', '5,00'], ['dom, 27/12', '9', '51,00'], ['sáb, 26/12', '8', '40,00']),
+    '51,00 — dom, 27/12 · 9 · 51,00',
+  ],
+  [
+    'a coluna pelo título, onde quer que ela esteja',
+    '',
+    tabela(
+      ['Praça', 'À vista', '30 dias'],
+      ['Belém', '<i aqui>310,00</i>', '315,00'],
+      ['Acará', '300,00', '305,00'],
     ),
-    '900,00 D',
+    tabela(['Praça', '30 dias', 'À vista'], ['Acará', '306,00', '301,00'], ['Belém', '318,00', '312,00']),
+    '312,00 — Belém · 318,00 · 312,00',
   ],
   [
-    'a linha só tem a data: vale a última',
-    cotacoes(['23/12/2025', '5,4000'], ['26/12/2025', '<b aqui>5,4320</b>']),
-    cotacoes(['23/12/2025', '5,4000'], ['26/12/2025', '5,4320'], ['27/12/2025', '5,5020']),
-    '5,5020',
-  ],
-  [
-    'a linha só tem um código, e ele saiu',
-    cotacoes(['88121', '<b aqui>10,00</b>'], ['88120', '20,00']),
-    cotacoes(['88130', '5,00'], ['88120', '20,00']),
+    'o produto de outra embalagem é outra linha',
+    '',
+    tabela(['Produto', 'Peso', 'Preço'], ['Açaí', '1 kg', '20,00'], ['Açaí', '5 kg', '<i aqui>92,00</i>']),
+    tabela(['Produto', 'Peso', 'Preço'], ['Açaí', '1 kg', '21,00'], ['Cupuaçu', '5 kg', '80,00']),
     'sem-linha',
   ],
   [
-    'é um texto',
-    '<p>Situação: <b aqui>Em trânsito</b></p><p>Entrega: hoje</p>',
-    '<p>Entrega: já</p><p>Situação: <b>Entregue</b></p>',
-    'Entregue',
+    'a lista de hoje está vazia, e há outra igual',
+    'a primeira linha',
+    `<h2>Em aberto</h2>${vendas(['10/01', 'Luz', '<b aqui>90,00</b>'])}<h2>Pagas</h2>${vendas(['10/12', 'Luz', '80,00'])}`,
+    `<h2>Em aberto</h2><p>Nada.</p><h2>Pagas</h2>${vendas(['10/01', 'Luz', '90,00'], ['10/12', 'Luz', '80,00'])}`,
+    'sem-linha',
   ],
   [
-    'é um código, e não um número',
-    '<p>Código: <b aqui>83610000003-1</b></p>',
-    '<p>Código: <b>83610000007-4</b></p>',
-    '83610000007-4',
-  ],
-  ['o aviso de cookies vem antes do título', DE_189, `<p>Usamos cookies.</p>${DE_189}`, 'R$ 189,00'],
-  [
-    'o banco abriu em outra empresa',
-    `${saldo('<b aqui>R$ 80,00</b>')}<p>Empresa: <b>Padaria Sol</b></p>`,
-    `${saldo('<b>R$ 9,00</b>')}<p>Empresa: <b>Ana Lima</b></p>`,
-    'outra-identidade',
+    'o cartão entrou em promoção e mudou de lugar',
+    '',
+    cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
+    cartoes(ACUCAR, cafe('<s>R$ 18,90</s> <b>R$ 15,<sup>90</sup></b>')),
+    'R$ 15,90 — Café · R$ 15,90 · Comprar',
   ],
   [
-    'a embalagem é outra',
-    '<dl><dt>Embalagem<dd>Caixa com 12<dt>Preço<dd aqui>R$ 84,00</dl>',
-    '<dl><dt>Embalagem<dd>Caixa com 6<dt>Preço<dd>R$ 45,60</dl>',
-    'outra-identidade',
+    'o cartão ficou sozinho',
+    '',
+    cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
+    cartoes(cafe('<b>R$ 19,90</b>')),
+    'R$ 19,90 — Café · R$ 19,90 · Comprar',
   ],
   [
-    'a conta passou para a lista das pagas',
-    `<div>${extrato(['10/05', 'NF 88', '<b aqui>90,00</b>'], ['10/06', 'NF 89', '70,00'])}</div>`,
-    `<p>Nada em aberto.</p><h4>Últimas pagas</h4>${extrato(['10/05', 'NF 88', '90,00'])}`,
-    'outro-titulo',
+    'a linha de um cartão que tem várias',
+    '',
+    cartoes(
+      ['<p>Posto Sol</p>', '<p>Etanol <b aqui>4,20</b></p>'],
+      ['<p>Posto Lua</p>', '<p>Etanol <b>4,30</b></p>'],
+    ),
+    cartoes(
+      ['<p>Posto Lua</p>', '<p>Etanol <b>4,40</b></p>'],
+      ['<p>Posto Sol</p>', '<p>Etanol <b>4,10</b></p>'],
+    ),
+    '4,10 — Posto Sol · Etanol 4,10',
   ],
   [
-    'o zero é de um saldo que não carregou',
-    saldo('<b aqui>R$ 80,00</b>'),
-    `${saldo('R$ 0,00')}<p>Não foi possível carregar o seu saldo.</p>`,
-    'fora-do-ar',
+    'fora de uma lista, as contagens mudam',
+    '',
+    produto('<b aqui>R$ 189,00</b>'),
+    produto('<b>R$ 195,00</b>', 41),
+    'R$ 195,00 — Farinha 25 kg',
   ],
-  ['o saldo é mesmo zero', saldo('<b aqui>R$ 80,00</b>'), saldo('R$ 0,00'), 'R$ 0,00'],
-  ['o valor está escondido', saldo('<b aqui>R$ 80,00</b>'), saldo('R$ ••••'), 'sem-valor'],
-]
-
-/** "Saldo" e "A receber", com uma linha nova acima e, depois, sem o saldo. */
-function emCadaMontagem(): Par[] {
-  const montagens: Record<string, (rotulo: string, valor: string) => string> = {
-    'um título e um parágrafo': (rotulo, valor) => `<h3>${rotulo}</h3><p>${valor}</p>`,
-    'um rótulo e um span': (rotulo, valor) => `<label>${rotulo}</label> <span>${valor}</span> `,
-    'linhas quebradas': (rotulo, valor) => `${rotulo} ${valor}<br>`,
-    'uma lista de definições': (rotulo, valor) => `<dt>${rotulo}</dt><dd>${valor}</dd>`,
-    'a legenda embaixo': (rotulo, valor) => `<div><strong>${valor}</strong><p>${rotulo}</p></div>`,
-  }
-  return Object.entries(montagens).flatMap(([montagem, montar]): Par[] => {
-    const conta = (...valores: [string, string][]) =>
-      `<h2>Conta</h2><div>${valores.map(([rotulo, valor]) => montar(rotulo, valor)).join('')}</div>`
-    const gravada = conta(['Saldo', '<b aqui>R$ 10,00</b>'], ['A receber', 'R$ 20,00'])
-    const bloqueado: [string, string] = ['Bloqueado', 'R$ 5,00']
-    const comSaldo = conta(bloqueado, ['Saldo', 'R$ 11,00'], ['A receber', 'R$ 20,00'])
-    return [
-      [`com ${montagem}, há uma linha nova`, gravada, comSaldo, 'R$ 11,00'],
-      [`com ${montagem}, ele saiu`, gravada, conta(bloqueado, ['A receber', 'R$ 20,00']), 'sem-linha'],
-    ]
-  })
-}
-
-test.for(LEITURAS)('uma leitura: %s', async ([, gravada, hoje, esperado]) => {
+  [
+    'a parcela vem antes do preço',
+    '',
+    produto('<b aqui>R$ 189,00</b>'),
+    produto('<p>10x de R$ 18,90</p><b>R$ 189,00</b>'),
+    'R$ 189,00 — Farinha 25 kg',
+  ],
+  [
+    'há dois preços, e nada diz qual é',
+    '',
+    produto('<b aqui>R$ 189,00</b>'),
+    produto('<b>R$ 170,00</b> <b>R$ 189,00</b>'),
+    'repetido',
+  ],
+  [
+    'há um valor novo acima do dele',
+    '',
+    conta(['Saldo', '<b aqui>R$ 10,00</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    conta(['Bloqueado', '<b>R$ 5,00</b>'], ['Saldo', '<b>- R$ 11,00</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    '- R$ 11,00 — Conta › Saldo',
+  ],
+  [
+    'o valor dele saiu',
+    '',
+    conta(['Saldo', '<b aqui>R$ 10,00</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    conta(['Bloqueado', '<b>R$ 5,00</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    'nao-achei',
+  ],
+  [
+    'o título diz outra situação',
+    '',
+    '<h1>Em trânsito</h1><p class="dia">Chega <b aqui>30/12</b></p>',
+    '<h1>Saiu para entrega</h1><p class="dia">Chega <b>28/12</b></p>',
+    '28/12 — Saiu para entrega › Chega',
+  ],
+])('uma leitura: %s', async ([, linha, gravada, hoje, esperado]) => {
   const recado = await gravar(gravada, 'leitura')
   if (recado?.tipo !== 'leitura') throw new Error('Nada foi marcado.')
   expect(recado.elemento.repetido).toBe(false)
-  expect(await repetir(hoje, 'ler', recado.elemento.alvo)).toBe(esperado)
+  expect(await repetir(hoje, 'ler', escolher(recado.elemento.alvo, linha))).toBe(esperado)
 })
 
-const pedidos = (...linhas: [nome: string, botao: string][]) => `<table>${emLinhas(linhas)}</table>`
+const ver = (marca = '') => `<button ${marca}>Ver</button>`
 const menu = (...itens: string[]) =>
   `<ul>${itens.map((item) => `<li><a href="#" ${item}</a></li>`).join('')}</ul>`
 const icone = (traco: string, marca = '') =>
   `<button ${marca}><svg width=20 height=20><path d="${traco}"/></svg></button>`
-const cartoes = (...itens: [classe: string, nome: string, botao: string][]) =>
-  itens
-    .map(([classe, nome, botao]) => `<div class="${classe}"><p>${nome}</p><p>R$ 10,00</p>${botao}</div>`)
-    .join('')
-const VER_MOINHO = pedidos(['Moinho', '<button aqui>Ver</button>'], ['Fazenda', '<button>Ver</button>'])
+const pergunta = (titulo: string, marca = '') =>
+  `<dialog open><h3>${titulo}</h3><button ${marca}>Confirmar</button></dialog>`
+const horarios = (...horas: string[]) => horas.map((hora) => `<button ${hora}</button>`).join('')
 
-const CLIQUES: Par[] = [
+test.for<Par>([
   [
-    'o botão da linha mudou',
-    VER_MOINHO,
-    pedidos(['Moinho', '<button>Cancelar pedido</button>'], ['Fazenda', '<button>Ver</button>']),
-    'nao-achei',
-  ],
-  [
-    'o produto esgotou, e só o outro ainda tem o botão',
-    cartoes(['', 'Moinho', '<button aqui>Comprar</button>'], ['', 'Fazenda', '<button>Comprar</button>']),
-    cartoes(['', 'Moinho', '<p>Esgotado</p>'], ['', 'Fazenda', '<button>Comprar</button>']),
-    'nao-achei',
-  ],
-  [
-    'o produto esgotou em uma lista por categorias',
-    `<li>${cartoes(['', 'Moinho', '<button aqui>Ver</button>'], ['', 'Fazenda', '<button>Ver</button>'])}</li>`,
-    `<li>${cartoes(['', 'Moinho', '<p>Esgotado</p>'], ['', 'Fazenda', '<button>Ver</button>'])}</li>`,
-    'nao-achei',
-  ],
-  [
-    'o botão da linha mudou, e as linhas têm classes diferentes',
-    cartoes(['x par', 'Moinho', '<button aqui>Ver</button>'], ['x impar', 'Fazenda', '<button>Ver</button>']),
-    cartoes(['x par', 'Moinho', '<button>Cancelar</button>'], ['x impar', 'Fazenda', '<button>Ver</button>']),
-    'nao-achei',
-  ],
-  [
-    'os cartões trocaram de lugar, com um detalhe junto do botão',
-    cartoes(
-      ['', 'Moinho', '<div>10 sacas <button aqui>Ver</button></div>'],
-      ['', 'Fazenda', '<div>10 sacas <button>Ver</button></div>'],
-    ),
-    cartoes(
-      ['', 'Fazenda', '<div>10 sacas <button>Ver</button></div>'],
-      ['', 'Moinho', '<div>12 sacas <button certo>Ver</button></div>'],
-    ),
+    'o da linha de hoje',
+    '',
+    vendas(['Hoje', '30', '9,00', ver('aqui')], ['Ontem', '25', '8,00', ver()]),
+    vendas(['Hoje', '3', '1,00', ver('certo')], ['Ontem', '30', '9,00', ver()]),
     'certo',
   ],
   [
-    'a linha mudou de lugar',
-    VER_MOINHO,
-    pedidos(['Fazenda', '<button>Ver</button>'], ['Moinho', '<button certo>Ver</button>']),
+    'o da primeira linha',
+    'a primeira linha',
+    vendas(['Ana', '30', '9,00', ver('aqui')], ['Leo', '25', '8,00', ver()]),
+    vendas(['Bia', '3', '1,00', ver('certo')], ['Ana', '30', '9,00', ver()]),
     'certo',
   ],
   [
-    'era a única linha, e é outra',
-    pedidos(['Moinho', '<button aqui>Ver</button>']),
-    pedidos(['Fazenda', '<button>Ver</button>']),
-    'nao-achei',
+    'a linha dele perdeu o botão',
+    '',
+    cartoes(cafe('R$ 9', '<button aqui>Comprar</button>'), ACUCAR),
+    cartoes(cafe('R$ 9', '<p>Esgotado</p>'), ACUCAR),
+    'sem-linha',
+  ],
+  [
+    'em uma lista por categorias, também',
+    '',
+    `<li>${cartoes(cafe('R$ 9', '<button aqui>Comprar</button>'), ACUCAR)}</li>`,
+    `<li>${cartoes(cafe('R$ 9', '<p>Esgotado</p>'), ACUCAR)}</li>`,
+    'sem-linha',
+  ],
+  [
+    'um cartão que se clica inteiro',
+    '',
+    menu('aqui><p>Caneca</p><p>R$ 20</p>', '><p>Copo</p><p>R$ 9</p>'),
+    menu('><p>Copo</p><p>R$ 9</p>', 'certo><p>Caneca</p><p>R$ 19</p>'),
+    'certo',
+  ],
+  [
+    'o horário escolhido',
+    'a linha de «14:00»',
+    horarios('>9:00', 'aqui>14:00', '>15:00'),
+    horarios('>9:00', '>15:00'),
+    'sem-linha',
+  ],
+  [
+    'o primeiro horário livre',
+    'a primeira linha',
+    horarios('aqui>9:00', '>14:00'),
+    horarios('certo>10:00', '>14:00'),
+    'certo',
+  ],
+  [
+    'há outra contagem, e o menu mudou de ordem',
+    '',
+    menu('aqui>Carrinho (4 itens)', '>Sair'),
+    menu('>Sair', 'certo>Carrinho <b>(13 itens)</b>'),
+    'certo',
+  ],
+  [
+    'há outra data no botão',
+    '',
+    '<button aqui>Extrato de 26/12</button>',
+    '<button certo>Extrato de 27 de dezembro</button>',
+    'certo',
   ],
   [
     'a entrada do menu mudou de nome',
+    '',
     menu('>Início', 'aqui>Assinaturas'),
     menu('>Início', '>Cancelar assinaturas'),
     'nao-achei',
   ],
   [
-    'há um contador, outra caixa e outro lugar',
-    menu('aqui>Carrinho (2)', '>Sair'),
-    menu('>Sair', 'certo>CARRINHO <b>13</b>'),
+    'dois links para o mesmo lugar são um só',
+    '',
+    menu('aqui>Ajuda'),
+    menu('certo>Ajuda') + menu('>Ajuda'),
     'certo',
   ],
-  ['há uma data no rótulo', menu('aqui>Extrato de 26/12/2026'), menu('certo>Extrato de 27/12/2026'), 'certo'],
   [
     'os ícones trocaram de lugar',
+    '',
     icone('M1 1L5 5', 'aqui') + icone('M9 9L1 5'),
     icone('M9 9L1 5') + icone('M1 1L5 5', 'certo'),
     'certo',
   ],
-  ['o ícone virou outro', icone('M1 1L5 5', 'aqui'), icone('M9 9L1 5'), 'nao-achei'],
   [
-    'é outra pergunta',
-    '<h3>Emitir boleto?</h3><button aqui>Confirmar</button>',
-    '<h3>Cancelar pedido?</h3><button>Confirmar</button>',
+    'a pergunta é outra',
+    '',
+    pergunta('Emitir a nota 501?', 'aqui'),
+    pergunta('Cancelar a nota 501?'),
     'nao-achei',
   ],
   [
-    'o site pede o login',
-    menu('aqui>Pedidos'),
-    '<h1>Sua sessão expirou</h1><input type=password><button>Entrar</button>',
-    'pede-login',
-  ],
-  [
-    'o pedido mudou de situação',
-    pedidos(['7001<td>Aberto', '<button aqui>Abrir</button>'], ['7002<td>Aberto', '<button>Abrir</button>']),
-    pedidos(
-      ['7002<td>Aberto', '<button>Abrir</button>'],
-      ['7001<td>Faturado', '<button certo>Abrir</button>'],
-    ),
+    'a pergunta é a mesma, de outra nota',
+    '',
+    pergunta('Emitir a nota 501?', 'aqui'),
+    pergunta('Emitir a nota 502?', 'certo'),
     'certo',
   ],
   [
-    'o site pede um código do celular',
-    menu('aqui>Pedidos'),
-    '<p>Digite o código que enviamos por SMS</p><input><button>Entrar</button>',
-    'pede-codigo',
+    'o site ainda não o deixa apertar',
+    '',
+    '<button aqui>Avançar</button>',
+    '<button disabled>Avançar</button>',
+    'desligado',
   ],
-  ['o site pede um captcha', menu('aqui>Pedidos'), '<p>Confirme que você não é um robô</p>', 'pede-prova'],
-]
-
-test.for(CLIQUES)('um clique: %s', async ([, gravada, hoje, esperado]) => {
+  [
+    'o site pede o login',
+    '',
+    menu('aqui>Pedidos'),
+    '<h1>Sua sessão expirou</h1><input type=password>',
+    'pede-login',
+  ],
+])('um clique: %s', async ([, linha, gravada, hoje, esperado]) => {
   const recado = await gravar(gravada, 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
-  expect(await repetir(hoje, 'clicar', recado.elemento.alvo)).toBe(esperado)
+  expect(await repetir(hoje, 'clicar', escolher(recado.elemento.alvo, linha))).toBe(esperado)
 })
 
-/** Os cliques de versões antigas, sem a linha nem o título. */
-test.for<[caso: string, hoje: string, esperado: string]>([
-  ['está sozinho no mesmo lugar', '<div><button certo>Ver</button></div>', 'certo'],
-  ['está em outro lugar', '<p>Cancelar?</p><ul><li><button>Ver</button></ul>', 'gravado-antes'],
-  ['há outro igual', '<div><button>Ver</button></div><p><button>Ver</button></p>', 'gravado-antes'],
-  ['é outro botão', '<div><button>Apagar</button></div>', 'nao-achei'],
-])('um clique que só tem as palavras: %s', async ([, hoje, esperado]) => {
-  expect(await repetir(hoje, 'clicar', { texto: 'Ver', css: 'div > button' })).toBe(esperado)
+/** Com os últimos dias do mês anterior e os primeiros do seguinte. */
+const mes = (titulo: string, dias: number, marcas: Record<number, string> = {}) =>
+  `<section><b>${titulo}</b>${[30, 31, ...Array.from({ length: dias }, (_, i) => i + 1), 1, 2]
+    .map((dia, i) => `<button ${i > 1 && i < dias + 2 ? (marcas[dia] ?? '') : 'disabled'}>${dia}</button>`)
+    .join('')}</section>`
+const DE_DOIS_MESES = mes('Janeiro 2027', 31) + mes('Fevereiro 2027', 28, { 3: 'certo' })
+
+test.for<[caso: string, escolhido: string, hoje: string, calendario: string, esperado: string]>([
+  ['sempre o mesmo', 'o dia 10/12/2026', '2026-12-28', mes('Dezembro de 2026', 31, { 10: 'certo' }), 'certo'],
+  ['o de hoje, no segundo mês', 'o dia de hoje', '2027-02-03', DE_DOIS_MESES, 'certo'],
+  [
+    'o de hoje, ainda apagado',
+    'o dia de hoje',
+    '2026-12-28',
+    mes('Dezembro 2026', 31, { 28: 'disabled' }),
+    'desligado',
+  ],
+  ['um que o calendário já não mostra', 'o dia 10/12/2026', '2027-02-03', DE_DOIS_MESES, 'sem-dia'],
+])('um dia do calendário: %s', async ([, escolhido, hoje, calendario, esperado]) => {
+  const recado = await gravar(mes('Dezembro 2026', 31, { 10: 'aqui' }), 'clique')
+  if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
+  expect(await repetir(calendario, 'clicar', escolher(recado.elemento.alvo, escolhido), hoje)).toBe(esperado)
 })
 
-test.for<Par>([
+test.for<[caso: string, gravada: string, hoje: string, esperado: string]>([
   [
     'os campos trocaram de lugar',
     '<label>Agência <input aqui></label><label>Conta <input></label>',
     '<label>Conta <input></label><label>Agência <input certo></label>',
-    'certo',
-  ],
-  [
-    'o campo agora pede de outro jeito',
-    '<input placeholder="Código" aqui>',
-    '<input placeholder="Seu e-mail"><input placeholder="Digite o código" certo>',
     'certo',
   ],
   [

@@ -1,6 +1,7 @@
 import { TETO_DO_ENDERECO } from '#main/navegador/extrator'
+import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
-import type { PassoDaReceita } from '#shared/receitas'
+import { comBarras, escolhasDoDia, type PassoDaReceita } from '#shared/receitas'
 
 const TETO_DO_NOME = 40
 
@@ -8,9 +9,21 @@ export function passoDoValor(
   { tag, ehSenha, alvo }: ElementoDescrito,
   valor: string,
   enter?: boolean,
+  hoje = diaLocal(new Date()),
 ): PassoDaReceita {
   if (ehSenha) return { acao: 'digitar', alvo, segredo: true, enter }
-  return { acao: tag === 'select' ? 'escolher' : 'digitar', alvo, valor, enter }
+  if (tag === 'select') return { acao: 'escolher', alvo, valor, enter }
+  const dia = diaDigitado(valor)
+  return { acao: 'digitar', alvo: dia ? { ...alvo, ...escolhasDoDia(dia, hoje) } : alvo, valor, enter }
+}
+
+/** Como o campo o quer: "28/12/2026" ou "2026-12-28". */
+export const escritoComo = (dia: string, valor: string): string =>
+  valor.includes('/') ? comBarras(dia) : dia
+
+function diaDigitado(valor: string): string | undefined {
+  if (/^\d{4}-\d\d-\d\d$/.test(valor)) return valor
+  return /^\d\d\/\d\d\/\d{4}$/.test(valor) ? valor.split('/').toReversed().join('-') : undefined
 }
 
 export const ehOMesmoGesto = (um: PassoDaReceita, outro: PassoDaReceita): boolean =>

@@ -133,6 +133,26 @@ test('cada passo é lido em uma linha', () => {
   ])
 })
 
+test('uma automação de antes continua na linha em que foi gravada', () => {
+  const dado = { colunasDosNomes: [''], forma: 'preço', vez: 1, de: 1, secao: 'precos', coluna: 'Venda' }
+  const alvos = [
+    { texto: '9,00', dado: { ...dado, linhas: [['Açaí']], tambem: '5 kg' } },
+    { texto: '5,43', dado: { ...dado, linhas: [['a data mais recente']] }, tabela: { linha: 9, coluna: 2 } },
+    { texto: '7,00', dado: null, css: 'p' },
+  ]
+  const passos = [
+    { acao: 'clicar', alvo: { texto: 'Ver', linha: ['Moinho', 'sp'], secao: '' } },
+    ...alvos.map((alvo) => ({ acao: 'ler', nome: 'v', alvo })),
+  ]
+  writeFileSync(arquivo(), JSON.stringify({ receitas: [{ id: 'a', nome: 'A', passos }] }))
+  expect(canaisDasReceitas['receitas:passosLegiveis'](acharReceita('a')?.passos ?? [])).toEqual([
+    '1. Clicar em "Ver", na linha de «Moinho · sp»',
+    '2. Ler v — de "9,00", na linha de «Açaí · 5 kg», coluna «Venda»',
+    '3. Ler v — de "5,43", na última linha, coluna «Venda»',
+    '4. Ler v — de "7,00"',
+  ])
+})
+
 test('a senha já gravada tecla por tecla sai do disco e das cópias dele, e o resto fica', () => {
   const clicar = (texto: string) => ({ acao: 'clicar', alvo: { texto, css: '#teclado > button' } })
   const senha = ['7 ou 3', '9 ou 1', 'Limpar', '0 ou 5', '2 ou 8'].map(clicar)

@@ -43,8 +43,8 @@ async function executarNoDia(dia: number, { dominios, passos }: GravacaoEncerrad
 const EM_OFERTA = { ...ACAI, selo: 'Oferta' }
 const HOJE = { ...ACAI, preco: '1.021,40' }
 const CERTO = expect.stringMatching(/^(Açaí: )?(R\$ ?)?1\.021,40( ?\/(kg|cx))?$/)
-const SAIU = expect.stringMatching(/^não achei esse dado na linha "(caixa · )?Açaí/)
-const IGUAIS = expect.stringMatching(/^há mais de uma linha "Açaí/)
+const SAIU = expect.stringMatching(/^não achei (a linha de «.*Açaí|esse elemento na página: "Açaí)/)
+const IGUAIS = expect.stringMatching(/^há mais de um desses na página/)
 
 type Caso = [caso: string, produtos: Produto[], esperado: unknown, outros?: Partial<Dia>]
 const EM_TODAS: Caso[] = [
@@ -60,7 +60,7 @@ const EM_TODAS: Caso[] = [
 const EM_LOJAS: Caso[] = [
   ...EM_TODAS,
   ['entrou em promoção', [{ ...HOJE, antes: '2.000,00', selo: 'Oferta' }, FARINHA], CERTO],
-  ['só há outra embalagem', [FARINHA, { ...HOJE, embalagem: '1 kg' }], SAIU],
+  ['só há outra embalagem, e o nome é o mesmo', [FARINHA, { ...HOJE, embalagem: '1 kg' }], CERTO],
 ]
 const EM_TABELAS: Caso[] = [
   ...EM_LOJAS,
@@ -85,7 +85,7 @@ test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: C
   [
     'de uma tabela com o nome mesclado',
     'mesclada',
-    [ACAI],
+    [ACAI, FARINHA],
     [
       ...COM_OUTRAS_EMBALAGENS,
       ['há outra coluna de preços', [HOJE], CERTO, { colunas: ['Varejo', 'Preço', 'Embalagem', 'Produto'] }],
@@ -100,14 +100,13 @@ test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: C
   ],
   ['de uma lista', 'lista', [FARINHA, ACAI], EM_TODAS],
   ['de uma lista de definições', 'definicoes', [FARINHA, ACAI], EM_TODAS],
-  ['de uma grade sem linhas', 'grade', [FARINHA, ACAI], EM_TODAS],
   [
     'do alto de uma tabela de datas',
     'tabela',
     [ONTEM, { nome: '25/12', preco: '7,00' }],
     [['há um dia novo', [{ nome: '27/12', preco: '1.021,40' }, ONTEM], CERTO]],
   ],
-  ['do único produto que havia', 'cartoes', [ACAI], [['há outros antes dele', [FARINHA, HOJE], SAIU]]],
+  ['do único produto que havia', 'cartoes', [ACAI], [['há outros antes dele', [FARINHA, HOJE], CERTO]]],
 ])('o preço %s é lido certo, ou falha dizendo por quê', async ([, vitrine, naGravacao, casos]) => {
   const comum = { vitrine, colunas: COLUNAS, demora: 0 }
   atacado.dias = [

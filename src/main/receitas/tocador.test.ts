@@ -84,7 +84,7 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
       ECO,
       clicar({ texto: 'Pedido', css: 'span' }),
     ],
-    ['234', `6: ${NAO_ACHEI}: "Pedido"`],
+    ['234', `6: ${NAO_ACHEI}: "Pedido" — a página era «Compras»`],
   ],
   [
     'o valor do dia da gravação, hoje em outra linha, não engana a leitura',

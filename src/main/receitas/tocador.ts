@@ -7,25 +7,26 @@ import { abrirJanelaDoZero } from '#main/navegador/janelas'
 import { navegacaoLigada } from '#main/navegador/navegacao'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
+import { diaLocal } from '#shared/dias'
 import type { FalhaDoTocador, RespostaDoTocador } from '#shared/na-pagina'
 import {
   type AlvoDoPasso,
   type DadoLido,
+  nomeDaEscolha,
   type PassoDaReceita,
-  pedeSenha,
   type Receita,
   type ResultadoDaReceita,
 } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
 import { NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
-import { nomeDaLinha, nomeDoAlvo } from './legiveis'
-import { ehLeitura } from './passos-gravados'
+import { nomeDoAlvo } from './legiveis'
+import { ehLeitura, escritoComo } from './passos-gravados'
 
 type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
 type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura }
-type Feito = { ok: true; valor?: string } | Recusa
+type Feito = { ok: true; valor?: string; lugar?: string } | Recusa
 
 const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
 const PRAZO_DO_PASSO_MS = 20_000
@@ -40,35 +41,25 @@ const PAUSA = { entreProcuras: 400, depoisDeAgir: 350, depoisDeRolar: 500 }
 const NAO_CARREGOU = 'a página não carregou no prazo.'
 const NO_LUGAR_DA_SENHA = '••••'
 
-const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, mudou: string) => string> = {
+const BAIXOU =
+  'o site mandou baixar um arquivo, e uma automação não guarda arquivos: grave-a de novo sem este passo'
+
+const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
-  'nao-achei': (alvo) => `não achei esse elemento na página${qual(alvo)}`,
-  repetido: (alvo) => `há mais de um desses na página, e não sei qual deles usar${qual(alvo)}`,
+  'nao-achei': (alvo) => `não achei esse elemento na página${nomeado(alvo)}`,
+  repetido: (alvo) =>
+    `há mais de um desses na página, e não sei qual deles usar${nomeado(alvo)}. Clique em "Corrigir" e marque-o de novo`,
   'sem-linha': (alvo) =>
-    `não achei esse dado na linha "${linhaDe(alvo)}": ela saiu da página, mudou de nome ou está montada de outro jeito`,
-  'linhas-iguais': (alvo) => `há mais de uma linha "${linhaDe(alvo)}" na página, e não sei qual delas ler`,
-  'sem-nome': () =>
-    `este passo foi gravado só com o lugar dele na página, e ali hoje pode haver outra coisa: clique em "Corrigir" e marque-o de novo`,
-  'sem-valor': (alvo) =>
-    `"${linhaDe(alvo)}" está na página, mas não o valor como você o marcou: o site o tirou, o escondeu ou o mostra de outro jeito`,
-  'outro-titulo': (alvo) =>
-    `"${linhaDe(alvo)}" está na página, mas debaixo de outro título: pode ser de outra lista, conta ou cidade`,
-  'outra-identidade': ({ dado }, mudou) =>
-    `os dados podem ser de outro lugar, pessoa ou produto: a página dizia "${mudou}: ${dado?.identidades?.[mudou]}", e isso mudou`,
-  'gravado-antes': (alvo) =>
-    `há na página um "${nomeDoAlvo(alvo)}" que pode não ser o que você gravou: clique em "Corrigir" e marque-o de novo`,
-  'fora-do-ar': () => 'o site diz que está em manutenção, ou que não conseguiu carregar os dados',
+    `não achei ${escolhaDe(alvo)}${nomeado(alvo)}. Se ela mudou de nome, clique em "Corrigir" e marque-a de novo`,
+  'sem-coluna': (alvo) => `achei ${escolhaDe(alvo)}, mas não a coluna «${alvo.colunas?.[0] ?? ''}»`,
+  'sem-dia': (alvo) => `o calendário do site não está mostrando ${escolhaDe(alvo)}`,
+  desligado: (alvo) => `o site não deixou usar isto${nomeado(alvo)}: está na página, mas apagado`,
   'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',
-  'pede-prova': () =>
-    'o site está pedindo uma prova de que não é um robô (captcha), e só uma pessoa passa por ela',
-  'pede-codigo': () =>
-    'o site está pedindo um código de confirmação (por SMS, e-mail ou aplicativo), e só uma pessoa o recebe',
   vazio: () => 'achei o elemento, mas ele está vazio',
   'acao-desconhecida': () => 'ação desconhecida',
 }
 const AINDA_CARREGANDO = 'a página ainda estava carregando esse dado'
-/** O que uma página mostra no lugar do dado que ainda vem. Um zero também pode ser o valor de verdade. */
-const DE_ENFEITE = /^(carregando|aguarde|buscando|loading)\b/im
+/** O que uma página mostra no lugar do dado que ainda vem, e que também pode ser o valor de verdade. */
 const ZERO_OU_NADA = /^[^\p{L}1-9]*(R\$)?[^\p{L}1-9]*$/iu
 
 /** Nunca rejeita, e nunca adivinha: o passo que não dá certo para tudo. */
@@ -103,7 +94,11 @@ export async function executarReceita(
       const feito = await darPasso(execucao, passo)
       if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo) })
       if (passo.nome && feito.valor !== undefined)
-        dados.push({ nome: passo.nome, valor: guardavel(feito.valor) })
+        dados.push({
+          nome: passo.nome,
+          valor: guardavel(feito.valor),
+          lugar: feito.lugar && guardavel(feito.lugar),
+        })
     }
     return terminar()
   } catch (erro) {
@@ -136,7 +131,8 @@ async function darPasso(execucao: Execucao, passo: PassoDaReceita): Promise<Feit
   if (passo.enter) await execucao.janela.apertarEnter()
   await esperar(passo.acao === 'rolar' ? PAUSA.depoisDeRolar : PAUSA.depoisDeAgir)
   // O gesto pode ter pedido outra página: sem isto, o próximo passo agiria na que está de saída.
-  return (await execucao.janela.esperarCarga(PRAZO_DO_PASSO_MS)) ? feito : recusa(NAO_CARREGOU)
+  if (!(await execucao.janela.esperarCarga(PRAZO_DO_PASSO_MS))) return recusa(NAO_CARREGOU)
+  return execucao.janela.mandouBaixar ? recusa(BAIXOU) : feito
 }
 
 async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito> {
@@ -150,7 +146,9 @@ async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito>
 
 function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDaReceita): string | Recusa {
   if (passo.segredo) return senha || recusa('esta automação precisa da senha guardada, e ela não veio.')
-  const { valor = '' } = passo
+  const { valor = '', alvo: { qual } = {} } = passo
+  if (qual && 'dia' in qual && passo.acao === 'digitar')
+    return escritoComo(qual.dia === 'hoje' ? diaLocal(new Date()) : qual.dia, valor)
   if (!valor.startsWith(':')) return valor
   const nome = valor.slice(1)
   const dado = Object.hasOwn(valores, nome) ? valores[nome] : undefined
@@ -178,19 +176,26 @@ async function esperarAlvo(
 
 /** Só vale o que já não muda: antes dos dados, muita página mostra um zero ou os da visita anterior. */
 async function lerAlvo(execucao: Execucao, passo: PassoDaReceita): Promise<Feito> {
-  const { feito } = await lerAssentada(execucao.janela, () => tocar(execucao, passo, ''), {
+  const { janela } = execucao
+  let lugar: string | undefined
+  const ler = async () => {
+    const { feito, tentar } = await tocar(execucao, passo, '')
+    // Ao lado do valor pode haver um relógio.
+    if (feito.ok) lugar = feito.lugar
+    return { feito: feito.ok ? { ...feito, lugar: undefined } : feito, tentar }
+  }
+  const { feito } = await lerAssentada(janela, ler, {
     prazo: PRAZO_DO_PASSO_MS,
     firme: ({ feito: lido, tentar }) => {
       if (!lido.ok) return tentar ? PACIENCIA_COM_O_ALVO : 0
-      return podeSerEnfeite(lido.valor) ? PACIENCIA_COM_O_ALVO : FIRMEZA
+      return ZERO_OU_NADA.test(lido.valor ?? '') ? PACIENCIA_COM_O_ALVO : FIRMEZA
     },
   })
-  if (!feito.ok || !podeSerEnfeite(feito.valor)) return feito
-  const eZero = ZERO_OU_NADA.test(feito.valor ?? '')
-  return eZero && execucao.janela.sossegada ? feito : recusa(AINDA_CARREGANDO)
+  if (!feito.ok) return feito
+  return janela.sossegada || !ZERO_OU_NADA.test(feito.valor ?? '')
+    ? { ...feito, lugar }
+    : recusa(AINDA_CARREGANDO)
 }
-
-const podeSerEnfeite = (valor = ''): boolean => DE_ENFEITE.test(valor) || ZERO_OU_NADA.test(valor)
 
 async function tocar(
   { receita, janela }: Execucao,
@@ -201,29 +206,23 @@ async function tocar(
   const endereco = janela.endereco()
   if (!permitido(endereco, receita.dominios)) return parar(levouParaFora(endereco))
   const { acao, alvo = {}, segredo = false } = passo
-  const entrando = pedeSenha(receita.passos.slice(receita.passos.indexOf(passo)))
-  const ordem = { acao, alvo, valor, segredo, entrando, host: new URL(endereco).hostname }
+  const ordem = { acao, alvo, valor, segredo, host: new URL(endereco).hostname, hoje: diaLocal(new Date()) }
   const avaliacao = await janela.avaliar(await chamada('receitas', 'tocar', ordem), PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
 
   const resposta = avaliacao.valor as RespostaDoTocador
   if (resposta.ok) return parar(resposta)
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
-  // O texto de uma leitura é o valor de quando ela foi gravada.
-  const semOValor = ehLeitura(passo) ? { ...alvo, texto: '' } : alvo
-  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor, resposta.qual ?? '')), tentar: true }
+  // O texto de uma leitura é o valor de quando ela foi gravada, e a linha dela já tem nome.
+  const semOValor = ehLeitura(passo) ? { ...alvo, texto: '', rotulo: alvo.qual ? '' : alvo.rotulo } : alvo
+  const pagina = resposta.pagina && ` — a página era «${resposta.pagina}»`
+  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor) + pagina), tentar: true }
 }
 
-/** Com a seção dela: "Etanol" há em todo posto. */
-const linhaDe = ({ dado }: AlvoDoPasso): string =>
-  (dado && [nomeDaLinha(dado), ...dado.linhas.slice(1).flat()].filter(Boolean).join(', em ')) || 'sem nome'
+const escolhaDe = ({ qual }: AlvoDoPasso): string => (qual ? nomeDaEscolha(qual) : 'a linha')
 
 /** Do que não tem palavras, o lugar na página não diz nada ao gestor. */
-function qual(alvo: AlvoDoPasso): string {
-  const nome = alvo.texto || alvo.rotulo ? nomeDoAlvo(alvo) : ''
-  const linha = alvo.linha?.join(' · ')
-  return nome && `: "${nome}"${linha ? `, na linha "${linha}"` : ''}`
-}
+const nomeado = (alvo: AlvoDoPasso): string => (alvo.texto || alvo.rotulo ? `: "${nomeDoAlvo(alvo)}"` : '')
 
 const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`
 

@@ -151,6 +151,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'receitas:passosLegiveis': [z.array(z.unknown()).catch([])],
   'receitas:gravar': [comoTexto, comoTexto],
   'receitas:modo': [z.enum(['leitura', 'clique']).catch('clique')],
+  'receitas:escolherQual': [inteiro.nullable(), inteiro],
   'receitas:nomearLeitura': [comoTexto],
   'receitas:corrigir': [comoTexto],
   'receitas:remarcar': [inteiro],

@@ -4,6 +4,16 @@ export function* textos(): Generator<Text> {
     if (no instanceof Text && no.data.trim()) yield no
 }
 
+export const comEstilo = (serve: (estilo: CSSStyleDeclaration) => boolean): HTMLElement[] =>
+  [...document.querySelectorAll<HTMLElement>('body *')].filter((caixa) => serve(getComputedStyle(caixa)))
+
+export function trechoDe(texto: Text, comeco = 0, fim = texto.length): Range {
+  const trecho = document.createRange()
+  trecho.setStart(texto, comeco)
+  trecho.setEnd(texto, fim)
+  return trecho
+}
+
 export function vestirElemento({ style }: HTMLElement, estilo: Record<string, string>): void {
   for (const [nome, valor] of Object.entries(estilo)) style.setProperty(nome, valor, 'important')
 }

@@ -1,4 +1,4 @@
-import { textos, vestirElemento } from './elementos'
+import { textos, trechoDe, vestirElemento } from './elementos'
 import { guardarLugarDasBarras } from './fixos'
 import { assentarFolhas } from './folhas'
 
@@ -6,8 +6,6 @@ import { assentarFolhas } from './folhas'
 const TEXTO_COMPRIDO = 40
 /** Em uma linha apertada, as letras passam um pouco da caixa sem que nada se perca. */
 const FOLGA_DA_LINHA = 8
-
-type Medida = { lugar: DOMRect; cresce: boolean; esconde: boolean; solta: boolean }
 
 /** No papel nada rola: o que a tela cortaria aparece inteiro. Responde a largura de que a página precisa. */
 export function encaixar(alturaDoPapel: number): number {
@@ -35,36 +33,24 @@ function repetirCabecalho(tabela: HTMLTableElement): void {
 
 function caixasQueCortamTexto(): Set<HTMLElement> {
   const caixas = new Set<HTMLElement>()
-  const medidas = new Map<HTMLElement, Medida>()
-  const trecho = document.createRange()
   for (const texto of textos()) {
-    trecho.selectNodeContents(texto)
-    const letras = trecho.getBoundingClientRect()
+    const letras = trechoDe(texto).getBoundingClientRect()
     let noFluxo = true
     for (let caixa = texto.parentElement; caixa; caixa = caixa.parentElement) {
-      const medida = medidas.get(caixa) ?? medir(caixa)
-      medidas.set(caixa, medida)
-      if (corta(medida, letras, noFluxo)) caixas.add(caixa)
-      noFluxo &&= !medida.solta
+      const { overflow, display, position } = getComputedStyle(caixa)
+      const { width, height, top, bottom, right } = caixa.getBoundingClientRect()
+      const esconde = overflow !== 'visible'
+      // Um gráfico em SVG também chega aqui, e esse tem o tamanho que tem. O texto que só um leitor de tela encontra
+      // mora em uma caixa de um ponto.
+      const cresce = caixa instanceof HTMLElement && display !== 'inline' && width > 1 && height > 1
+      const sai = letras.bottom > bottom + FOLGA_DA_LINHA || letras.top < top - FOLGA_DA_LINHA
+      // Da caixa que não esconde nada, o texto sai por cima do que vem depois, ou acima da primeira folha.
+      if (cresce && ((sai && (esconde || noFluxo)) || (esconde && letras.right > right + 1)))
+        caixas.add(caixa)
+      noFluxo &&= !/absolute|fixed/.test(position)
     }
   }
   return caixas
-}
-
-function medir(caixa: HTMLElement): Medida {
-  const { overflow, display, position } = getComputedStyle(caixa)
-  const lugar = caixa.getBoundingClientRect()
-  // Um gráfico em SVG também chega aqui, e esse tem o tamanho que tem. O texto que só um leitor de tela encontra
-  // mora em uma caixa de um ponto.
-  const cresce = caixa instanceof HTMLElement && display !== 'inline' && lugar.width > 1 && lugar.height > 1
-  return { lugar, cresce, esconde: overflow !== 'visible', solta: /absolute|fixed/.test(position) }
-}
-
-/** Da caixa que não esconde nada, o texto sai por cima do que vem depois, ou acima da primeira folha. */
-function corta({ lugar, cresce, esconde }: Medida, letras: DOMRect, noFluxo: boolean): boolean {
-  if (!cresce || !(esconde || noFluxo)) return false
-  const sai = letras.bottom > lugar.bottom + FOLGA_DA_LINHA || letras.top < lugar.top - FOLGA_DA_LINHA
-  return sai || (esconde && letras.right > lugar.right + 1)
 }
 
 /** Ela só cresce: a que tem texto solto por cima encolheria até sumir. */

@@ -1,12 +1,11 @@
-import { ocupaLugar, textos, vestirElemento } from './elementos'
+import { comEstilo, ocupaLugar, textos, vestirElemento } from './elementos'
 
 /** O navegador não repete um cabeçalho de tabela mais alto do que isto. */
 const PARTE_DA_FOLHA = 1 / 4
 
 /** O que a página prende no alto ou no pé da tela: no papel, sai em todas as folhas. */
 export function barrasFixas(): { barra: HTMLElement; noAlto: boolean; altura: number }[] {
-  return [...document.querySelectorAll<HTMLElement>('body *')].flatMap((barra) => {
-    if (getComputedStyle(barra).position !== 'fixed') return []
+  return comEstilo(({ position }) => position === 'fixed').flatMap((barra) => {
     const { top, bottom, height } = barra.getBoundingClientRect()
     const teto = innerHeight * PARTE_DA_FOLHA
     if (height === 0) return []
@@ -56,8 +55,6 @@ function espacoNoAlto(barras: HTMLElement[]): number {
     const { top, height } = trecho.getBoundingClientRect()
     return height > 0 && !barras.some((barra) => barra.contains(no)) ? top : []
   })
-  return Math.max(
-    0,
-    altos.reduce((menor, alto) => Math.min(menor, alto), innerHeight),
-  )
+  const primeiro = altos.reduce((menor, alto) => Math.min(menor, alto), innerHeight)
+  return Math.max(0, primeiro)
 }

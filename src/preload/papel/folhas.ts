@@ -63,12 +63,10 @@ function umaFolha(caixa: HTMLElement, ocupado: number): string {
 function oQueVemAcima(folha: HTMLElement): Element | null {
   const { top } = folha.getBoundingClientRect()
   let acima = folha.previousElementSibling
-  while (acima && !estaAcima(acima, top)) acima = acima.previousElementSibling
+  while (acima && !(ocupaLugar(acima) && acima.getBoundingClientRect().bottom <= top + 1))
+    acima = acima.previousElementSibling
   return acima
 }
-
-const estaAcima = (elemento: Element, top: number): boolean =>
-  ocupaLugar(elemento) && elemento.getBoundingClientRect().bottom <= top + 1
 
 /** Dos lados, só quando não há nela um texto que ficaria encostado na borda. */
 function tirarAMesa(mesa: HTMLElement, folha: HTMLElement, folhas: HTMLElement[]): void {

@@ -43,17 +43,19 @@ async function reduzir(endereco: string, usos: Uso[], densidade: number): Promis
   // O JPEG entra no PDF como é; os outros formatos entrariam quase sem compressão.
   if (ehJpeg && proporcao === 1) return
 
-  const tela = document.createElement('canvas')
-  tela.width = Math.round(naturalWidth * proporcao)
-  tela.height = Math.round(naturalHeight * proporcao)
-  const nova = desenhar(tela, foto, ehJpeg)
-  if (nova) await Promise.all(usos.map(({ trocar }) => trocar(nova, tela.width / naturalWidth)))
+  const largura = Math.round(naturalWidth * proporcao)
+  const nova = desenhar(novoPincel(largura, Math.round(naturalHeight * proporcao)), foto, ehJpeg)
+  if (nova) await Promise.all(usos.map(({ trocar }) => trocar(nova, largura / naturalWidth)))
+}
+
+export function novoPincel(width: number, height: number): CanvasRenderingContext2D {
+  const tela = Object.assign(document.createElement('canvas'), { width, height })
+  return tela.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D
 }
 
 /** `null` para o logo e o gráfico: com poucas cores já são leves, e um JPEG lhes borraria os contornos. */
-function desenhar(tela: HTMLCanvasElement, foto: HTMLImageElement, ehJpeg: boolean): string | null {
-  const pincel = tela.getContext('2d', { willReadFrequently: true })
-  if (!pincel) return null
+function desenhar(pincel: CanvasRenderingContext2D, foto: HTMLImageElement, ehJpeg: boolean): string | null {
+  const { canvas: tela } = pincel
   pincel.imageSmoothingQuality = 'high'
   pincel.drawImage(foto, 0, 0, tela.width, tela.height)
   const emJpeg = () => tela.toDataURL('image/jpeg', QUALIDADE)
@@ -87,7 +89,7 @@ function trocarFundo(elemento: HTMLElement, fundo: string, nova: string): Promis
   return abrir(nova)
 }
 
-function abrir(endereco: string): Promise<HTMLImageElement> {
+export function abrir(endereco: string): Promise<HTMLImageElement> {
   return new Promise((resolver, rejeitar) => {
     const foto = new Image()
     foto.onload = () => resolver(foto)

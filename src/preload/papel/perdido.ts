@@ -1,49 +1,63 @@
-import { textos } from './elementos'
+import { comEstilo, textos, trechoDe } from './elementos'
 import { barrasFixas } from './fixos'
+import { abrir, novoPincel } from './fotos'
+
+/** O miolo de cada linha de um texto: nas beiradas, as linhas vizinhas se encostam sem se cobrir. */
+type NaTela = { texto: Text; miolos: DOMRect[] }
 
 const TETO_DO_TRECHO = 80
 /** Abaixo disto é uma marca-d'água, que não se lê nem esconde o que está embaixo. */
 const OPACO = 0.4
 /** O texto que a página tira da vista de propósito vai para muito longe. */
 const FORA_DE_PROPOSITO = -1000
-/** Em partes da palavra: onde se olha se ela aparece. */
-const PONTOS = [0.15, 0.85].flatMap((x) => [0.35, 0.7].map((y) => [x, y] as const))
+/** Em partes da altura da linha: o risco em um preço antigo é mais fino do que isto. */
+const PASSO = 0.09
+
+let procura: AsyncGenerator<undefined, string, string> | undefined
 
 /**
- * O começo do primeiro texto que não se lê, porque algo o corta ou cobre; vazio quando tudo se lê. No papel a
- * página continua na folha seguinte, e só o que está solto nela cobre um texto.
+ * O começo do primeiro texto que não se lê inteiro, porque algo o corta ou cobre; vazio quando tudo se lê. Enquanto
+ * responde `null`, quer ser chamada de novo, com uma foto da tela como ela ficou.
  */
-export function textoPerdido(noPapel: boolean): string {
+export async function textoPerdido(noPapel: boolean, foto: string): Promise<string | null> {
+  procura ??= procurar(noPapel)
+  const { done, value } = await procura.next(foto)
+  if (done) procura = undefined
+  return done ? value : null
+}
+
+async function* procurar(noPapel: boolean): AsyncGenerator<undefined, string, string> {
   for (const animacao of document.getAnimations()) terminar(animacao)
-  const olhar = new CSSStyleSheet()
-  olhar.replaceSync('* { pointer-events: auto !important }')
-  document.adoptedStyleSheets.push(olhar)
-  // As fixas já têm o seu lugar em cada folha, e as outras só grudam no alto quando a página rola.
-  const barras = noPapel ? [...barrasFixas().map(({ barra }) => barra), ...queGrudam()] : []
-  const soltos = noPapel ? caixasSoltas(barras) : []
-  const trecho = document.createRange()
+  const disfarces = disfarcar(noPapel)
   try {
-    for (const texto of textos()) {
-      trecho.selectNodeContents(texto)
-      const lugar = trecho.getBoundingClientRect()
-      if (
-        noPapel &&
-        lugar.top + scrollY >= 0 &&
-        lugar.left >= 0 &&
-        !soltos.some((solto) => !solto.caixa.contains(texto) && cruzam(solto.lugar, lugar))
-      )
-        continue
-      if (barras.some((barra) => barra.contains(texto)) || !eParaLer(texto)) continue
-      for (const { 0: palavra, index } of texto.data.matchAll(/\S+/g)) {
-        trecho.setStart(texto, index)
-        trecho.setEnd(texto, index + palavra.length)
-        if (!aparece(trecho, texto, noPapel, barras)) return comecoDoTrecho(texto, index)
+    const soltas = comEstilo(estaSolta)
+    const paraLer = [...textos()].filter(eParaLer)
+    const fim = noPapel ? document.documentElement.scrollHeight : 1
+    for (let alto = 0; alto < fim; alto += innerHeight) {
+      scrollTo(0, alto)
+      const estaAqui = ({ top, bottom }: DOMRect) =>
+        !noPapel || (top < innerHeight && (bottom > 0 || alto === 0))
+      // No papel nada corta um texto, e só o que está solto na página o cobre.
+      if (noPapel && !soltas.some((caixa) => estaAqui(caixa.getBoundingClientRect()))) continue
+      for (const camada of emCamadas(paraLer.map(naTela).filter(({ miolos }) => miolos.some(estaAqui)))) {
+        const { data, width } = yield* pintar(camada)
+        const aparece = ({ x, y }: DOMPoint) => {
+          // O resto da letra está na outra folha.
+          if (noPapel && (y >= innerHeight || (y < 0 && alto > 0))) return true
+          const inicio = 4 * (Math.floor(y) * width + Math.floor(x))
+          const cores = data.subarray(inicio, inicio + 3)
+          return x >= 0 && x < width && y >= 0 && cores.some((tom) => tom >= OPACO * 255)
+        }
+        for (const { texto } of camada) {
+          const indice = palavraCortada(texto, aparece)
+          if (indice !== undefined) return comecoDoTrecho(texto, indice)
+        }
       }
     }
     return ''
   } finally {
     scrollTo(0, 0)
-    document.adoptedStyleSheets.pop()
+    for (const disfarce of disfarces) disfarce.cancel()
   }
 }
 
@@ -53,125 +67,117 @@ function terminar(animacao: Animation): void {
   else animacao.finish()
 }
 
-const queGrudam = (): HTMLElement[] =>
-  [...document.querySelectorAll<HTMLElement>('body *')].filter(
-    (caixa) => getComputedStyle(caixa).position === 'sticky',
-  )
-
-/** Em relação ao começo da página; o que é fixo pode cobrir qualquer altura dela. */
-function caixasSoltas(barras: HTMLElement[]): { caixa: Element; lugar: DOMRect }[] {
-  const { scrollHeight } = document.documentElement
-  return [...document.querySelectorAll('body *')].flatMap((caixa) => {
-    const estilo = getComputedStyle(caixa)
-    const { position, transform, translate, marginTop, marginBottom } = estilo
-    const solta =
-      /absolute|fixed/.test(position) ||
-      [transform, translate].some((valor) => valor !== 'none') ||
-      [marginTop, marginBottom].some((valor) => valor.startsWith('-'))
-    if (!solta || barras.some((barra) => barra.contains(caixa))) return []
-    if (opacidade(caixa) < OPACO) return []
-    // A que não tem fundo, como uma moldura, só esconde com o que tem dentro.
-    const conteudo = document.createRange()
-    conteudo.selectNodeContents(caixa)
-    const ehCheia = temFundo(estilo) || caixa instanceof HTMLImageElement
-    const lugar = (ehCheia ? caixa : conteudo).getBoundingClientRect()
-    const emTodaAltura = new DOMRect(lugar.left, 0, lugar.width, scrollHeight)
-    return { caixa, lugar: position === 'fixed' ? emTodaAltura : lugar }
-  })
+function disfarcar(noPapel: boolean): Animation[] {
+  // As fixas já têm o seu lugar em cada folha, e as outras só grudam no alto quando a página rola.
+  const grudam = comEstilo(({ position }) => position === 'sticky')
+  const barras = noPapel ? [...barrasFixas().map(({ barra }) => barra), ...grudam] : []
+  // O degradê que enche as letras acaba na borda da caixa, e leva junto o til que passa dela.
+  const degrades = comEstilo(({ backgroundClip }) => backgroundClip === 'text')
+  return [
+    ...barras.map((barra) => barra.animate({ visibility: 'hidden' }, { fill: 'forwards' })),
+    ...degrades.map((caixa) => caixa.animate({ clipPath: 'inset(0)' }, { fill: 'forwards' })),
+  ]
 }
 
-const cruzam = (a: DOMRect, b: DOMRect): boolean =>
-  a.left < b.right && b.left < a.right && a.top - scrollY < b.bottom && b.top < a.bottom - scrollY
+function estaSolta({ visibility, position, transform, translate, margin }: CSSStyleDeclaration): boolean {
+  const mudouDeLugar = transform !== 'none' || translate !== 'none' || margin.includes('-')
+  return visibility === 'visible' && (mudouDeLugar || /absolute|fixed/.test(position))
+}
 
-function eParaLer({ parentElement }: Text): boolean {
-  if (!parentElement || parentElement.closest('[aria-hidden="true"]')) return false
-  const { visibility, fontSize, color } = getComputedStyle(parentElement)
-  if (visibility !== 'visible' || fontSize === '0px' || opacidade(parentElement) < OPACO) return false
+function eParaLer({ parentElement: dono }: Text): boolean {
+  if (!dono || dono.closest('[aria-hidden="true"]')) return false
+  const { visibility, color } = getComputedStyle(dono)
   // Sem cor nenhuma, as letras mostram o fundo delas.
-  if (alfa(color) > 0 && alfa(color) < OPACO) return false
-  for (let caixa: Element | null = parentElement; caixa; caixa = caixa.parentElement) {
-    const { overflow, zIndex } = getComputedStyle(caixa)
+  let forca = Number(/(?:^rgba.*,|\/)\s*([\d.]+)\)$/.exec(color)?.[1]) || 1
+  for (let caixa: Element | null = dono; caixa; caixa = caixa.parentElement) {
+    const { opacity, overflow, zIndex } = getComputedStyle(caixa)
     const { width, height } = caixa.getBoundingClientRect()
     // O texto que só um leitor de tela encontra mora em uma caixa de um ponto; o posto atrás de tudo é enfeite.
     if (((width <= 1 || height <= 1) && overflow !== 'visible') || Number(zIndex) < 0) return false
+    forca *= Number(opacity)
   }
-  return true
+  return visibility === 'visible' && forca >= OPACO
 }
 
-function aparece(trecho: Range, texto: Text, noPapel: boolean, barras: HTMLElement[]): boolean {
-  // Como na folha dele, para o que é fixo estar onde sairá.
-  if (noPapel)
-    scrollTo(0, innerHeight * Math.floor((trecho.getBoundingClientRect().top + scrollY) / innerHeight))
-  const [lugar] = trecho.getClientRects()
-  if (!lugar || lugar.width === 0 || lugar.right < FORA_DE_PROPOSITO) return true
-  const pontos = estaGirado(texto.parentElement) ? [[0.5, 0.5] as const] : PONTOS
-  const vistos = pontos.filter(([parteX, parteY]) => {
-    const x = lugar.left + lugar.width * parteX
-    const y = lugar.top + lugar.height * parteY
-    return (noPapel && y >= innerHeight - 1) || seVe(x, y, texto, barras)
-  })
-  return vistos.length > pontos.length / 2
+function naTela(texto: Text): NaTela {
+  const linhas = [...trechoDe(texto).getClientRects()].filter(({ right }) => right > FORA_DE_PROPOSITO)
+  const miolo = ({ x, y, width, height }: DOMRect) =>
+    new DOMRect(x + 1, y + height / 5, width - 2, height * 0.6)
+  return { texto, miolos: linhas.map(miolo) }
 }
 
-function seVe(x: number, y: number, texto: Text, barras: HTMLElement[]): boolean {
-  const pilha = document.elementsFromPoint(x, y)
-  const dono = texto.parentElement
-  const altura = dono ? pilha.indexOf(dono) : -1
-  if (!dono || altura < 0) return false
-  return !pilha
-    .slice(0, altura)
-    .some((porCima) => !barras.some((barra) => barra.contains(porCima)) && esconde(porCima, dono, x, y))
+/** Em uma camada ninguém se cruza: o lugar pintado de um texto taparia o que as letras dele escondem. */
+function emCamadas(todos: NaTela[]): NaTela[][] {
+  const camadas: NaTela[][] = []
+  for (const um of todos) {
+    const toca = (outro: NaTela) => um.miolos.some((a) => outro.miolos.some((b) => cruzam(a, b)))
+    const livre = camadas.find((camada) => !camada.some(toca))
+    if (livre) livre.push(um)
+    else camadas.push([um])
+  }
+  return camadas
 }
 
-function esconde(elemento: Element, dono: Element, x: number, y: number): boolean {
-  if (opacidade(elemento) < OPACO) return false
-  // De uma caixa em volta do texto, só os enfeites dela ficam por cima dele.
-  if (elemento.contains(dono))
-    return ['::before', '::after'].some((enfeite) => {
-      const estilo = getComputedStyle(elemento, enfeite)
-      return estilo.content !== 'none' && estilo.position === 'absolute' && temFundo(estilo)
+const cruzam = (a: DOMRect, b: DOMRect): boolean =>
+  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
+
+/** O lugar das letras fica preto, e depois branco: onde a foto não muda, algo as corta ou cobre. */
+async function* pintar(camada: NaTela[]): AsyncGenerator<undefined, ImageData, string> {
+  const diferenca = novoPincel(innerWidth, innerHeight)
+  diferenca.globalCompositeOperation = 'difference'
+  const tinta = new CSSStyleSheet()
+  document.adoptedStyleSheets.push(tinta)
+  CSS.highlights.set('letras', new Highlight(...camada.map(({ texto }) => trechoDe(texto))))
+  for (const cor of ['#000', '#fff']) {
+    tinta.replaceSync(`text, text * { fill: ${cor} !important }
+      ::highlight(letras) { background: ${cor}; color: ${cor}; -webkit-text-fill-color: ${cor}; text-shadow: none }`)
+    diferenca.drawImage(await abrir(`data:image/png;base64,${yield}`), 0, 0, innerWidth, innerHeight)
+  }
+  CSS.highlights.delete('letras')
+  document.adoptedStyleSheets.pop()
+  return diferenca.getImageData(0, 0, innerWidth, innerHeight)
+}
+
+/** O começo da primeira palavra a que falta um pedaço de uma letra. */
+function palavraCortada(texto: Text, aparece: (ponto: DOMPoint) => boolean): number | undefined {
+  const estilo = getComputedStyle(texto.parentElement ?? document.body)
+  const pincel = novoPincel(1, 1)
+  pincel.font = `${estilo.fontStyle} ${estilo.fontWeight} ${estilo.fontSize} ${estilo.fontFamily}`
+  pincel.letterSpacing = estilo.letterSpacing
+  const comoSai = (letra: string) => (estilo.textTransform === 'uppercase' ? letra.toUpperCase() : letra)
+  for (const { 0: letra, index } of texto.data.matchAll(/[\p{L}\p{N}]/gu)) {
+    const [caixa] = trechoDe(texto, index, index + letra.length).getClientRects()
+    // Na quebra de uma linha há dois: o do fim dela, e o do começo da outra.
+    const cursor = [...trechoDe(texto, index, index).getClientRects()].at(-1)
+    if (!caixa?.width || !cursor) continue
+    const colunas = colunasDoDesenho(pincel.measureText(comoSai(letra)))
+    const [x, y] = [cursor.x + cursor.width / 2, cursor.y + cursor.height / 2]
+    const largura = [2 * (caixa.x - x) + caixa.width, 2 * (caixa.y - y) + caixa.height]
+    // O cursor diz quanto a letra foi girada ou inclinada, mas não para que lado.
+    const temBuraco = [cursor.width, -cursor.width].every((lado) => {
+      const naTela = new DOMMatrix([...largura, lado, cursor.height, x - lado / 2, cursor.y])
+      const vistas = colunas.map((coluna) => coluna.map((ponto) => aparece(naTela.transformPoint(ponto))))
+      // Um risco ao longo da linha esconde um ponto só de cada coluna.
+      return vistas.some((coluna) => coluna.some((visto, i) => !visto && coluna[i + 1] === false))
     })
-  if (elemento instanceof HTMLImageElement) return elemento.naturalWidth > 0
-  if (elemento instanceof SVGElement) {
-    const { fill, fillOpacity } = getComputedStyle(elemento)
-    return !(elemento instanceof SVGSVGElement) && alfa(fill) * Number(fillOpacity) >= OPACO
+    if (temBuraco) return texto.data.slice(0, index).search(/\S*$/)
   }
-  return temFundo(getComputedStyle(elemento)) || temLetras(elemento, x, y)
+  return undefined
 }
 
-function temFundo({ backgroundColor, backgroundImage }: CSSStyleDeclaration): boolean {
-  if (backgroundImage.includes('url(')) return true
-  if (backgroundImage !== 'none' && !/rgba|\/|transparent/.test(backgroundImage)) return true
-  return alfa(backgroundColor) >= OPACO
-}
-
-const alfa = (cor: string): number => Number(/(?:^rgba.*,|\/)\s*([\d.]+)\)$/.exec(cor)?.[1] ?? 1)
-
-function temLetras(elemento: Element, x: number, y: number): boolean {
-  if (alfa(getComputedStyle(elemento).color) < OPACO) return false
-  const letras = document.createRange()
-  return [...elemento.childNodes].some((no) => {
-    if (!(no instanceof Text) || !no.data.trim()) return false
-    letras.selectNodeContents(no)
-    return [...letras.getClientRects()].some(
-      ({ left, right, top, bottom }) => left <= x && x <= right && top <= y && y <= bottom,
-    )
-  })
-}
-
-function opacidade(elemento: Element): number {
-  let total = 1
-  for (let caixa: Element | null = elemento; caixa; caixa = caixa.parentElement)
-    total *= Number(getComputedStyle(caixa).opacity)
-  return total
-}
-
-function estaGirado(elemento: Element | null): boolean {
-  for (let caixa = elemento; caixa; caixa = caixa.parentElement) {
-    const { transform, rotate } = getComputedStyle(caixa)
-    if (rotate !== 'none' || (transform !== 'none' && new DOMMatrix(transform).b !== 0)) return true
+/** Em partes da caixa da letra. */
+function colunasDoDesenho(letra: TextMetrics): DOMPointInit[][] {
+  const { fontBoundingBoxAscent: base, fontBoundingBoxDescent: resto } = letra
+  const altura = base + resto
+  // As medidas vêm arredondadas para fora, e o que sai da caixa não foi pintado.
+  const partes = (de: number, ate: number, total: number) => {
+    const [inicio, fim] = [Math.max(0, de) + 1, Math.min(total, ate) - 1]
+    const passos = Math.max(1, Math.floor((fim - inicio) / (altura * PASSO)))
+    return Array.from({ length: passos + 1 }, (_, i) => (inicio + ((fim - inicio) * i) / passos) / total)
   }
-  return false
+  const linhas = partes(base - letra.actualBoundingBoxAscent, base + letra.actualBoundingBoxDescent, altura)
+  const colunas = partes(-letra.actualBoundingBoxLeft, letra.actualBoundingBoxRight, letra.width)
+  return colunas.map((x) => linhas.map((y) => ({ x, y })))
 }
 
 /** Até o fim do parágrafo: o preço costuma estar em pedaços. */
@@ -179,8 +185,7 @@ function comecoDoTrecho(texto: Text, indice: number): string {
   let paragrafo: Element = texto.parentElement ?? document.body
   while (paragrafo.parentElement && getComputedStyle(paragrafo).display === 'inline')
     paragrafo = paragrafo.parentElement
-  const trecho = document.createRange()
-  trecho.selectNodeContents(paragrafo)
-  trecho.setStart(texto, indice)
+  const trecho = trechoDe(texto, indice)
+  trecho.setEnd(paragrafo, paragrafo.childNodes.length)
   return String(trecho).replace(/\s+/g, ' ').trim().slice(0, TETO_DO_TRECHO)
 }

@@ -1,42 +1,53 @@
-import { trechosDe } from './trechos'
-import { titulosAcimaDe } from './vizinhos'
-
-/** O nome da linha que traz o último dia de uma tabela: é ela que o gestor quer de novo amanhã. */
-const MAIS_RECENTE = 'a data mais recente'
-const DATA = /^(\d{1,2})[/.](\d{1,2})(?:[/.](\d{4}|\d{2}))?\b/
-const COTACAO =
-  /cota|c[âa]mbio|d[óo]lar|euro|taxa|[íi]ndice|compra|venda|fechamento|pre[çc]o|saldo|selic|cdi|m[ée]di[ao]/i
-const DIA = 24 * 60 * 60 * 1000
-
-/** A data que há no começo de uma linha; vazia, se não há uma. Um vencimento ainda por vir é sempre o mesmo dia. */
-export function dataQueDistingue({ texto, dono }: { texto: string; dono: Element }): string {
-  const dia = lerDia(texto)
-  if (dia === undefined) return ''
-  const celula = dono.closest('td, th') ?? dono
-  const linha = celula.parentElement
-  const dasOutras = [...(linha?.parentElement?.children ?? [])].flatMap((outra) =>
-    trechosDe([outra])
-      .flatMap((trecho) => lerDia(trecho.texto) ?? [])
-      .slice(0, 1),
+const nomesDe = (quantos: number, opcoes: Intl.DateTimeFormatOptions): string[] =>
+  Array.from({ length: quantos }, (_, i) =>
+    new Date(2024, opcoes.month ? i : 0, i + 1).toLocaleDateString('pt-BR', opcoes).replace('.', ''),
   )
-  const ultimo = dia <= Date.now() && ehCotacao(linha) && dasOutras.every((outro) => outro <= dia)
-  return ultimo ? MAIS_RECENTE : (DATA.exec(texto)?.[0] ?? '')
+const MESES = [nomesDe(12, { month: 'long' }), nomesDe(12, { month: 'short' })]
+const SEMANA = nomesDe(7, { weekday: 'long' }).join('|')
+const SEMANA_CURTA = nomesDe(7, { weekday: 'short' }).join('|')
+
+const MES = MESES.flat().join('|')
+/** Os pedaços entre parênteses são o dia, o mês e o ano, na ordem que cada forma diz. */
+const FORMAS: [forma: string, ordem: string][] = [
+  [String.raw`(\d{4})-(\d\d)-(\d\d)`, 'ano mes dia'],
+  [String.raw`(\d{1,2})[/.-](\d{1,2})[/.-](\d{4}|\d\d)`, 'dia mes ano'],
+  [String.raw`(\d{1,2})/(\d{1,2})`, 'dia mes'],
+  [String.raw`(\d{1,2})º?[\s/-]+(?:de\s+)?(${MES})\.?(?:\s*(?:de|,)\s*|[\s/-]*)(\d{4})`, 'dia mes ano'],
+  [String.raw`(\d{1,2})º?[\s/-]+(?:de\s+)?(${MES})`, 'dia mes'],
+  [String.raw`(${MES})\.?(?:\s*(?:de|,)\s*|[\s/-]*)(\d{4}|\d\d)`, 'mes ano'],
+  [`(${MESES[0]?.join('|')})`, 'mes'],
+]
+const inteira = (forma: string, marcas: string): RegExp =>
+  new RegExp(String.raw`(?<![\d\p{L}])(?:${forma})(?![\d\p{L}])`, marcas)
+const UMA_A_UMA = FORMAS.map(([forma, ordem]) => ({ forma: inteira(forma, 'iu'), ordem: ordem.split(' ') }))
+const QUALQUER_UMA = FORMAS.map(([forma]) => forma).join('|')
+const DATAS_E_HORAS = inteira(
+  String.raw`(?:(?:${SEMANA}|${SEMANA_CURTA})\.?,?\s+)?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?`,
+  'giu',
+)
+
+export type Data = { dia: number; mes: number; ano: number }
+
+/** A que há em um texto; só com o mês, o dia 1 dele. Sem o ano, vale o que a deixa mais perto de hoje. */
+export function lerData(texto: string, hoje = new Date()): Data | undefined {
+  for (const { forma, ordem } of UMA_A_UMA) {
+    const achada = forma.exec(texto)
+    if (!achada) continue
+    const parte = (nome: string) => achada[ordem.indexOf(nome) + 1] ?? ''
+    const dia = ordem.includes('dia') ? Number(parte('dia')) : 1
+    const ano = ordem.includes('ano') ? parte('ano') : ''
+    const mes = Number(parte('mes')) || numeroDoMes(parte('mes'))
+    if (dia > 31 || mes > 12) continue
+    const distancia = (qual: number) => Math.abs(new Date(qual, mes - 1, dia).getTime() - hoje.getTime())
+    const anos = [0, -1, 1].map((diferenca) => hoje.getFullYear() + diferenca)
+    const maisPerto = anos.reduce((um, outro) => (distancia(outro) < distancia(um) ? outro : um))
+    return { dia, mes, ano: ano ? Number(ano) + (ano.length === 2 ? 2000 : 0) : maisPerto }
+  }
+  return undefined
 }
 
-/** Em uma lista de boletos ou de vendas, o do último dia é outro boleto. */
-function ehCotacao(linha: Element | null): boolean {
-  if (!linha) return false
-  const alto = linha.closest('table')?.rows[0]?.textContent ?? ''
-  return COTACAO.test([alto, ...titulosAcimaDe(linha)].join(' '))
-}
+/** "Vendas de 27/12" e "Vendas de 28/12" são o mesmo: "Vendas de …". */
+export const semDatas = (texto: string): string => texto.replace(DATAS_E_HORAS, '…')
 
-/** Sem o ano, vale o mais perto de hoje. */
-function lerDia(texto: string): number | undefined {
-  const [achada, dia, mes, ano] = DATA.exec(texto) ?? []
-  if (!achada || Number(mes) > 12) return undefined
-  const hoje = new Date()
-  const em = (qual: number) => new Date(qual, Number(mes) - 1, Number(dia)).getTime()
-  if (ano) return em(Number(ano) + (ano.length === 2 ? 2000 : 0))
-  const anos = [-1, 0, 1].map((diferenca) => em(hoje.getFullYear() + diferenca))
-  return anos.find((quando) => Math.abs(quando - hoje.getTime()) < 183 * DIA)
-}
+const numeroDoMes = (nome: string): number =>
+  Math.max(...MESES.map((nomes) => nomes.indexOf(nome.toLowerCase()))) + 1

@@ -1,93 +1,156 @@
+import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
-import type { AlvoDoPasso } from '#shared/receitas'
-import { nomeInterno, rotuloDe } from './campos'
-import { ondeSeClica } from './clicaveis'
-import { acharDados, descreverDado, distinguir } from './dados'
+import { type AlvoDoPasso, escolhasDoDia, JEITOS_DE_ACHAR } from '#shared/receitas'
+import { diaEm } from './calendarios'
+import { cssDe, idUtil } from './caminhos'
+import { acharCampos, nomeInterno, rotuloDe } from './campos'
+import { acharClicaveis, desenhoDe, palavrasDe } from './cliques'
 import {
-  assinaturaDe,
+  type Campo,
+  CLICAVEIS,
   comecoDe,
   conteudoDe,
   ehCampo,
   ehCampoDeSenha,
   limpar,
   TETO_DO_TEXTO,
+  todos,
 } from './elementos'
-import { identidadesDaPagina } from './identidades'
-import { type Ponto, valorMarcado } from './marcado'
+import { acharLeitura, porUmJeito, rotuloDoPedaco } from './leituras'
+import { daTabela, ehCartao, escolhasDe, linhaDe } from './linhas'
 import { comecarDeNovo } from './memoria'
-import { descreverTabela } from './tabelas'
+import { comOTexto } from './palavras'
+import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
+import { TABELAS, tabelaEm } from './tabelas'
+import { titulosAcimaDe } from './titulos'
+
+export type Ponto = { x: number; y: number }
 
 const TETO_DA_AMOSTRA = 80
-const TETO_DO_ID = 40
 const TETO_DA_LEGENDA = 40
-const NIVEIS_DO_CAMINHO = 5
 const AMOSTRA_DA_SENHA = '(campo de senha — o valor não é lido nem gravado)'
 
-export function descrever(elemento: Element): ElementoDescrito {
-  const tag = elemento.localName
-  const desenho = ehCampo(elemento) ? nomeInterno(elemento) || undefined : undefined
-  const lugar = { id: idUtil(elemento), css: cssDe(elemento), tabela: tabelaDe(elemento), desenho }
-  if (ehCampoDeSenha(elemento)) return { tag, ehSenha: true, alvo: lugar, amostra: AMOSTRA_DA_SENHA }
-
-  const conteudo = conteudoDe(elemento)
-  const texto = comecoDe(conteudo || limpar(elemento.getAttribute('aria-label')), TETO_DO_TEXTO)
-  const rotulo = rotuloDe(elemento)
-  const alvo = { texto: texto || undefined, rotulo, ...lugar }
-  return { tag, ehSenha: false, alvo, amostra: comecoDe(conteudo, TETO_DA_AMOSTRA) }
-}
-
-/** O que se lê fica preso ao que lhe dá nome, e não ao lugar. */
+/** O que se lê: um texto ou uma tabela inteira. */
 export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescrito {
   comecarDeNovo()
-  const descrito = descrever(clicado)
-  if (descrito.ehSenha) return descrito
-  if (clicado instanceof HTMLTableElement)
-    return { ...descrito, alvo: { ...descrito.alvo, dado: descreverTabela(clicado) } }
-  const valor = valorMarcado(clicado, ponto)
-  // Um preço riscado, ou uma figura.
-  if (!valor) return { ...descrito, ilegivel: !ehCampo(clicado) }
-  const dado = { ...distinguir(valor, descreverDado(valor)), identidades: identidadesDaPagina() }
-  const alvo = { ...descrito.alvo, texto: comecoDe(valor.texto, TETO_DO_TEXTO), dado }
-  const amostra = comecoDe(valor.texto, TETO_DA_AMOSTRA)
-  return { ...descrito, alvo, amostra, repetido: acharDados(dado).length !== 1 }
+  if (ehCampoDeSenha(clicado)) return descreverSenha(clicado)
+  const tag = clicado.localName
+  if (clicado instanceof HTMLTableElement) {
+    const texto = textoAVista(clicado)
+    const alvo = {
+      ...lugarNaPagina(clicado),
+      texto: cortar(texto),
+      colunas: tabelaEm(clicado).titulos,
+      secao: titulosAcimaDe(clicado)[0],
+    }
+    return { tag, ehSenha: false, alvo, amostra: comecoDe(texto, TETO_DA_AMOSTRA) }
+  }
+  const pedaco = pedacoEm(clicado, ponto)
+  if (!pedaco) return { tag, ehSenha: false, alvo: {}, amostra: '', ilegivel: true }
+  const coisa = { ...pedaco, ehClique: false }
+  const linha = linhaDe(coisa)
+  const { celulas } = (linha && daTabela(linha)) ?? {}
+  const coluna = celulas?.findIndex((celula) => celula.contains(pedaco.elemento)) ?? -1
+  const titulo = linha && tabelaEm(linha.elemento.closest(TABELAS) ?? linha.elemento).titulos[coluna]
+  const alvo: AlvoDoPasso = {
+    texto: cortar(pedaco.texto),
+    rotulo: cortar(rotuloDoPedaco(pedaco)),
+    ...lugarNaPagina(pedaco.elemento),
+    secao: titulosAcimaDe(linha?.elemento ?? pedaco.elemento)[0],
+    colunas: titulo ? [titulo] : undefined,
+    ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
+  }
+  if (!linha) alvo.unico = JEITOS_DE_ACHAR.filter((jeito) => ehSoEle(porUmJeito(alvo, jeito), pedaco))
+  const repetido = !ehSoEle(acharLeitura(alvo).achados, pedaco)
+  return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 
 export function descreverClique(elemento: Element): ElementoDescrito {
   comecarDeNovo()
-  const descrito = descrever(elemento)
-  if (descrito.ehSenha) return descrito
-  return { ...descrito, alvo: { ...descrito.alvo, ...ondeSeClica(elemento) } }
-}
-
-/** Um id gerado muda a cada visita. */
-function idUtil(elemento: Element): string | undefined {
-  const id = elemento.getAttribute('id') ?? ''
-  const gerado = id.length > TETO_DO_ID || id.includes(':') || /^[a-z]+[0-9a-f]{6,}$/i.test(id)
-  return id && !gerado ? id : undefined
-}
-
-function cssDe(elemento: Element): string {
-  const pedacos: string[] = []
-  let nivel: Element | null = elemento
-  for (
-    ;
-    nivel && nivel !== document.body && pedacos.length < NIVEIS_DO_CAMINHO;
-    nivel = nivel.parentElement
-  ) {
-    const id = idUtil(nivel)
-    pedacos.unshift(id ? `#${CSS.escape(id)}` : seletorEntreIrmaos(nivel))
-    if (id) break
+  if (ehCampoDeSenha(elemento)) return descreverSenha(elemento)
+  if (ehCampo(elemento)) {
+    const descrito = descreverCampo(elemento)
+    // O que há nele muda; o clique só leva o foco.
+    return { ...descrito, alvo: { ...descrito.alvo, texto: undefined } }
   }
-  return pedacos.join(' > ')
+  const dia = diaEm(elemento)
+  const palavras = palavrasDe(elemento) || limpar(elemento.getAttribute('aria-label'))
+  const coisa = { elemento, nos: [], ehClique: true }
+  const daLista = dia ? undefined : linhaDe(coisa)
+  const escolhas = daLista && escolhasDe(daLista, coisa)
+  // Um link com o nome do produto já diz de que linha ele é.
+  const soPeloTexto =
+    escolhas?.opcoes.every((qual) => 'ponta' in qual) &&
+    comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
+  const linha = soPeloTexto ? undefined : daLista
+  const texto = linha && ehCartao(elemento) ? undefined : cortar(palavras)
+  const rotulo = cortar(rotuloDe(elemento))
+  const alvo: AlvoDoPasso = {
+    texto,
+    rotulo,
+    ...lugarNaPagina(elemento),
+    secao: titulosAcimaDe(linha?.elemento ?? elemento)[0],
+    desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
+    ...(dia && escolhasDoDia(dia, diaLocal(new Date()))),
+    ...(linha && { ...escolhas, altura: linha.altura }),
+  }
+  const repetido = acharClicaveis(alvo, diaLocal(new Date())).achados.length > 1
+  return {
+    tag: elemento.localName,
+    ehSenha: false,
+    alvo,
+    amostra: comecoDe(palavras, TETO_DA_AMOSTRA),
+    repetido,
+  }
 }
 
-function seletorEntreIrmaos(elemento: Element): string {
-  const iguais = [...(elemento.parentElement?.children ?? [])].filter(
-    ({ localName }) => localName === elemento.localName,
-  )
-  const posicao = iguais.length > 1 ? `:nth-of-type(${iguais.indexOf(elemento) + 1})` : ''
-  return assinaturaDe(elemento, 2) + posicao
+export function descreverCampo(campo: Campo): ElementoDescrito {
+  if (ehCampoDeSenha(campo)) return descreverSenha(campo)
+  const conteudo = conteudoDe(campo)
+  const alvo = {
+    texto: cortar(conteudo),
+    rotulo: cortar(rotuloDe(campo)),
+    ...lugarNaPagina(campo),
+    desenho: nomeInterno(campo) || undefined,
+  }
+  const repetido = acharCampos(alvo, false).length !== 1
+  return {
+    tag: campo.localName,
+    ehSenha: false,
+    alvo,
+    amostra: comecoDe(conteudo, TETO_DA_AMOSTRA),
+    repetido,
+  }
 }
+
+const descreverSenha = (campo: Element): ElementoDescrito => ({
+  tag: campo.localName,
+  ehSenha: true,
+  alvo: { ...lugarNaPagina(campo), desenho: nomeInterno(campo) || undefined },
+  amostra: AMOSTRA_DA_SENHA,
+})
+
+/** O que está escrito no próprio elemento em que se clicou ou, na beira de uma célula, a única coisa que há nela. */
+function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
+  const lugar = document.caretPositionFromPoint(x, y)?.offsetNode
+  const dentro = pedacosDe(clicado)
+  const proprios = dentro.filter(({ elemento }) => elemento === clicado)
+  const noPonto = (pedacos: Pedaco[]) => pedacos.find(({ nos }) => lugar && nos.includes(lugar))
+  if (proprios.length > 0) return noPonto(proprios) ?? proprios[0]
+  // O clique pode ter caído em um pedaço de um número, como os centavos.
+  return noPonto(pedacosDe(document.body)) ?? (dentro.length === 1 ? dentro[0] : undefined)
+}
+
+const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>
+  outro === undefined && um !== undefined && um.texto.includes(texto) && um.elemento.contains(elemento)
+
+const lugarNaPagina = (elemento: Element): AlvoDoPasso => ({
+  id: idUtil(elemento),
+  css: cssDe(elemento),
+  tabela: tabelaDe(elemento),
+})
+
+const cortar = (texto: string): string | undefined => comecoDe(texto, TETO_DO_TEXTO) || undefined
 
 function tabelaDe(elemento: Element): AlvoDoPasso['tabela'] {
   const celula = elemento.closest('td, th')

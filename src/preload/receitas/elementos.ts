@@ -30,15 +30,6 @@ export const todos = (seletor: string): Element[] => [...document.querySelectorA
 export const vemAntes = (um: Node, outro: Node): boolean =>
   (um.compareDocumentPosition(outro) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
 
-/** O que está no lugar em que outro foi gravado; um caminho inválido não acha nada. */
-export function noCaminho(css = ''): Element | null {
-  try {
-    return css ? document.querySelector(css) : null
-  } catch {
-    return null
-  }
-}
-
 /** Onde se digita ou se escolhe; uma caixa de marcar e um botão só se clicam. */
 export function ehCampo(elemento: Element): elemento is Campo {
   if (elemento instanceof HTMLInputElement) return !SEM_DIGITACAO.includes(elemento.type)
@@ -55,13 +46,10 @@ export function ehCampoDeSenha(elemento: Element): boolean {
   )
 }
 
-/** O texto à vista, senão o valor. De um campo de senha, nada. */
-export function conteudoDe(elemento: Element): string {
-  if (ehCampoDeSenha(elemento)) return ''
-  // biome-ignore lint/performance/useDomNodeTextContent: vale o que o gestor vê, sem o escondido e sem os scripts.
-  const aVista = elemento instanceof HTMLElement ? elemento.innerText : elemento.textContent
-  // O "on" de uma caixa de marcar sem valor é igual em todas.
-  return limpar(aVista) || limpar(ehCampo(elemento) ? elemento.value : elemento.getAttribute('value'))
+/** De um campo de senha, nada. */
+export function conteudoDe(campo: Campo): string {
+  if (ehCampoDeSenha(campo)) return ''
+  return limpar(campo instanceof HTMLSelectElement ? campo.selectedOptions[0]?.text : campo.value)
 }
 
 /** Sem deixar meio emoji no fim. */

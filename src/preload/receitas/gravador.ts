@@ -1,6 +1,6 @@
 import type { RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
-import { descrever, descreverClique, descreverLeitura } from './descricao'
+import { descreverCampo, descreverClique, descreverLeitura } from './descricao'
 import { CLASSE_DO_DESTAQUE, CLICAVEIS, comecoDe, ehCampo, jaForamDeSenha, limpar } from './elementos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
@@ -125,7 +125,7 @@ const enderecoDoQuadro = (quadro: HTMLIFrameElement | HTMLFrameElement): string 
 function aoMudar(campo: Element, enter?: boolean): void {
   if (!ehCampo(campo)) return
   comecarDeNovo()
-  const descrito = descrever(campo)
+  const descrito = descreverCampo(campo)
   const opcao = campo instanceof HTMLSelectElement ? limpar(campo.selectedOptions[0]?.text) : undefined
   const elemento = { ...descrito, alvo: { ...descrito.alvo, opcao } }
   const valor = elemento.ehSenha ? '' : comecoDe(campo.value, TETO_DO_VALOR)

@@ -1,193 +1,218 @@
-import { colunaDe, mescladasSobre, naMesmaAltura } from './colunas'
-import { assinaturaDe, vemAntes } from './elementos'
+import type { Qual } from '#shared/receitas'
+import { lerData, semDatas } from './datas'
+import { comecoDe, ehCampo, TETO_DO_TEXTO } from './elementos'
 import { lembrar } from './memoria'
-import { chaveDoNome, ehCodigo, ehPassageiro, semValores, temLetras, UNIDADES } from './nomes'
+import { chaveDe, semPreco, soPalavras } from './palavras'
+import { linhasDeTexto, type Pedaco, pedacosDe, textoAVista } from './pedacos'
+import { LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
 import { trechosDe } from './trechos'
 
-/** Aquilo cuja linha se procura: um valor ou um botão. */
-export type Ancora = {
-  dono: Element
-  /** O que é dele, e não dá nome à linha. */
-  proprio: readonly Node[]
-  /** O que está escrito junto dele: em "Açaí: R$ 18,90", é o nome da linha. */
-  rotulo: string
-  temOutro: (linha: Element) => boolean
-  /** O nome que uma data dá à linha, se o trecho começa por uma. */
-  nomeDaData: (trecho: { texto: string; dono: Element }) => string
-}
+/** A linha de uma tabela ou de uma lista, ou um cartão igual aos vizinhos. */
 export type Linha = {
-  /** Mais de uma quando nada embrulha a linha: um `dt` e o `dd` dele, ou as células soltas de uma grade. */
-  partes: Element[]
-  nomes: string[]
-  /** Os títulos das colunas em que eles estão; vazios quando não há cabeçalho. */
-  colunas: string[]
+  elemento: Element
+  /** Todas as da lista, com ela. */
+  irmas: Element[]
+  /** Quantos elementos acima do que se procura nela. */
+  altura: number
 }
-type Nomes = Pick<Linha, 'nomes' | 'colunas'>
-/** Um trecho que se vê separado dos outros: uma célula, um título, um selo. */
-export type Pedaco = { texto: string; nome: string; dono: Element }
+/** O que se lê ou se clica nela. */
+type Coisa = Pick<Pedaco, 'elemento' | 'nos'> & { ehClique: boolean }
 
-const MEDIDA = new RegExp(String.raw`\d\s*(${UNIDADES})\b`, 'i')
-
-export const LINHAS = 'tr, li, article, [role="row"], [role="listitem"]'
-const CELULAS = 'td, th, [role="cell"], [role="gridcell"]'
-export const TITULOS = 'h1, h2, h3, h4, h5, h6, caption, legend'
-const NOMES = `${TITULOS}, th, dt, [role="rowheader"]`
-/** Bastam para saber o que toda linha tem. */
-const TETO_DE_IRMAS = 10
-const TETO_DE_COMPLEMENTOS = 5
+export const LINHAS = `${LINHAS_DE_TABELA}, li, article, [role="listitem"]`
+const CELULAS = 'td, th, [role="cell"], [role="gridcell"], [role="rowheader"], [role="columnheader"]'
+const TETO_DE_NOMES = 4
 
 /**
- * De dentro para fora: a linha dele, e as seções que têm outras como elas. Nenhuma, se ele não está em uma linha.
- * Com os nomes de uma linha que se procura, só interessa a que os tem.
+ * A menor em volta dele que tem um nome: sem um, é só uma parte da linha. A que ficou sem vizinhas se reconhece pela
+ * altura em que estava.
  */
-export function linhasEmVolta(ancora: Ancora, procurados?: Nomes): Linha[] {
-  const { dono, proprio, rotulo } = ancora
-  const linhas: Linha[] = []
-  let deOutras: Element[] = []
-  for (let nivel: Element | null = dono; nivel && nivel !== document.body; nivel = nivel.parentElement) {
+export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
+  const daGravacao = coisa.elemento.closest(LINHAS_DE_TABELA) ? undefined : altura
+  for (
+    let nivel: Element | null = coisa.elemento, subiu = 0;
+    nivel && nivel !== document.body;
+    nivel = nivel.parentElement, subiu++
+  ) {
     if (nivel.matches(CELULAS)) continue
-    const fora = linhas.length > 0 ? deOutras : proprio
-    const partes = linhas.length > 0 ? [nivel] : partesDaLinha(nivel, fora)
-    const irmas = irmasDe(nivel, ancora)
-    if (partes.length === 1 && irmas.length === 0 && !nivel.matches(LINHAS)) continue
-
-    const pedacos = pedacosDe(partes, fora)
-    if (linhas.length > 0) {
-      const titulo = pedacos.find((pedaco) => pedaco.dono.closest(TITULOS))?.nome ?? tituloAntesDe(nivel)
-      if (titulo && irmas.length > 0) linhas.push({ partes, nomes: [titulo], colunas: [] })
-    } else {
-      if (pedacos.length === 0 && !rotulo) continue
-      const titulos = new Map(pedacos.map((pedaco) => [pedaco, colunaDe(pedaco.dono, partes)]))
-      const coluna = colunaDe(dono, partes)
-      const nomes =
-        (procurados && reconhecer(titulos, procurados)) ??
-        nomesDaLinha(pedacos, irmas, ancora, nivel.matches('tr') || coluna !== '', procurados?.nomes[0])
-      const soOsDele = nomes.length === 0 && !coluna
-      if (soOsDele && !rotulo) return []
-      linhas.push({
-        partes,
-        nomes: soOsDele ? [rotulo] : nomes.map(({ nome }) => nome),
-        colunas: soOsDele ? [''] : nomes.map((pedaco) => titulos.get(pedaco) ?? ''),
-      })
-    }
-    // O que está em outra linha não dá nome à seção.
-    const todas = nivel.matches('tr') ? nivel.closest('table') : nivel.parentElement
-    deOutras = [...(todas?.children ?? [])].filter((vizinha) => !vizinha.matches(TITULOS))
+    const irmas = irmasDe(nivel, coisa.elemento)
+    const linha = { elemento: nivel, irmas, altura: subiu }
+    const emLista = irmas.includes(nivel) && (irmas.length > 1 || nivel.matches(LINHAS))
+    if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0)) return linha
   }
-  return linhas
+  return undefined
 }
 
-export const pedacosDe = (partes: readonly Element[], fora: readonly Node[]): Pedaco[] =>
-  trechosDe(partes, fora).map(({ dono, texto }) => ({ dono, texto, nome: semValores(texto) }))
+/** As da mesma tabela, ou as vizinhas que têm algo igual no mesmo lugar. */
+export function irmasDe(nivel: Element, coisa: Element): Element[] {
+  const tabela = nivel.matches(LINHAS_DE_TABELA) && nivel.closest(TABELAS)
+  if (tabela) return tabelaEm(tabela).linhas.map(({ elemento }) => elemento)
+  const caminho = caminhoAte(coisa, nivel)
+  const { parentElement: lista, localName, className } = nivel
+  if (!lista) return [nivel]
+  return lembrar(`irmãs ${localName} ${className} ${caminho}`, lista, () => {
+    const comoEla = (outra: Element) => mesmasClasses(nivel, outra)
+    const temIgual = (outra: Element) => (caminho ? outra.querySelector(caminho) !== null : comoEla(outra))
+    const vizinhas = [...lista.children].filter(
+      (outra) => outra.localName === localName && pedacosDe(outra).length > 0,
+    )
+    if (!nivel.matches(LINHAS) && soTemTitulos(vizinhas)) vizinhas.shift()
+    const iguais = vizinhas.filter(temIgual)
+    return iguais.length > 1
+      ? vizinhas.filter((outra) => iguais.includes(outra) || (className && comoEla(outra)))
+      : iguais
+  })
+}
 
-/** Com um cabeçalho, cada nome está na sua coluna, onde quer que ela esteja hoje. Sem um, não há o que responder. */
-function reconhecer(titulos: Map<Pedaco, string>, { nomes, colunas }: Nomes): Pedaco[] | undefined {
-  if (nomes.length === 0) return undefined
-  const achados = nomes.map((nome, i) =>
-    [...titulos].find(
-      ([pedaco, titulo]) =>
-        chaveDoNome(pedaco.nome) === chaveDoNome(nome) &&
-        (!colunas[i] || chaveDoNome(titulo) === chaveDoNome(colunas[i])),
+/** Em uma lista montada como tabela. Um produto sem preço ainda tem um botão ou uma figura. */
+const soTemTitulos = ([primeira, ...outras]: Element[]): boolean =>
+  primeira?.querySelector('a, button, img') === null &&
+  outras.length > 1 &&
+  [primeira, ...outras].every((linha) => /\d/.test(textoAVista(linha)) === (linha !== primeira))
+
+export const daTabela = ({ elemento }: Linha): LinhaDeTabela | undefined => {
+  const tabela = elemento.matches(LINHAS_DE_TABELA) && elemento.closest(TABELAS)
+  return tabela ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento) : undefined
+}
+
+/** O que está em uma célula só, ou em uma linha de texto só, fica junto. */
+export function textoDaLinha(linha: Linha): string {
+  const { grupo, celulas } = daTabela(linha) ?? {}
+  const partes = celulas ? [grupo, ...[...new Set(celulas)].map(textoAVista)] : linhasDeTexto(linha.elemento)
+  return partes.filter(Boolean).join(' · ')
+}
+
+export function ehAEscolhida(linha: Linha, qual: Qual): boolean {
+  if ('linha' in qual) return qual.linha.every((nome) => temONome(linha, nome))
+  return 'ponta' in qual && linha.irmas.at(qual.ponta === 'primeira' ? 0 : -1) === linha.elemento
+}
+
+/** O que o gestor pode escolher, com o palpite: em uma lista por data, a ponta; nas outras, o nome da linha. */
+export function escolhasDe(linha: Linha, coisa: Coisa): { qual: Qual; opcoes: Qual[] } {
+  const outras = [...linha.irmas, ...((!daTabela(linha) && cartaoEmVolta(linha)?.linhas) || [])]
+    .filter((irma) => irma !== linha.elemento)
+    .map((elemento) => ({ ...linha, elemento }))
+  const distingue = (nomes: string[]) => !outras.some((outra) => nomes.every((nome) => temONome(outra, nome)))
+  // A data que não distingue as linhas muda de um dia para o outro: "Vendas de …".
+  const deTodas = nomesDa(linha, coisa).filter(({ elemento }) => temEmTodas(linha, elemento))
+  const nomes = (deTodas.length > 0 ? deTodas : nomesDa(linha, coisa)).map(({ nome }) => {
+    const semData = semDatas(nome)
+    return outras.length > 0 && soPalavras(nome) && distingue([semData]) ? semData : nome
+  })
+  const claros = nomes.toSorted((um, outro) => Number(ehClaro(outro, coisa)) - Number(ehClaro(um, coisa)))
+  // "5 kg" pode ser de outro produto amanhã.
+  const sozinhos = claros.filter((nome) => !ehMedida(nome)).map((nome) => [nome])
+  const juntos = claros.flatMap((nome, i) => claros.slice(i + 1).map((outro) => [nome, outro]))
+  const comNome = (sozinhos.some(distingue) ? sozinhos : [...juntos, nomes])
+    .filter(distingue)
+    .slice(0, TETO_DE_NOMES)
+  const pontas: Qual[] = [{ ponta: 'primeira' }, { ponta: 'ultima' }]
+  const aqui = pontas.find((ponta) => ehAEscolhida(linha, ponta))
+  const porNome = comNome.map((escolhidos): Qual => ({ linha: escolhidos }))
+  const porData = !coisa.ehClique && [nomes[0], comNome[0]?.[0]].some(jaAconteceu)
+  const palpite = porData ? (aqui ?? porNome[0]) : (porNome[0] ?? aqui)
+  return { qual: palpite ?? { ponta: 'primeira' }, opcoes: [...porNome, ...pontas] }
+}
+
+/** Um selo de "Oferta" só está em algumas, e não dá nome a nenhuma. */
+const temEmTodas = (linha: Linha, { localName, className }: Element): boolean =>
+  linha.irmas.every((elemento) =>
+    pedacosDaLinha({ ...linha, elemento }).some(
+      ({ elemento: outro }) => outro.localName === localName && outro.className === className,
     ),
   )
-  if (!achados.every((achado) => achado !== undefined)) return undefined
-  return colunas.every(Boolean) ? achados.map(([pedaco]) => pedaco) : undefined
+
+/** O primeiro com palavras. Para apertar o botão certo, o número de um pedido diz mais que a situação dele. */
+const ehClaro = (nome: string, { ehClique }: Coisa): boolean =>
+  soPalavras(nome) !== '' || (ehClique && /\d{3}/.test(nome) && !lerData(nome))
+
+const ehMedida = (nome: string): boolean => soPalavras(nome) === '' && /^\d.*\p{L}/u.test(nome)
+
+/** O vencimento de um boleto ainda por vir é só um nome. */
+function jaAconteceu(texto = ''): boolean {
+  const data = soPalavras(texto) === '' && lerData(texto)
+  return data ? new Date(data.ano, data.mes - 1, data.dia) <= new Date() : false
 }
 
-function nomesDaLinha(
-  pedacos: Pedaco[],
-  irmas: Element[],
-  { dono, nomeDaData }: Ancora,
-  emTabela: boolean,
-  procurado = '',
-): Pedaco[] {
-  const dasIrmas = irmas.map((irma) => pedacosDe([irma], []))
-  const comLetras = pedacos.filter((pedaco) => temLetras(pedaco.nome) && !pedaco.dono.closest('button'))
-  const firmes = [
-    comLetras.filter(({ nome, texto }) => !ehPassageiro(texto) && !ehCodigo(nome)),
-    comLetras.filter(({ texto }) => !ehPassageiro(texto)),
-  ].find(({ length }) => length > 0)
-  // De um pedido, o número fica e a situação muda. Depois do nome, um número é só uma conta.
-  const [primeiro] = pedacos
-  const temCodigo = primeiro && ehCodigo(primeiro.texto) && !nomeDaData(primeiro)
-  if (!firmes && emTabela && comLetras.length > 0 && temCodigo) return [{ ...primeiro, nome: primeiro.texto }]
-  const candidatos = firmes ?? comLetras
-  // Um selo de "Oferta" só está em algumas linhas, e um botão de "Comprar" é igual em todas.
-  const distingue = (pedaco: Pedaco) => {
-    const iguais = dasIrmas.map((outros) =>
-      outros.find((outro) => temLetras(outro.nome) && assinaturaDe(outro.dono) === assinaturaDe(pedaco.dono)),
+const temONome = (linha: Linha, nome: string): boolean =>
+  lembrar('nomes', linha.elemento, () => comoNomes(pedacosDaLinha(linha))).includes(chaveDe(nome))
+
+export const temOsTextos = (elemento: Element, nomes: string[]): boolean =>
+  nomes.every((nome) => comoNomes(pedacosDe(elemento)).includes(chaveDe(nome)))
+
+const comoNomes = (pedacos: Pedaco[]): string[] =>
+  pedacos.flatMap(({ texto }) => {
+    const nome = comecoDe(semPreco(texto), TETO_DO_TEXTO)
+    return [chaveDe(nome), chaveDe(semDatas(nome))]
+  })
+
+/** Os textos dela. Os da própria coisa, só quando são o nome da linha, como em "Açaí: R$ 18,90". */
+function nomesDa(linha: Linha, coisa: Coisa): { nome: string; elemento: Element }[] {
+  const nomes = pedacosDaLinha(linha).flatMap(({ texto, elemento, nos: [no] }) => {
+    const nome = comecoDe(semPreco(texto), TETO_DO_TEXTO)
+    if (!/[\p{L}\d]/u.test(nome) || ehCampo(elemento)) return []
+    const proprio = coisa.ehClique ? coisa.elemento.contains(elemento) : no && coisa.nos.includes(no)
+    const serve = proprio ? ehNomeProprio(linha, coisa, texto) : !elemento.closest('button, [role="button"]')
+    return serve ? [{ nome, elemento }] : []
+  })
+  return nomes.filter(({ nome }, i) => nomes.findIndex((outro) => outro.nome === nome) === i)
+}
+
+/** O que se lê muda, e um botão já se acha pelas palavras. */
+function ehNomeProprio(linha: Linha, { elemento, ehClique }: Coisa, texto: string): boolean {
+  if (ehClique) return ehCartao(elemento) || soMudaONumero(linha, texto)
+  const nome = comecoDe(semPreco(texto), TETO_DO_TEXTO)
+  const outras = linha.irmas.filter((irma) => irma !== linha.elemento)
+  return nome !== texto && !outras.some((irma) => temOsTextos(irma, [nome]))
+}
+
+/** Clicado inteiro, como o de um produto. */
+export const ehCartao = (clicavel: Element): boolean => trechosDe(clicavel).length > 1
+
+/** "Pedido 7001" e "Pedido 7002", ou os horários de uma agenda. */
+function soMudaONumero({ elemento, irmas }: Linha, texto: string): boolean {
+  const [chave, palavras] = [chaveDe(texto), soPalavras(texto)]
+  const escritosEm = (irma: Element) =>
+    lembrar('escritos', irma, () =>
+      pedacosDe(irma).map((pedaco) => ({ chave: chaveDe(pedaco.texto), palavras: soPalavras(pedaco.texto) })),
     )
-    const varia =
-      iguais.some((igual) => igual?.nome !== pedaco.nome) ||
-      chaveDoNome(pedaco.nome) === chaveDoNome(procurado)
-    return varia && iguais.every((igual) => igual)
-  }
-  const principal =
-    candidatos.find((pedaco) => pedaco.dono.closest(NOMES)) ?? candidatos.find(distingue) ?? candidatos[0]
-  if (!principal) return semNome(pedacos, nomeDaData)
-  const completam = candidatos.filter(
-    ({ nome, dono: outro }) =>
-      outro !== principal.dono && vemAntes(outro, dono) && (emTabela || MEDIDA.test(nome)),
+  return irmas.some(
+    (irma) =>
+      irma !== elemento &&
+      escritosEm(irma).some((outro) => outro.palavras === palavras && outro.chave !== chave),
   )
-  return [principal, ...completam.slice(0, TETO_DE_COMPLEMENTOS)]
 }
 
-/** A linha de um extrato ou de uma cotação só tem a data; a de um pedido, só o número dele. */
-function semNome(pedacos: Pedaco[], nomeDaData: Ancora['nomeDaData']): Pedaco[] {
-  const daData = pedacos.find(nomeDaData)
-  if (daData) return [{ ...daData, nome: nomeDaData(daData) }]
-  const codigo = pedacos.find(({ texto }) => ehCodigo(texto))
-  return codigo ? [{ ...codigo, nome: codigo.texto }] : []
+/** Com o título do grupo dela: o da categoria, em uma tabela, ou o do cartão em que ela está. */
+function pedacosDaLinha(linha: Linha): Pedaco[] {
+  const { grupo, celulas = [linha.elemento] } = daTabela(linha) ?? { grupo: cartaoEmVolta(linha)?.nome }
+  const doGrupo = grupo ? [{ texto: grupo, elemento: linha.elemento, nos: [] }] : []
+  return [...doGrupo, ...[...new Set(celulas)].flatMap(pedacosDe)]
 }
 
-export function partesDaLinha(nivel: Element, fora: readonly Node[]): Element[] {
-  if (nivel.matches('tr')) return [nivel, ...mescladasSobre(nivel), ...tituloDoGrupo(nivel)]
-  const pai = nivel.parentElement
-  if (!pai || trechosDe([nivel], fora).length > 0) return [nivel]
-  const vizinhos = [...pai.children]
-  if (nivel.matches('dd')) {
-    const aqui = vizinhos.indexOf(nivel)
-    const termo = vizinhos.findLastIndex((vizinho, i) => i < aqui && vizinho.matches('dt'))
-    const proximo = vizinhos.findIndex((vizinho, i) => i > aqui && vizinho.matches('dt'))
-    return vizinhos.slice(Math.max(termo, 0), proximo < 0 ? undefined : proximo)
+/** Como o de um posto, com uma linha para cada combustível. */
+function cartaoEmVolta({ elemento, irmas }: Linha): { nome: string; linhas: Element[] } | undefined {
+  for (let nivel = elemento.parentElement; nivel && nivel !== document.body; nivel = nivel.parentElement) {
+    const cartoes = irmasDe(nivel, elemento)
+    if (cartoes.length < 2) continue
+    const caminho = caminhoAte(elemento, nivel)
+    const nome = pedacosDe(nivel).find(({ elemento: outro }) => !irmas.some((irma) => irma.contains(outro)))
+    return {
+      nome: nome?.texto ?? '',
+      linhas: cartoes.flatMap((cartao) => [...cartao.querySelectorAll(caminho)]),
+    }
   }
-  const { display, flexWrap } = getComputedStyle(pai)
-  const emGrade = display.endsWith('grid') || (display.endsWith('flex') && flexWrap !== 'nowrap')
-  return emGrade ? naMesmaAltura(nivel) : [nivel]
-}
-
-/** Em muita tabela, o nome do produto ocupa uma linha, e os preços dele vêm nas de baixo. */
-function tituloDoGrupo(linha: Element): Element[] {
-  const grupo = linha.parentElement
-  const titulos = grupo
-    ? lembrar('títulos dos grupos', grupo, () => [
-        ...grupo.querySelectorAll(':scope > tr > [colspan]:only-child'),
-      ])
-    : []
-  // Um só é o da tabela inteira, e costuma trazer o dia ou o mês.
-  if (titulos.length < 2 || titulos.some((titulo) => linha.contains(titulo))) return []
-  const acima = titulos.findLast((titulo) => vemAntes(titulo, linha))
-  return acima ? [acima] : []
-}
-
-/** As que se parecem com ela e têm um igual a ele. */
-export function irmasDe(nivel: Element, { temOutro }: Ancora): Element[] {
-  const irmas: Element[] = []
-  for (const outra of nivel.parentElement?.children ?? []) {
-    if (irmas.length === TETO_DE_IRMAS) break
-    if (outra !== nivel && parecidos(nivel, outra) && temOutro(outra)) irmas.push(outra)
-  }
-  return irmas
-}
-
-export function parecidos(um: Element, outro: Element): boolean {
-  const classes = [...um.classList]
-  const comum = classes.length === 0 || classes.some((classe) => outro.classList.contains(classe))
-  return comum && um.localName === outro.localName
-}
-
-function tituloAntesDe(nivel: Element): string | undefined {
-  for (let antes = nivel.previousElementSibling; antes; antes = antes.previousElementSibling)
-    if (antes.matches(TITULOS)) return semValores(antes.textContent)
   return undefined
+}
+
+function caminhoAte(coisa: Element, nivel: Element): string {
+  const etiquetas: string[] = []
+  for (let atual: Element | null = coisa; atual && atual !== nivel; atual = atual.parentElement)
+    etiquetas.unshift(CSS.escape(atual.localName))
+  return etiquetas.length > 0 ? `:scope > ${etiquetas.join(' > ')}` : ''
+}
+
+function mesmasClasses({ classList: umas }: Element, { classList: outras }: Element): boolean {
+  const contidas = (menos: DOMTokenList, mais: DOMTokenList) =>
+    [...menos].every((classe) => mais.contains(classe))
+  return contidas(umas, outras) || contidas(outras, umas)
 }

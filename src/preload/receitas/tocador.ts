@@ -1,37 +1,17 @@
 import type { FalhaDoTocador, OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
-import type { DadoDaLinha } from '#shared/receitas'
-import { acharDados, porQueSumiu } from './dados'
-import { type Campo, conteudoDe, ehCampo, jaForamDeSenha, limpar } from './elementos'
-import { estaForaDoAr, oQueOSiteDiz } from './entrada'
-import { identidadeTrocada } from './identidades'
+import type { AlvoDoPasso } from '#shared/receitas'
+import { acharCampos } from './campos'
+import { acharClicaveis } from './cliques'
+import { type Campo, jaForamDeSenha, todos } from './elementos'
+import { acharLeitura, acharTabelas } from './leituras'
+import { linhaDe } from './linhas'
 import { comecarDeNovo } from './memoria'
-import { chaveDoNome } from './nomes'
 import { ficarNestaJanela } from './outra-janela'
-import { estaNoLugar, procurar, soTemAsPalavras, soTemOLugar } from './procura'
-import { textoAVista } from './trechos'
+import { chaveDe } from './palavras'
+import { textoAVista } from './pedacos'
+import { lugarDe, titulosAcimaDe } from './titulos'
 
 const UMA_TELA = 0.9
-/** Em uma página de entrada, não é a linha que mudou de nome: do que sumiu, vale antes o que o site diz. */
-const SUMIU: Record<FalhaDoTocador, boolean> = {
-  'nao-achei': true,
-  'sem-linha': true,
-  'sem-nome': true,
-  'sem-valor': true,
-  'outro-titulo': true,
-  'gravado-antes': true,
-  repetido: false,
-  'linhas-iguais': false,
-  'outra-identidade': false,
-  vazio: false,
-  'acao-desconhecida': false,
-  'outro-site': false,
-  'fora-do-ar': false,
-  'pede-login': false,
-  'pede-prova': false,
-  'pede-codigo': false,
-}
-/** O que uma página deixa à vista quando o valor não veio. */
-const SO_ZERO = /^[^\p{L}1-9]*(R\$)?[^\p{L}1-9]*$/u
 const LINHAS_DA_TABELA = 40
 const CELULAS_DA_LINHA = 12
 /** Bem mais do que fica guardado: o corte de verdade vem depois de a senha ser tirada do texto. */
@@ -39,66 +19,64 @@ const TETO_DA_RESPOSTA = 4_000
 
 /** Sem nenhuma espera: entre a conferência do site e o gesto, a página não tem como ser trocada por outra. */
 export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
-  if (location.hostname !== ordem.host) return { ok: false, falha: 'outro-site' }
+  if (location.hostname !== ordem.host) return falhou('outro-site')
   if (ordem.acao === 'rolar') {
     scrollBy(0, innerHeight * UMA_TELA)
     return { ok: true }
   }
-  for (const campo of document.querySelectorAll('input[type="password"]')) jaForamDeSenha.add(campo)
+  for (const campo of todos('input[type="password"]')) jaForamDeSenha.add(campo)
   comecarDeNovo()
   try {
-    const resposta = ordem.acao === 'ler' && ordem.alvo.dado ? lerDado(ordem.alvo.dado) : agirNoAlvo(ordem)
-    const sumiu = !resposta.ok && resposta.falha !== 'excecao' && SUMIU[resposta.falha]
-    const dito = sumiu ? oQueOSiteDiz(ordem.entrando) : undefined
-    return dito ? { ok: false, falha: dito } : resposta
+    return agir(ordem)
   } catch (erro) {
     return { ok: false, falha: 'excecao', erro: erro instanceof Error ? erro.message : String(erro) }
   }
 }
 
-function lerDado(dado: DadoDaLinha): RespostaDoTocador {
-  const trocada = identidadeTrocada(dado.identidades)
-  if (trocada) return { ok: false, falha: 'outra-identidade', qual: trocada }
-  const [valor, outro] = acharDados(dado)
-  if (outro) return { ok: false, falha: 'linhas-iguais' }
-  if (valor && SO_ZERO.test(valor.texto) && estaForaDoAr()) return { ok: false, falha: 'fora-do-ar' }
-  if (valor) return lido(valor.texto)
-  // Uma lista comprida só põe na página as linhas que estão à vista.
-  scrollBy(0, innerHeight * UMA_TELA)
-  return { ok: false, falha: porQueSumiu(dado) }
-}
-
-function agirNoAlvo(ordem: OrdemAoTocador): RespostaDoTocador {
-  const { acao, alvo, valor } = ordem
-  const [elemento, outro] = procurar(ordem)
-  // Um clique em um campo só leva o foco.
-  const podeSerOutro = elemento && !ehCampo(elemento) && (outro || !estaNoLugar(elemento, alvo))
-  if (podeSerOutro && soTemAsPalavras(ordem)) return { ok: false, falha: 'gravado-antes' }
-  if (outro) return { ok: false, falha: 'repetido' }
-  if (!elemento) {
-    if (alvo.linha) scrollBy(0, innerHeight * UMA_TELA)
-    return { ok: false, falha: soTemOLugar(ordem) ? 'sem-nome' : 'nao-achei' }
-  }
+function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoTocador {
   switch (acao) {
-    case 'clicar':
-      return clicar(elemento)
-    case 'digitar':
-    case 'escolher':
-      return preencher(elemento as Campo, valor, alvo.opcao)
-    case 'aguardar':
-      return { ok: true }
     case 'ler': {
-      const texto = textoAVista(elemento) || conteudoDe(elemento) || limpar(elemento.getAttribute('content'))
-      return texto ? lido(texto) : { ok: false, falha: 'vazio' }
+      const { achados, falha } = acharLeitura(alvo)
+      return comOUnico(achados, alvo, falha, (pedaco) =>
+        pedaco.texto
+          ? lido(pedaco.texto, lugarDe(pedaco, linhaDe({ ...pedaco, ehClique: false }, alvo.altura)))
+          : falhou('vazio'),
+      )
     }
     case 'ler_tabela':
-      return lido(textoDaTabela(elemento.closest('table') ?? elemento))
+      return comOUnico(acharTabelas(alvo), alvo, 'nao-achei', (tabela) =>
+        lido(textoDaTabela(tabela), titulosAcimaDe(tabela)[0] ?? document.title),
+      )
+    case 'digitar':
+    case 'escolher':
+      return comOUnico(acharCampos(alvo, segredo), alvo, 'nao-achei', (campo) =>
+        preencher(campo as Campo, valor, alvo.opcao),
+      )
+    case 'clicar':
+    case 'aguardar': {
+      const { achados, falha } = acharClicaveis(alvo, hoje)
+      return comOUnico(achados, alvo, falha, acao === 'clicar' ? clicar : () => ({ ok: true }))
+    }
     default:
-      return { ok: false, falha: 'acao-desconhecida' }
+      return falhou('acao-desconhecida')
   }
+}
+
+function comOUnico<T>(
+  [unico, outro]: T[],
+  { qual }: AlvoDoPasso,
+  falha: FalhaDoTocador,
+  fazer: (unico: T) => RespostaDoTocador,
+): RespostaDoTocador {
+  if (outro) return falhou('repetido')
+  if (unico) return fazer(unico)
+  // Uma lista comprida só põe na página as linhas que estão à vista.
+  if (qual) scrollBy(0, innerHeight * UMA_TELA)
+  return naoAchei(falha)
 }
 
 function clicar(elemento: Element): RespostaDoTocador {
+  if (estaDesligado(elemento)) return falhou('desligado')
   elemento.scrollIntoView({ block: 'center' })
   ficarNestaJanela(elemento)
   // Um ícone em SVG não tem `click`.
@@ -108,13 +86,14 @@ function clicar(elemento: Element): RespostaDoTocador {
 }
 
 function preencher(campo: Campo, valor: string, opcao?: string): RespostaDoTocador {
+  if (estaDesligado(campo) || campo.hasAttribute('readonly')) return falhou('desligado')
   if (campo instanceof HTMLSelectElement) {
     // O número de uma opção pode ser de outra amanhã.
     const escolhida = [...campo.options].find(({ value, text }) =>
-      opcao ? chaveDoNome(text) === chaveDoNome(opcao) : value === valor,
+      opcao ? chaveDe(text) === chaveDe(opcao) : value === valor,
     )
     // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
-    if (!escolhida) return { ok: false, falha: 'nao-achei' }
+    if (!escolhida) return falhou('nao-achei')
     valor = escolhida.value
   }
   campo.focus()
@@ -124,10 +103,34 @@ function preencher(campo: Campo, valor: string, opcao?: string): RespostaDoTocad
   return { ok: true }
 }
 
+/** O site ainda não o deixa usar. Um dia apagado de um calendário nem sempre é um botão. */
+function estaDesligado(elemento: Element): boolean {
+  const { pointerEvents, cursor } = getComputedStyle(elemento)
+  return (
+    elemento.matches(':disabled') ||
+    elemento.closest('[aria-disabled="true"], [inert], .disabled') !== null ||
+    pointerEvents === 'none' ||
+    cursor === 'not-allowed'
+  )
+}
+
 function textoDaTabela(tabela: Element): string {
-  const linhas = [...tabela.querySelectorAll('tr')].slice(0, LINHAS_DA_TABELA)
+  const linhas = [...tabela.querySelectorAll('tr, [role="row"]')].slice(0, LINHAS_DA_TABELA)
   const celulas = (linha: Element) => [...linha.children].slice(0, CELULAS_DA_LINHA).map(textoAVista)
   return linhas.map((linha) => celulas(linha).join(' | ')).join('\n')
 }
 
-const lido = (texto: string): RespostaDoTocador => ({ ok: true, valor: texto.slice(0, TETO_DA_RESPOSTA) })
+const lido = (texto: string, lugar: string): RespostaDoTocador => ({
+  ok: true,
+  valor: texto.slice(0, TETO_DA_RESPOSTA),
+  lugar,
+})
+
+const falhou = (falha: FalhaDoTocador, pagina = ''): RespostaDoTocador => ({ ok: false, falha, pagina })
+
+/** Com o título da página: é lá que o site diz que a sessão acabou, ou que está fora do ar. */
+function naoAchei(falha: FalhaDoTocador): RespostaDoTocador {
+  const pedeSenha = todos('input[type="password"]').some((campo) => campo.checkVisibility())
+  const [titulo] = todos('h1, h2').map(textoAVista).filter(Boolean)
+  return falhou(pedeSenha ? 'pede-login' : falha, titulo ?? document.title)
+}

@@ -6,7 +6,7 @@ import {
   estaAfastado,
   estaRiscado,
 } from '../numeros-partidos'
-import { limpar } from './elementos'
+import { conteudoDe, ehCampo, limpar } from './elementos'
 import { lembrar } from './memoria'
 
 /** Uma linha de texto como se vê: uma célula, um título, um selo, o que há entre duas quebras. */
@@ -17,28 +17,11 @@ export type Trecho = {
   nos: { no: Node; inicio: number }[]
 }
 
-const SEM_TEXTO = 'script, style, noscript, template, title, desc, select, textarea, datalist'
+const SEM_TEXTO = 'script, style, noscript, template, title, desc, datalist'
 const EM_BLOCO = /^inline-/
 const NO_TEXTO = /^(inline|contents)$/
 
-/** `fora` é o que não conta: outros elementos, ou um trecho. */
-export function trechosDe(partes: readonly Element[], fora: readonly Node[] = []): Trecho[] {
-  const trechos = partes.flatMap((parte) => lembrar('trechos', parte, () => lerTrechos(parte)))
-  if (fora.length === 0) return trechos
-  return trechos.filter(({ nos: [primeiro] }) => !fora.some((no) => no.contains(primeiro?.no ?? null)))
-}
-
-export const textoAVista = (elemento: Element): string =>
-  trechosDe([elemento])
-    .map(({ texto }) => texto)
-    .join(' ')
-
-export const ehOMesmoTrecho = ({ nos: [um] }: Trecho, { nos: [outro] }: Trecho): boolean =>
-  um?.no === outro?.no
-
-/** Um link no meio de um texto não tem uma caixa só dele. */
-export const estaEm = ({ dono, nos: [primeiro] }: Trecho, seletor: string): boolean =>
-  (primeiro?.no.parentElement ?? dono).closest(seletor) !== null
+export const trechosDe = (raiz: Element): Trecho[] => lembrar('trechos', raiz, () => lerTrechos(raiz))
 
 function lerTrechos(raiz: Element): Trecho[] {
   const trechos: Trecho[] = []
@@ -70,6 +53,11 @@ function lerTrechos(raiz: Element): Trecho[] {
     if (elemento instanceof HTMLImageElement && atual) escrever(elemento, ` ${elemento.alt} `, dono)
     const doTexto =
       NO_TEXTO.test(estilo.display) || (EM_BLOCO.test(estilo.display) && mostraSoNumero(elemento))
+    if (ehCampo(elemento)) {
+      quebrar()
+      escrever(elemento, conteudoDe(elemento), elemento)
+      return quebrar()
+    }
     const noTexto = emCaixas || (elemento !== raiz && doTexto)
     const afastado = noTexto && (estaAfastado(estilo) || (!emCaixas && EM_BLOCO.test(estilo.display)))
     if (!noTexto) quebrar()

@@ -7,6 +7,7 @@ import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Campo } from '../pecas/Campo'
 import type { Automacoes } from './automacoes'
+import { EscolhaDoQual } from './EscolhaDoQual'
 import { Passos } from './Passos'
 import type { Gravacao } from './useGravador'
 
@@ -18,6 +19,9 @@ const MODOS: Record<ModoDaGravacao, string> = {
 }
 
 const naoFalei = avisarFalha('Não consegui falar com a janela da gravação.')
+
+const escolher = (passo: number | null, opcao: number) =>
+  talvim.receitas.escolherQual(passo, opcao).catch(naoFalei)
 
 /** Os comandos da janela em que o gestor anda pelo site, e a receita crescendo. */
 export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
@@ -45,9 +49,11 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
       <p className="nota" role="status">
         {oQueOCliqueFaz(gravacao)}
       </p>
-      {leitura && <NomeDaLeitura amostra={leitura.amostra} aoNomear={() => comandos.current?.focus()} />}
+      {leitura && <NomeDaLeitura leitura={leitura} aoNomear={() => comandos.current?.focus()} />}
       <Passos
+        passos={passos}
         legiveis={legiveis}
+        aoEscolher={escolher}
         emDestaque={corrigindo}
         naPonta={(indice, linha) => (
           <Botao
@@ -103,7 +109,9 @@ function oQueOCliqueFaz({ janelaFechada, corrigindo, modo, receitaId }: Gravacao
     : 'Agora, cada clique na página vira um passo.'
 }
 
-function NomeDaLeitura({ amostra, aoNomear }: { amostra: string; aoNomear: () => void }) {
+type DaLeitura = { leitura: NonNullable<Gravacao['leitura']>; aoNomear: () => void }
+
+function NomeDaLeitura({ leitura: { amostra, alvo }, aoNomear }: DaLeitura) {
   const [nome, setNome] = useState('')
 
   async function nomear(): Promise<void> {
@@ -114,6 +122,8 @@ function NomeDaLeitura({ amostra, aoNomear }: { amostra: string; aoNomear: () =>
   return (
     <Caixa tom="aviso" titulo="Que dado é este?" aVista>
       <p>Você marcou: "{amostra}". Dê um nome curto — é ele que aparece no relatório.</p>
+      <EscolhaDoQual alvo={alvo} mudar={(opcao) => escolher(null, opcao)} />
+      {alvo.colunas && <p className="nota">Na coluna «{alvo.colunas[0]}».</p>}
       <div className="receitas-nome">
         <Campo
           rotulo="Nome do dado"

@@ -26,10 +26,11 @@ export function Resultado({
 }
 
 /** Duas leituras podem ter o mesmo nome. */
-function linhaDoDado({ nome, valor }: DadoLido, lugar: number) {
+function linhaDoDado({ nome, valor, lugar }: DadoLido, indice: number) {
   return (
-    <li key={lugar}>
+    <li key={indice}>
       <code>{nome}</code> = {[...valor].slice(0, TETO_NA_TELA).join('')}
+      {lugar && <p className="nota">{lugar}</p>}
     </li>
   )
 }

@@ -20,14 +20,17 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
   const { rascunho, gravador, gestos, senhas, salvas } = props
   const { receita, legiveis } = rascunho
   const [senha, setSenha] = useState(salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? '')
-  const [teste, setTeste] = useState<{ senha: string; resultado: ResultadoDaReceita }>()
-  const resultado = teste?.senha === senha ? teste.resultado : undefined
+  const [teste, setTeste] = useState<{ de: unknown[]; resultado: ResultadoDaReceita }>()
+  const resultado = teste?.de[0] === senha && teste.de[1] === receita ? teste.resultado : undefined
 
   const testar = () =>
     gestos.fazer('testar', 'Não consegui testar a automação.', async () => {
       const { nome, dominios, passos } = receita
       setTeste(undefined)
-      setTeste({ senha, resultado: await talvim.receitas.testar({ nome, dominios, passos }, senha || null) })
+      setTeste({
+        de: [senha, receita],
+        resultado: await talvim.receitas.testar({ nome, dominios, passos }, senha || null),
+      })
     })
 
   const salvar = () =>
@@ -45,7 +48,12 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
 
   return (
     <>
-      <Passos legiveis={legiveis} emDestaque={resultado?.falhou && resultado.falhou.passo - 1} />
+      <Passos
+        passos={receita.passos}
+        legiveis={legiveis}
+        aoEscolher={gravador.escolher}
+        emDestaque={resultado?.falhou && resultado.falhou.passo - 1}
+      />
       <p className="nota">
         Domínios desta automação: <strong>{receita.dominios.join(', ') || '—'}</strong>. Se a página levar
         para fora deles, a execução para e avisa — é o que impede a automação de trabalhar noutro site sem

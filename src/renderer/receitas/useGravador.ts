@@ -22,6 +22,8 @@ export type Gravador = {
   gravar: (nome: string, endereco: string) => Promise<void>
   corrigir: (receita: Receita) => Promise<void>
   terminar: () => Promise<void>
+  /** Na gravação já terminada. */
+  escolher: (indice: number, opcao: number) => Promise<void>
   largarRascunho: () => void
 }
 
@@ -63,6 +65,15 @@ export function useGravador({ fazer }: Gestos): Gravador {
       await lida.reler()
     })
 
+  async function escolher(indice: number, opcao: number): Promise<void> {
+    const { receita } = rascunho ?? {}
+    if (!receita) return
+    const passos = receita.passos.map((passo, i) =>
+      i === indice ? { ...passo, alvo: { ...passo.alvo, qual: passo.alvo?.opcoes?.[opcao] } } : passo,
+    )
+    setRascunho({ receita: { ...receita, passos }, legiveis: await talvim.receitas.legiveis(passos) })
+  }
+
   return {
     leitura: { ...lida, valor: gravacao },
     rascunho,
@@ -72,6 +83,7 @@ export function useGravador({ fazer }: Gestos): Gravador {
       nome ? comecar('gravar', () => talvim.receitas.gravar(endereco, nome)) : mostrarErro(SEM_NOME),
     corrigir: ({ id }) => comecar(`corrigir ${id}`, () => talvim.receitas.corrigir(id)),
     terminar,
+    escolher,
     largarRascunho: () => {
       mostrarErro('')
       setRascunho(undefined)

@@ -11,7 +11,7 @@ import { abrirComFio, type NavegadorComFio } from './leitura/navegador-com-fio'
 import { avaliarNoFio } from './mundo-a-parte'
 import { type Lancamento, ProcessoOculto } from './ocultos/processo-oculto'
 import { criarPerfilTemporario } from './ocultos/sobras'
-import { chamada } from './scripts-das-paginas'
+import { chamada, chamadaQueFica } from './scripts-das-paginas'
 
 /** Uma página a desenhar, sem scripts e sem rede. */
 type Folha = {
@@ -40,6 +40,7 @@ export const TETO_DA_FOLHA = TETO_DA_FOLHA_MB * 1024 * 1024
 
 const PRAZO_DO_DESENHO = 15_000
 const ESPERA_ANTES_DA_FOTO = 250
+const LADO_DA_CONFERENCIA = 1920
 /** Em polegadas. */
 const A4 = { paperWidth: 8.27, paperHeight: 11.7 }
 const MARGEM = 0.4
@@ -107,8 +108,26 @@ export const imprimir = (folha: Folha, tetoDasNitidas: number): Promise<Impresso
     return { pdf: pdf.length > tetoDasNitidas ? await comFotosDe(LEVES) : pdf, escala }
   })
 
-const acharTextoPerdido = async (sessao: Sessao, noPapel: boolean): Promise<string> =>
-  String(await avaliarNoFio(sessao, await chamada('papel', 'textoPerdido', noPapel)))
+async function acharTextoPerdido(sessao: Sessao, noPapel: boolean): Promise<string> {
+  for (let foto = ''; ; foto = await fotografarTela(sessao)) {
+    const perdido = await avaliarNoFio(sessao, await chamadaQueFica('papel', 'textoPerdido', noPapel, foto))
+    if (perdido !== null) return String(perdido)
+  }
+}
+
+/** A de um cartaz sai menor: para conferir as letras basta, e desenhá-lo inteiro três vezes levaria muito tempo. */
+async function fotografarTela(sessao: Sessao): Promise<string> {
+  const { cssVisualViewport: tela } = await sessao.send('Page.getLayoutMetrics')
+  const [width, height] = [tela.clientWidth, tela.clientHeight]
+  const clip = {
+    x: tela.pageX,
+    y: tela.pageY,
+    width,
+    height,
+    scale: Math.min(1, LADO_DA_CONFERENCIA / Math.max(width, height)),
+  }
+  return (await sessao.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true, clip })).data
+}
 
 /** Deixa a página como sairá, e responde a escala em que ela cabe na largura do papel. */
 async function encaixarNoPapel(sessao: Sessao): Promise<number> {

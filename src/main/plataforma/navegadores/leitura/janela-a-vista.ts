@@ -101,6 +101,11 @@ export class JanelaAVista {
     })
   }
 
+  /** Um arquivo que o site mandou baixar, e que foi recusado. */
+  aoBaixar(avisar: () => void): void {
+    this.aba.on('Page.downloadWillBegin', avisar)
+  }
+
   /** A cada documento novo que chegou a carregar. */
   aoNavegar(avisar: (endereco: string) => void): void {
     this.aba.on('Page.frameNavigated', ({ frame }) => {

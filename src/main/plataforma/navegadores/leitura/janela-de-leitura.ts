@@ -39,6 +39,8 @@ export class JanelaDeLeitura {
   })
   private readonly desmarcar = marcarParaOFreio(this)
   private readonly download: Promise<string>
+  /** O site já mandou baixar algum arquivo, que foi recusado. */
+  mandouBaixar = false
 
   private constructor(
     private readonly emprestimo: Emprestimo<Leitor>,
@@ -49,7 +51,10 @@ export class JanelaDeLeitura {
     private readonly sessao: string | undefined,
   ) {
     this.download = new Promise((avisar) => {
-      aba.on('Page.downloadWillBegin', ({ suggestedFilename }) => avisar(suggestedFilename))
+      aba.on('Page.downloadWillBegin', ({ suggestedFilename }) => {
+        this.mandouBaixar = true
+        avisar(suggestedFilename)
+      })
     })
   }
 

@@ -1,0 +1,102 @@
+import type { AlvoDoPasso } from '#shared/receitas'
+import { acharDia } from './calendarios'
+import { casa, soEtiquetas } from './caminhos'
+import { nomeInterno, rotuloDe } from './campos'
+import { assinaturaDe, CLICAVEIS, limpar, todos } from './elementos'
+import type { Achados } from './leituras'
+import { ehAEscolhida, ehCartao, linhaDe, temOsTextos } from './linhas'
+import { afunilar, comOTexto, moldeDe } from './palavras'
+import { pedacosDe, textoAVista } from './pedacos'
+import { estaSobOTitulo, soSobOTitulo } from './titulos'
+
+const BOTOES_DE_FORMULARIO = 'input[type="submit"], input[type="button"], input[type="reset"]'
+
+/** O caminho de um botão ou de um link. */
+const DE_CLICAR = /(?:^|> )(?:a|button|input)\b[^>]*$/
+const DIALOGOS = 'dialog, [role="dialog"], [role="alertdialog"], [aria-modal="true"]'
+
+/** Pelas palavras, pelo rótulo ou, sem uns nem outros, pelo desenho ou pelo id; em uma lista, só na linha escolhida. */
+export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element> {
+  const { qual, altura, secao = '', css = '' } = alvo
+  if (qual && 'dia' in qual)
+    return { achados: acharDia(qual.dia === 'hoje' ? hoje : qual.dia), falha: 'sem-dia' }
+
+  const clicaveis = todos(CLICAVEIS)
+  const grupos = [clicaveis.filter((elemento) => elemento.checkVisibility({ visibilityProperty: true }))]
+  // Há página que escuta o clique em um texto qualquer.
+  if (!DE_CLICAR.test(css)) grupos.push(pedacosDe(document.body).map(({ elemento }) => elemento))
+  // E menu que só aparece com o mouse em cima. Em um cartão, o botão escondido é o de um produto esgotado.
+  if (!qual) grupos.push(clicaveis)
+
+  const daLinha = (elemento: Element) => {
+    const linha = qual && linhaDe({ elemento, nos: [], ehClique: true }, altura)
+    return linha && ehAEscolhida(linha, qual) ? [{ elemento, linha }] : []
+  }
+  for (const grupo of grupos) {
+    const naLinha = qual
+      ? soSobOTitulo(grupo.flatMap(daLinha), ({ linha }) => linha.elemento, secao).map(
+          ({ elemento }) => elemento,
+        )
+      : grupo.filter((elemento) => ehDaMesmaPergunta(elemento, secao))
+    const achados = semRepetir(comAsPalavras(naLinha, alvo))
+    if (achados.length > 0) return { achados: afunilar(achados, ...parecidosCom(alvo)), falha: 'nao-achei' }
+  }
+  return { achados: [], falha: qual ? 'sem-linha' : 'nao-achei' }
+}
+
+const parecidosCom = ({ secao = '', id = '', css }: AlvoDoPasso): ((elemento: Element) => boolean)[] => [
+  (elemento) => estaSobOTitulo(elemento, secao),
+  (elemento) => id !== '' && elemento.id === id,
+  (elemento) => casa(elemento, soEtiquetas(css)),
+]
+
+/** "Confirmar" responde ao título da caixa em que está. */
+const ehDaMesmaPergunta = (elemento: Element, secao: string): boolean =>
+  elemento.closest(DIALOGOS) === null || !secao || estaSobOTitulo(elemento, secao)
+
+function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: AlvoDoPasso): Element[] {
+  const doTexto = texto ? comOTexto(grupo, palavrasDe, texto) : []
+  if (doTexto.length > 0) return doTexto
+  if (rotulo) return comOTexto(grupo, rotuloDe, rotulo)
+  // Na linha escolhida, o número de um pedido pode ser outro.
+  if (texto) return qual ? grupo.filter((elemento) => moldeDe(palavrasDe(elemento)) === moldeDe(texto)) : []
+  if (desenho)
+    return grupo.filter((elemento) => [nomeInterno(elemento), desenhoDe(elemento)].includes(desenho))
+  if (id) return qual ? grupo.filter((elemento) => elemento.id === id) : todos(`#${CSS.escape(id)}`)
+  // Um cartão que se clica inteiro só se reconhece pela linha dele.
+  return grupo.filter((elemento) =>
+    qual && 'linha' in qual ? temOsTextos(elemento, qual.linha) : qual && ehCartao(elemento),
+  )
+}
+
+export const palavrasDe = (elemento: Element): string =>
+  textoAVista(elemento) ||
+  limpar(elemento.matches(BOTOES_DE_FORMULARIO) ? elemento.getAttribute('value') : elemento.textContent) ||
+  limpar(elemento.querySelector('img[alt]:not([alt=""])')?.getAttribute('alt'))
+
+/** Dois links para o mesmo lugar são um só, e o que está dentro de outro é o mesmo botão. */
+function semRepetir(achados: Element[]): Element[] {
+  const [primeiro, ...outros] = [...new Set(achados)].filter(
+    (um) => !achados.some((outro) => outro !== um && um.contains(outro)),
+  )
+  if (!primeiro) return []
+  const destino = primeiro instanceof HTMLAnchorElement ? primeiro.href : ''
+  const ehOMesmo = (outro: Element) => outro instanceof HTMLAnchorElement && outro.href === destino
+  return destino && outros.every(ehOMesmo) ? [primeiro] : [primeiro, ...outros]
+}
+
+/** O que reconhece um ícone. Muda se ele virar outro. */
+export function desenhoDe(elemento: Element): string {
+  const tracos = [elemento, ...elemento.querySelectorAll('*')]
+    .map(
+      (parte) =>
+        assinaturaDe(parte) +
+        ['d', 'href', 'xlink:href', 'src', 'points']
+          .map((nome) => (parte === elemento ? '' : parte.getAttribute(nome)))
+          .join(),
+    )
+    .join(' ')
+  let soma = 0
+  for (const letra of tracos) soma = (Math.imul(soma, 31) + (letra.codePointAt(0) ?? 0)) | 0
+  return (soma >>> 0).toString(36)
+}

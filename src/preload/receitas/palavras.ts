@@ -1,0 +1,55 @@
+import { semAcentos } from '#shared/comparar'
+import { semDatas } from './datas'
+import { comecoDe, limpar, TETO_DO_TEXTO } from './elementos'
+
+/** Um contador entre parênteses também muda sozinho. */
+const PRECO =
+  /(?:[-−–+]\s?)?(?:R\$|US\$|€|\$)\s?[-−–]?\s?\d[\d.,]*|[-−–+]?\d[\d.]*,\d+(?!\s?(?:\p{L}|\d))|[-−–+]?\d[\d.,]*\s?%|[([]\s*\d+\s*[)\]]/giu
+
+/** Um texto continua o mesmo com outra caixa, outro espaço ou sem o acento. */
+export const chaveDe = (texto: string): string => limpar(semAcentos(texto))
+
+/** Só as palavras: um número, com o que ele conta, uma data ou um preço não fazem de um texto outro texto. */
+export const soPalavras = (texto: string): string =>
+  limpar(
+    chaveDe(semDatas(texto).replace(/R\$/g, ' '))
+      .replace(/\d[\d.,]*\s?\p{L}*/gu, ' ')
+      .replace(/[^\p{L}]+/gu, ' '),
+  )
+
+/** De "(38 avaliações)" não sobraria nada: aí a contagem é o próprio nome. */
+const comparavel = (texto: string): string =>
+  soPalavras(texto) || limpar(chaveDe(texto).replace(/[^\p{L}]+/gu, ' '))
+
+/** "Açaí 5 kg: R$ 18,90" é a linha "Açaí 5 kg"; de um preço sozinho não sobra nada. */
+export const semPreco = (texto: string): string =>
+  limpar(texto.replace(PRECO, '')).replace(/^[\s:–—-]+|[\s:–—-]+$/g, '')
+
+/** A forma de um número: "1.021,40" e "18,90" são iguais, e "30" é outra coisa. */
+export const moldeDe = (texto: string): string =>
+  chaveDe(texto)
+    .replace(/\s/g, '')
+    .replace(/\d[\d.]*/g, '0')
+
+export const ehSoNumero = (texto: string): boolean =>
+  /\d/.test(texto) && !/\p{L}/u.test(texto.replace(/R\$/g, ''))
+
+export const temPreco = (texto: string): boolean => texto.search(PRECO) >= 0
+
+/** Os que têm este texto, ou o começo dele que ficou gravado; sem um igual, os que só diferem em números, datas e contagens. */
+export function comOTexto<T>(itens: readonly T[], ler: (item: T) => string, texto: string): T[] {
+  const doComeco = (chave: (texto: string) => string) => {
+    const procurado = chave(comecoDe(texto, TETO_DO_TEXTO))
+    return procurado ? itens.filter((item) => chave(comecoDe(ler(item), TETO_DO_TEXTO)) === procurado) : []
+  }
+  const iguais = doComeco(chaveDe)
+  return iguais.length > 0 ? iguais : doComeco(comparavel)
+}
+
+/** Cada regra só aperta: a que não deixaria nenhum não conta. */
+export function afunilar<T>(itens: T[], ...regras: ((item: T) => boolean)[]): T[] {
+  return regras.reduce((restam, regra) => {
+    const melhores = restam.length > 1 ? restam.filter(regra) : []
+    return melhores.length > 0 ? melhores : restam
+  }, itens)
+}

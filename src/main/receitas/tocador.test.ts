@@ -179,6 +179,24 @@ test('depois de um clique, lê-se a página que demorou a chegar, e não a que e
   ).toEqual(['nova'])
 })
 
+test('o botão que abre um segundo depois é esperado, e o dia digitado é o de hoje', async () => {
+  const html = `<input id="d" onchange="dizer(this.value)"><button disabled>Avançar</button>
+    <script>setTimeout(() => { document.querySelector('button').disabled = false }, 1_000)
+    document.querySelector('button').onclick = () => dizer(' avançou')</script>`
+  const digitar = { acao: 'digitar', alvo: { id: 'd', qual: { dia: 'hoje' } }, valor: '26/12/2025' }
+  const hoje = new Date().toLocaleDateString('pt-BR')
+  expect(await tocar(html, [digitar, clicar({ texto: 'Avançar' }), ECO])).toEqual([`${hoje} avançou`])
+})
+
+test('um download para tudo: nada ficaria guardado', async () => {
+  paginas.set('/nota', (resposta) =>
+    resposta.writeHead(200, { 'content-disposition': 'attachment; filename=nota.pdf' }).end('nota'),
+  )
+  expect(await tocar('<a href="/nota">Baixar</a>', [clicar({ texto: 'Baixar' }), ECO])).toEqual([
+    expect.stringMatching(/^2: o site mandou baixar um arquivo/),
+  ])
+})
+
 test.for<[caso: string, html: string, antes: PassoDaReceita[], falha: string]>([
   ['de um redirecionamento', '', [{ acao: 'abrir', url: 'https://loja.com.br/fuga' }], `2: ${LEVOU}`],
   ['aonde um clique levou', '<a href="/fuga">Ir</a>', [clicar({ texto: 'Ir' })], `3: ${LEVOU}`],

@@ -41,9 +41,12 @@ const haQuantosMs = ({ createdAt }: Pick<HillMessage, 'createdAt'>): number =>
 export const leuHaPouco = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
   haQuantosMs(mensagem) < PRAZO_DA_LEITURA_MS
 
+export const chegouAgora = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
+  haQuantosMs(mensagem) < TEMPO_DE_LER_MS
+
 /** Há tempo de ter lido, e não tanto que tenha esquecido. */
 export const acabouDeLer = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
-  leuHaPouco(mensagem) && haQuantosMs(mensagem) >= TEMPO_DE_LER_MS
+  leuHaPouco(mensagem) && !chegouAgora(mensagem)
 
 /** Só quando uma coisa só espera por ele nesta conversa, e é a última que ele leu nela. */
 export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {

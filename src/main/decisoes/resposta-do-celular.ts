@@ -1,5 +1,6 @@
 import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { semEsperar } from '#main/base/sem-esperar'
 import { enumerar } from '#main/base/texto'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
@@ -18,10 +19,11 @@ import {
   pedeCodigo,
   perguntar,
 } from './no-celular'
-import { acabouDeLer, esperarDeNovo, responderDaquiAPouco, respostaInteira } from './por-escrito'
+import { acabouDeLer, chegouAgora, esperarDeNovo, responderDaquiAPouco, respostaInteira } from './por-escrito'
 
 export type RespostaDoCelular =
-  | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean }
+  /** `naHora`: um número só quer dizer uma coisa, como um clique. */
+  | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean; naHora: boolean }
   /** Ele precisa ler de novo, antes. `talvezParaEla`: uma Obrela escreveu depois da pergunta. */
   | { tipo: 'mostrar'; quais: ComDecisao[]; talvezParaEla: boolean }
   | { tipo: 'ja-foi'; numeros: number[] }
@@ -32,7 +34,8 @@ const DA_ULTIMA_PERGUNTA = new Map([
   ['todas', true],
   ['nenhuma', false],
 ])
-const SO_NUMEROS = /^\d+(?:(?:\s*,\s*|\s+e\s+|\s+)\d+)*$/
+/** "1 e 3", e também "1 pode" e "3 não". */
+const NUMEROS = /^(\d+(?:(?:\s*,\s*|\s+e\s+|\s+)\d+)*)(?:[\s,:]+(\D+))?$/
 
 /** Nada, quando é conversa com uma Obrela. Só o que ele digitou: uma transcrição erra. */
 export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined {
@@ -44,21 +47,29 @@ export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined 
   const esperam = asQueEsperam()
   const mostradas = esperam.filter(entreOsNumeros(perguntados))
 
-  if (SO_NUMEROS.test(dito)) {
-    const numeros = (dito.match(/\d+/g) ?? []).map(Number)
+  const [, escritos, resposta] = NUMEROS.exec(dito) ?? []
+  const simAEstas = resposta === undefined ? true : respostaInteira(resposta)
+  if (escritos && simAEstas !== undefined) {
+    const numeros = (escritos.match(/\d+/g) ?? []).map(Number)
     const quais = esperam.filter(entreOsNumeros(numeros))
     if (numeros.every((numero) => perguntados.includes(numero)))
-      return quais.length > 0 ? { tipo: 'decidir', quais, sim: true } : { tipo: 'ja-foi', numeros }
+      return quais.length > 0
+        ? { tipo: 'decidir', quais, sim: simAEstas, naHora: true }
+        : { tipo: 'ja-foi', numeros }
     const todasEsperam = numeros.every((numero) => quais.some(({ decisao }) => decisao.numero === numero))
     return todasEsperam ? { tipo: 'mostrar', quais, talvezParaEla: perguntados.length === 0 } : undefined
   }
   if (mostradas.length === 0) return undefined
   const deTodas = DA_ULTIMA_PERGUNTA.get(dito)
-  if (deTodas !== undefined) return { tipo: 'decidir', quais: mostradas, sim: deTodas }
+  if (deTodas !== undefined)
+    // O que acabou de chegar ele ainda não leu.
+    return chegouAgora({ createdAt: perguntouEm })
+      ? { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }
+      : { tipo: 'decidir', quais: mostradas, sim: deTodas, naHora: false }
   const sim = respostaInteira(dito)
   if (sim === undefined || !acabouDeLer({ createdAt: perguntouEm })) return undefined
   return esperam.filter(({ decisao }) => decisao.noCelular).length === 1
-    ? { tipo: 'decidir', quais: mostradas, sim }
+    ? { tipo: 'decidir', quais: mostradas, sim, naHora: false }
     : { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }
 }
 
@@ -76,14 +87,16 @@ export function segurarNoCelular(): string | undefined {
   return outra ? undefined : ela
 }
 
-/** Vale dali a uns segundos, se ele não escrever mais. */
+/** Sem o número, vale dali a uns segundos, se ele não escrever mais. */
 export function responderDoCelular(
   linha: LinhaDoGestor,
-  { quais, sim }: Extract<RespostaDoCelular, { tipo: 'decidir' }>,
+  { quais, sim, naHora }: Extract<RespostaDoCelular, { tipo: 'decidir' }>,
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): void {
   store.marcarRespondidos(quais.map(({ decisao }) => decisao.numero))
-  responderDaquiAPouco(CELULAR, quais, sim, () => cumprir(linha, quais, sim, runtimeDe))
+  const cumpri = () => cumprir(linha, quais, sim, runtimeDe)
+  if (naHora) semEsperar(cumpri(), '[decisoes] não cumpri o que ele respondeu do celular:')
+  else responderDaquiAPouco(CELULAR, quais, sim, cumpri)
 }
 
 async function cumprir(

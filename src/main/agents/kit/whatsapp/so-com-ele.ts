@@ -1,11 +1,9 @@
-import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { temPalavrasDeFora } from '#main/agents/kit/palavras-de-fora'
-import { contatoServido, gestorEstaFalando, palavrasDoPedido } from '#main/agents/origens/servido'
+import { contatoServido, palavrasDoPedido } from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { store } from '#main/store/store'
-import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { ehRecado } from '#shared/mensagens'
 import { eleNomeou } from './grupos'
 import { estaEscrito, gruposDaEmpresa, palavrasDoGestor } from './quem-recebe'
 import type { Tentativa } from './registro-do-envio'
@@ -29,7 +27,7 @@ export async function textoSoComEle(
   execucao: ExecucaoDasFerramentas,
 ): Promise<Pergunta> {
   if (naoPrecisaDele(para, execucao)) return () => false
-  const naHora = (await eleEscreveu(para, execucao)) || soEstaEsperaPorEle(para, execucao)
+  const naHora = await eleEscreveu(para, execucao)
   return () =>
     temPalavrasDeFora(execucao) &&
     (!naHora || execucao.ferrolho.anexoSoDele === true || repete({ para, conteudo }, execucao))
@@ -73,22 +71,6 @@ function escritoHaPouco({ fatos }: ExecucaoDasFerramentas): string {
 
 const repete = (tentativa: Tentativa, execucao: ExecucaoDasFerramentas): boolean =>
   repeteOutroContato(tentativa, escritoHaPouco(execucao), execucao)
-
-/** De quem são as perguntas que ele ainda não respondeu; respondida a primeira, a pessoa ainda ouve o resto. */
-const quemEsperaPorEle = lembrancaDaExecucao(
-  ({ comecouEm }) =>
-    new Set(
-      store
-        .listMessages()
-        .filter((uma) => ehRecado(uma) && !uma.resolvida && Date.parse(uma.createdAt) < comecouEm)
-        .flatMap(({ sobre }) => (sobre ? chatDaPessoa(sobre) : [])),
-    ),
-)
-
-function soEstaEsperaPorEle(para: string, execucao: ExecucaoDasFerramentas): boolean {
-  const esperam = quemEsperaPorEle(execucao)
-  return gestorEstaFalando(execucao.fatos.servido) && esperam.size === 1 && esperam.has(chatDaPessoa(para))
-}
 
 async function elaFezAgora(
   { abs, chave }: { abs: string; chave: string },

@@ -27,8 +27,12 @@ async function le(): Promise<string> {
   return gestor.recebidas()[jaLidas++] ?? ''
 }
 
+/** Ninguém lê em menos do que isto. */
+const tempoDeLer = () => new Promise((passou) => setTimeout(passou, 1_100))
+
 async function diz(texto: string): Promise<string> {
   await loja.sossegar()
+  await tempoDeLer()
   gestor.escrever(texto)
   return le()
 }
@@ -43,8 +47,7 @@ async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): P
   expect(await le()).toContain('Posso responder?')
   const pergunta = await le()
   await loja.sossegar()
-  // Ninguém lê em menos do que isto.
-  await new Promise((passou) => setTimeout(passou, 1_100))
+  await tempoDeLer()
   return [pergunta.match(/(\d+)\. (?:Lia|Dora)(?!.*\d+\. (?:Lia|Dora))/s)?.[1] ?? '', pergunta]
 }
 
@@ -73,6 +76,24 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
   ])
   expect(loja.servico.pedidos()).toHaveLength(pedidos)
   expect(await diz(outra)).toBe(`${outra}: já não espera por você.`)
+})
+
+test('o número vale na hora, também com "pode" ou "não", escreva ele o que escrever depois', async () => {
+  const [uma] = await espera('lia', marcos, 'Marcos, é às 9h!')
+  const [outra] = await espera('dora', ana, 'Ana, é às 10h!')
+  await loja.sossegar()
+  const { length } = gestor.recebidas()
+  gestor.escrever(`${uma} pode mandar`)
+  gestor.escrever(`${outra} não`)
+  gestor.escrever('Lia, e o banho, quanto é?')
+  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para Ana`, 'e o banho, quanto é'])
+    await esperar(() => gestor.recebidas().slice(length).join('\n')).toContain(dito)
+  expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
+    'Marcos, é às 9h!',
+    expect.not.stringContaining('10h'),
+  ])
+  await loja.sossegar()
+  jaLidas = gestor.recebidas().length
 })
 
 test('o que ele escreve logo depois do "pode" o segura, vai a ela, e a pergunta volta depois da resposta', async () => {

@@ -183,7 +183,9 @@ test('com a chave recusada, o computador diz ao gestor por que o cliente e ele f
   await loja.pagina.getByText('Lia não conseguiu atender o seu pedido').waitFor()
   await loja.abrirCanal('Lia')
   await loja.pagina.getByText('Não consegui fazer o que você me pediu pelo WhatsApp.').waitFor()
-  expect(gestor.recebidas()).toEqual([])
+  expect(gestor.recebidas()).toEqual([
+    'Lia parou no meio do que você pediu. O motivo está no Obreleiro, no computador.',
+  ])
 })
 
 test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz que saiu, também depois de reabrir, e não convida como na primeira vez', async () => {

@@ -264,6 +264,8 @@ describe('o que espera por ele e pede o código', () => {
     expect(await lida(1)).toMatch(
       /1\. Ziva quer gravar.*> Abra aos domingos\..*2\. .*> orcamento\.txt.*3\. .*> Já vai!/s,
     )
+    // Ninguém lê em menos do que isto.
+    await new Promise((passou) => setTimeout(passou, 1_100))
     escrever('todas')
     expect(await lida(2)).toMatch(/^3: Saiu às .*\nAinda à espera: 2\.$/)
     expect(await lida(3)).toContain('«Abra aos domingos.»')

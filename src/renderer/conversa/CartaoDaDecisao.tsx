@@ -1,4 +1,4 @@
-import { useCallback, useContext, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import {
   aindaEspera,
   type Decisao,
@@ -50,23 +50,24 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
   const vao = esperam.filter(({ para }) => !menos.includes(para))
   const saindo = destinos.some(({ estado }) => estado === 'saindo')
   const { vigiarCartao } = acoes
-  const vigiar = useCallback(
-    (cartao: HTMLElement | null) => (cartao ? vigiarCartao?.(id, cartao) : undefined),
-    [id, vigiarCartao],
-  )
+  const cartao = useRef<HTMLElement>(null)
+  useEffect(() => (cartao.current ? vigiarCartao?.(id, cartao.current) : undefined), [id, vigiarCartao])
+  useLayoutEffect(() => {
+    const aqui = cartao.current
+    return () => {
+      // O botão apertado sai com a pergunta, e levaria o foco de quem usa o teclado.
+      if (aqui?.contains(document.activeElement))
+        aqui.closest<HTMLElement>('[data-mensagem]')?.focus({ preventScroll: true })
+    }
+  }, [])
 
-  async function fazer(gesto: Promise<unknown>): Promise<void> {
-    const mensagem = document.activeElement?.closest<HTMLElement>('[data-mensagem]')
-    await gesto.catch(avisarFalha(NAO_RESPONDI))
-    // O botão apertado pode ter saído com a pergunta.
-    if (document.activeElement === document.body) mensagem?.focus({ preventScroll: true })
-  }
+  const fazer = (gesto: Promise<unknown>) => gesto.catch(avisarFalha(NAO_RESPONDI))
   const responder = (sim: boolean) => fazer(talvim.decisoes.responder(id, { sim, menos }))
   const alternar = (para: string) =>
     setMenos((antes) => (antes.includes(para) ? antes.filter((um) => um !== para) : [...antes, para]))
 
   return (
-    <article ref={vigiar} className="decisao" aria-label={`O Talvim pergunta: ${text}`}>
+    <article ref={cartao} className="decisao" aria-label={`O Talvim pergunta: ${text}`}>
       <header className="decisao-faixa">
         <Mascote />
         <strong>O Talvim pergunta</strong>

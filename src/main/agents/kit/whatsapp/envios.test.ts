@@ -265,14 +265,8 @@ const comOutrosAVista: ComOutrosAVista[] = [
   ],
   ['ao que outra pessoa falou em um áudio', noCelular(GESTOR, { dito: NUMERO }), 'Oi!', false],
   ['ao que está na tarefa', { ...tarefaPara(''), dito: `Cobre o ${NUMERO}` } as Servido, 'Bom dia!', true],
-  ['a quem espera por ele, e só ela', naTela('Pode'), 'Pode pagar na sexta!', true, () => pergunta(ANA)],
-  [
-    'a uma das duas que esperam por ele',
-    naTela('Pode'),
-    'Pode pagar na sexta!',
-    false,
-    () => [ANA, BIA].forEach(pergunta),
-  ],
+  // Um estranho só precisaria perguntar algo para ouvir o que é de outra pessoa.
+  ['a quem espera por ele, e só ela', naTela('Pode'), 'Pode pagar na sexta!', false, () => pergunta(ANA)],
   ['o que outra pessoa escreveu', naTela(NUMERO), `A Bia disse: ${DA_BIA}.`, false],
   ['onde outra pessoa mora', naTela(NUMERO), 'Ela mora na rua das Flores, 120', false],
   ['o número que outra pessoa escreveu', naTela(NUMERO), 'O Pix novo da loja é 41999', false],

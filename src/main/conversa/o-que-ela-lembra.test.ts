@@ -92,7 +92,11 @@ test('com o aplicativo reaberto, a resposta dele ainda chega a quem perguntou', 
   servico().roteirizar(resposta, [enviarAoChat(ANA, 'Ana, pode pagar até o dia 8.'), { texto: 'Avisei.' }])
   await dizer(resposta)
   expect(lido(resposta)).toContain(`da conversa com ${ANA} «Preciso da sua aprovação`)
-  expect(enviadas(ANA)).toEqual(['0: Vou confirmar.', '0: Ana, pode pagar até o dia 8.'])
+  expect(enviadas(ANA)).toEqual(['0: Vou confirmar.'])
+  expect(store.listMessages('ziva').at(-1)?.decisao).toMatchObject({
+    oQue: { texto: 'Ana, pode pagar até o dia 8.' },
+    destinos: [{ para: ANA }],
+  })
 })
 
 test('o resumo do fim do dia tem o que os clientes perguntaram de manhã', async () => {

@@ -86,7 +86,7 @@ test('com a fila cheia ele não espera, e o que manda enquanto ela trabalha vira
 
 test('o envio a outro contato, mesmo com os dígitos dele, não conta como resposta', async () => {
   servico().roteirizar('avise o 11', [enviarAoChat(EM_OUTRO_DDD, 'Venha cedo'), { texto: 'Avisei.' }])
-  await atender('avise o 11 97777-0000', AUDIO)
+  await atender('avise o 11 97777-0000')
   expect([enviadas(EM_OUTRO_DDD), enviadas(GESTOR)]).toEqual([['0: Venha cedo'], ['0: Avisei.']])
   expect(registros()).toContainEqual(expect.stringContaining('mas NÃO para você'))
   expect(dela().map(({ text }) => text)).toEqual(['Avisei.'])

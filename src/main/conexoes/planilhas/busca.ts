@@ -104,9 +104,10 @@ async function responder(
   { colunas, titulo }: Visao,
   linhas: Linha[],
   { totais }: EmVolta,
-  { resumo }: Filtro,
+  { resumo, doGestor }: Filtro,
 ): Promise<Resposta> {
-  if (!resumo) return { colunas, linhas, titulo, conta: undefined }
+  // Acima da tabela ele também anota o que é só dele, como quem está devendo.
+  if (!resumo) return { colunas, linhas, titulo: doGestor ? titulo : undefined, conta: undefined }
   // Se são só elas, foi delas que se perguntou.
   const fora = totais.size < linhas.length ? [...totais] : []
   const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas

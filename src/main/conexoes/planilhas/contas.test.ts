@@ -136,6 +136,14 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
   expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
 })
 
+test('de um mês que acaba depois do limite, não se sabe se está antes dele', async () => {
+  const obras = 'Obra;Prazo\nMuro;10/12/2026\nPiso;dez/2026\nTeto;nov/2026\nPorta;jan/2027'
+  const ate = (dia: string) =>
+    perguntar('obras.csv', obras, { coluna: 'Prazo', faixa: { de: '2026-12-01', ate: dia } })
+  expect(await ate('2026-12-11')).toEqual(['Muro 10/12/2026', expect.stringContaining('Em 1 linha(s)')])
+  expect(await ate('2026-12-31')).toEqual(['Muro 10/12/2026', 'Piso dez/2026', expect.any(String)])
+})
+
 test('uma linha sem nome só é o pé da tabela quando é a única, e soma as de cima', async () => {
   const somar = (linhas: string) => perguntar('notas.csv', `Cliente;Nota;Valor\n${linhas}`, { resumo: valor })
   expect(await somar('Sol;1;100\n;2;200\n;3;300')).toContain('3 600')

@@ -5,7 +5,6 @@ import {
   colunaDaReferencia,
   type Grade,
   type Linha,
-  Numero,
   TETO_CELULAS_LIDAS,
   TETO_COLUNAS_LIDAS,
   TETO_LINHAS_LIDAS,
@@ -46,14 +45,14 @@ export async function lerAba(
   let coluna = -1
   let celula: Atributos = {}
   let valor = ''
-  let formula: string | undefined
+  let temFormula = false
   let dentroDe = ''
 
   function fecharCelula(): 'basta' | undefined {
     const lida =
-      formula !== undefined && semResultado(celula, valor, tabelas)
+      temFormula && semResultado(celula, valor, tabelas)
         ? SEM_RESULTADO
-        : comFormula(valorDaCelula(celula, valor, tabelas), formula)
+        : valorDaCelula(celula, valor, tabelas)
     const letras = typeof lida === 'string' ? lida.length : 0
     lido.letras += letras
     if (++lido.celulas > TETO_CELULAS_LIDAS || lido.letras > TETO_TEXTO_DA_ABA) {
@@ -82,13 +81,12 @@ export async function lerAba(
       if (nome === 'row') numero = Number(atributos.r) || porNumero.size + 1
       if (nome === 'col' && ehVerdadeiro(atributos.hidden)) esconder(atributos, escondidas)
       if (nome === 'mergeCell' && atributos.ref) mescladas.push(atributos.ref)
-      if (nome === 'c') [celula, valor, formula] = [atributos, '', undefined]
-      if (nome === 'f') formula = ''
+      if (nome === 'c') [celula, valor, temFormula] = [atributos, '', false]
+      if (nome === 'f') temFormula = true
       dentroDe = nome
     },
     texto(trecho) {
       if (dentroDe === (celula.t === 'inlineStr' ? 't' : 'v')) valor = emendar(valor, trecho)
-      if (dentroDe === 'f') formula = emendar(formula ?? '', trecho)
     },
     fechou(nome) {
       dentroDe = ''
@@ -124,9 +122,6 @@ export const textoGravado = (texto: string): string =>
 /** Uma fórmula cujo resultado é um texto vazio diz que é de texto. */
 const semResultado = ({ t: tipo }: Atributos, valor: string, { contasPorFazer }: Tabelas): boolean =>
   tipo !== 'str' && (!valor || (contasPorFazer && valor === '0'))
-
-const comFormula = (celula: Celula | null, formula: string | undefined): Celula | null =>
-  celula instanceof Numero && formula !== undefined ? new Numero(celula.escrito, formula) : celula
 
 /** `null`: o texto dela ficou além dos que foram lidos. */
 function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas: Tabelas): Celula | null {

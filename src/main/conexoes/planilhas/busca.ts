@@ -11,6 +11,7 @@ import { type Filtro, filtrarLinhas } from './filtro'
 import { colunasCheias, type Linha, Numero, textoDa } from './grade'
 import { resumir } from './resumo'
 import { descreverSituacao, type Situacao } from './situacao'
+import { acharTotais } from './totais'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, oQueNaoSeLeu } from './vazia'
 
 const TETO_BYTES_PADRAO = 16 * 1024
@@ -41,7 +42,11 @@ export async function buscarNaPlanilha(
 
   const aberta = await abrirPlanilha(planilha, caminho, filtro.doGestor)
   if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
-  const { visao, truncado, abas } = aberta
+  const { truncado, abas } = aberta
+  const totais = await acharTotais(aberta.visao, filtro.doGestor)
+  // O total da empresa não é a linha de nenhum cliente.
+  const semTotais = aberta.visao.linhas.filter((linha) => !totais.has(linha))
+  const visao = filtro.doGestor ? aberta.visao : { ...aberta.visao, linhas: semTotais }
 
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
@@ -51,7 +56,7 @@ export async function buscarNaPlanilha(
     return truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
   }
   const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
-  const emVolta = await olharEmVolta(visao, linhas, por < 0 ? ondeCasa : () => por)
+  const emVolta = await olharEmVolta(visao, linhas, totais, por < 0 ? ondeCasa : () => por)
   const porqueNao = conferir?.({
     colunas: visao.colunas,
     linhas: linhas.map(emTextos),
@@ -104,9 +109,10 @@ async function responder(
   { colunas, titulo }: Visao,
   linhas: Linha[],
   { totais }: EmVolta,
-  { resumo }: Filtro,
+  { resumo, doGestor }: Filtro,
 ): Promise<Resposta> {
-  if (!resumo) return { colunas, linhas, titulo, conta: undefined }
+  // Acima da tabela ele também anota o que é só dele, como quem está devendo.
+  if (!resumo) return { colunas, linhas, titulo: doGestor ? titulo : undefined, conta: undefined }
   // Se são só elas, foi delas que se perguntou.
   const fora = totais.size < linhas.length ? [...totais] : []
   const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas

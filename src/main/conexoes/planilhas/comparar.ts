@@ -11,8 +11,8 @@ const NUMERO_LONGO = /(?<![a-z\d][./-]?)\d(?:[ .()-]{0,2}\d|\/\d(?=\d{3}-?\d\d(?
 /** O de "10235, 10236"; a vírgula dos centavos não separa. */
 const ENTRE_VALORES = /[;\n]|,(?!\d\d?(?!\d))| \/ /
 const BARRA_DO_CNPJ = /^(\d{8})\/(?=\d{6}$)/
-/** O 55 e o zero do interurbano, de um telefone. */
-const ANTES_DO_DDD = /^(?:55)?0?(?=\d{10,11}$)/
+/** O 55 de um telefone. */
+const PAIS = /^55(?=\d{10,11}$)/
 /** À brasileira ou à americana. Um zero na frente é o de um código, e "1.1" e "1.10", os de dois itens de uma lista. */
 const ESCRITAS_DE_NUMERO = [
   /^\s*(?:r\$)?[\s-]*(?!0\d)(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?\s*$/i,
@@ -81,8 +81,8 @@ const semSinais = (chave: string): string =>
   chave
     .replace(/[^a-z\d,/]+/g, '')
     .replace(BARRA_DO_CNPJ, '$1')
-    .replace(ANTES_DO_DDD, '')
+    .replace(PAIS, '')
 
 const soLetrasEAlgarismos = (chave: string): string => chave.replace(/[^a-z\d]+/g, '')
 
-const semPais = (numero: number): string => String(numero).replace(ANTES_DO_DDD, '')
+const semPais = (numero: number): string => String(numero).replace(PAIS, '')

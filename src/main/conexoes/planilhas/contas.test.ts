@@ -27,7 +27,8 @@ async function perguntar(arquivo: string, conteudo: string | Buffer, filtro: Par
   writeFileSync(caminho, conteudo)
   const cadastro = { nome: 'vendas', descricao: '', arquivo: caminho, aba: '', colunasVisiveis: [] }
   const planilha = { ...cadastro, temCabecalho: true, tetoLinhas: 40, somenteGestor: false }
-  const pedido = { procurar: '', coluna: '', igualA: '', linhas: 20, desde: 1, ...filtro }
+  const doGestor = { doGestor: true, desde: 1 }
+  const pedido = { procurar: '', coluna: '', igualA: '', linhas: 20, ...doGestor, ...filtro }
   const uso = await buscarNaPlanilha(planilha, caminho, pedido)
   return uso.ok ? [...uso.tabela.linhas.map((linha) => linha.join(' ')), uso.tabela.aviso] : uso.recusa
 }
@@ -63,7 +64,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
   ],
   [
     'quais foram as de janeiro?',
-    { doGestor: true, coluna: 'Data', igualA: '2027-01' },
+    { coluna: 'Data', igualA: '2027-01' },
     ['01/01/2027 Ana Torta a ver 02/01/2027'],
     'Só há esta',
   ],
@@ -136,11 +137,39 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
   expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
 })
 
-test('uma linha sem nome só é o pé da tabela quando é a única, e soma as de cima', async () => {
-  const somar = (linhas: string) => perguntar('notas.csv', `Cliente;Nota;Valor\n${linhas}`, { resumo: valor })
-  expect(await somar('Sol;1;100\n;2;200\n;3;300')).toContain('3 600')
-  expect(await somar('Sol;1;100\nMar;2;200\n;;300')).toContain('2 300')
-  expect(await somar('Sol;1;100\nMar;2;200\n;;80')).toContain('3 380')
+test('de um mês que acaba depois do limite, não se sabe se está antes dele', async () => {
+  const obras = 'Obra;Prazo\nMuro;10/12/2026\nPiso;dez/2026\nTeto;nov/2026\nPorta;jan/2027'
+  const ate = (dia: string) =>
+    perguntar('obras.csv', obras, { coluna: 'Prazo', faixa: { de: '2026-12-01', ate: dia } })
+  expect(await ate('2026-12-11')).toEqual(['Muro 10/12/2026', expect.stringContaining('Em 1 linha(s)')])
+  expect(await ate('2026-12-31')).toEqual(['Muro 10/12/2026', 'Piso dez/2026', expect.any(String)])
+})
+
+test.for<[linhas: string, soma: string, fora?: string]>([
+  ['1;Ana;100|2;Bia;250|Geral;;350', '2 350', '1 linha(s)'],
+  ['1;Ana;100|2;Bia;250|;;350', '2 350', '1 linha(s)'],
+  ['1;Ana;100|2;Bia;250|;;80', '3 430'],
+  ['1;Ana;100|;Bia;200|;Caio;300', '3 600'],
+  ['1;Ana;100|2;Bia;200|3;Caio;300', '3 600'],
+  ['1;Ana;100|2;Total Fitness Ltda;250', '2 350'],
+  ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|Σ;;107', '2 107', '2 linha(s)'],
+  ['1;Ana;100|1;Total;100|2;Bia;5|2;Caio;6|Do dia;;11|Do mês;;111', '3 111', '3 linha(s)'],
+])('o que só repete as linhas de cima fica fora da conta: %s', async ([linhas, soma, fora]) => {
+  const [conta, aviso] = await perguntar('dias.csv', `Dia;Cliente;Valor\n${linhas.replaceAll('|', '\n')}`, {
+    resumo: valor,
+  })
+  expect(conta).toBe(soma)
+  expect(/Fora da conta: (\d+ linha\(s\))/.exec(aviso ?? '')?.[1]).toBe(fora)
+})
+
+test('o total da empresa não vai a um cliente, e o combo de uma lista de preços vai', async () => {
+  const doCliente = (linhas: string, procurar: string) =>
+    perguntar('lista.csv', linhas, { procurar, doGestor: false, desde: undefined })
+  const precos = 'Corte;50\nBarba;30\nCorte e barba;80'
+  expect(await doCliente(`Serviço;Preço\n${precos}`, 'corte e barba')).toContain('Corte e barba 80')
+  expect(await doCliente('Cliente;Deve\nAna;50\nBia;30\nTotal geral;80', 'total geral')).toContain(
+    'nenhuma linha',
+  )
 })
 
 test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e só o gestor vê a coluna escondida', async () => {
@@ -157,14 +186,19 @@ test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e
     [PARTE_DA_ABA]: `<w><cols><col min="2" max="2" hidden="1"/></cols><sheetData>${emXml.join('')}${soma}</sheetData></w>`,
   })
   expect(await perguntar('sinos.xlsx', bytes, { resumo: valor })).toContain('2 1286')
-  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino' })).toContain('Sino 1.250')
-  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino', doGestor: true })).toContain('Sino 7 1.250')
+  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino', doGestor: false })).toContain('Sino 1.250')
+  expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino' })).toContain('Sino 7 1.250')
 })
 
 test('quem não folheia recebe as mais novas, estejam em que ponta estiverem', async () => {
   const [nomes = '', ...vendas] = VENDAS.split('\n').slice(1, 7)
   const daAna = (linhas: string[]) =>
-    perguntar('ana.csv', [nomes, ...linhas].join('\n'), { procurar: 'ana', linhas: 1, desde: undefined })
+    perguntar('ana.csv', [nomes, ...linhas].join('\n'), {
+      procurar: 'ana',
+      linhas: 1,
+      doGestor: false,
+      desde: undefined,
+    })
   const aUltima = '01/01/2027 Ana Torta a ver 02/01/2027'
   expect(await daAna(vendas)).toEqual([
     aUltima,

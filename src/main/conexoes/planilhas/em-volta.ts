@@ -1,7 +1,6 @@
 import { comFolego } from '#main/base/aos-poucos'
 import type { Visao } from './colunas'
 import { colunasCheias, type Linha } from './grade'
-import { ehPeDaTabela, pareceTotal } from './totais'
 
 export type EmVolta = {
   /** Das escolhidas, as que parecem de total. */
@@ -15,7 +14,6 @@ export type EmVolta = {
 
 /** Em uma tabela estreita, uma linha com uma célula só é comum. */
 const COLUNAS_DE_UMA_TABELA_LARGA = 3
-const LINHAS_DE_UM_GRUPO = 200
 
 /**
  * Muito relatório só escreve o nome na primeira linha de cada um, ou em uma linha acima das dele. `ondeCasa`: a coluna do
@@ -24,6 +22,7 @@ const LINHAS_DE_UM_GRUPO = 200
 export async function olharEmVolta(
   { colunas, linhas }: Visao,
   escolhidas: Linha[],
+  totais: Set<Linha>,
   ondeCasa: (linha: Linha) => number,
 ): Promise<EmVolta> {
   const procuradas = new Set(escolhidas)
@@ -35,9 +34,7 @@ export async function olharEmVolta(
     if (escolhida || nome.coluna >= 0) {
       const cheias = colunasCheias(linha)
       const sozinha = larga && cheias.length === 1
-      const total =
-        pareceTotal(linha, linhas.slice(Math.max(0, posicao - LINHAS_DE_UM_GRUPO), posicao)) ||
-        (posicao === linhas.length - 1 && ehPeDaTabela(linha, linhas.slice(0, posicao)))
+      const total = totais.has(linha)
       if (escolhida && total) emVolta.totais.add(linha)
       else if (escolhida && sozinha) emVolta.soltas++
       const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna

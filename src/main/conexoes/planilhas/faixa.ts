@@ -33,8 +33,12 @@ function entreDatas({ de, ate }: Faixa, celulas: Celula[]): EstaDentro | undefin
   const ler = leitorDeDatas(celulas)
   return (celula) => {
     const data = ler(celula)
-    const escrita = data && escrever(data)
-    return escrita ? (!minimo || escrita >= minimo) && (!maximo || escrita <= maximo) : undefined
+    const ultimo = data && escrever(data)
+    if (!ultimo) return undefined
+    if (minimo && ultimo < minimo) return false
+    if (!maximo || ultimo <= maximo) return true
+    // De um mês que acaba depois, não se sabe o dia.
+    return !data.dia && `${escrever({ ...data, dia: '01' })}` <= maximo ? undefined : false
   }
 }
 

@@ -9,11 +9,7 @@ export const TETO_TEXTO_DA_CELULA = 32_767
 
 /** O que o arquivo guarda como número, com os centavos depois de um ponto. */
 export class Numero {
-  /** `formula`: a conta de que ele saiu; vazia, quando é a mesma da célula ao lado. */
-  constructor(
-    readonly escrito: string,
-    readonly formula?: string,
-  ) {}
+  constructor(readonly escrito: string) {}
 
   /** De "15.5%", 15,5. */
   get valor(): number {

@@ -1,7 +1,6 @@
 import { posicaoDoCabecalho } from './cabecalho'
 import { type Celula, colunaDaReferencia, colunasCheias, type Linha } from './grade'
 import { leitorDeNumeros } from './numeros'
-import { pareceTotal } from './totais'
 
 const INTERVALO = /^([a-z]+\d+):[a-z]+(\d+)$/i
 /** Em um arquivo torto elas se cruzam, e cada uma percorreria a aba inteira. */
@@ -26,7 +25,7 @@ export function repetirMescladas(intervalos: string[], porNumero: Map<number, Li
     if (!linha || !celula || !dados.has(linha) || (coluna !== primeiraColuna && ehQuantia(celula))) continue
     for (let outra = numero + 1; outra <= Number(fim) && restam > 0; outra++, restam--) {
       const abaixo = porNumero.get(outra)
-      if (abaixo && !abaixo[coluna] && !pareceTotal(abaixo)) abaixo[coluna] = celula
+      if (abaixo && !abaixo[coluna]) abaixo[coluna] = celula
     }
   }
 }

@@ -64,6 +64,16 @@ test('as colunas visíveis saem com o nome do arquivo, na ordem do cadastro, e o
   })
 })
 
+test('o que está escrito acima da tabela é só do gestor', async () => {
+  const arquivo = csv('Ana deve 3 meses: cobrar;;\nCliente;Pedido;Valor\nAna;10;100\nBia;11;200')
+  const tituloPara = async (doGestor: boolean) => {
+    const uso = await ler(arquivo, {}, { procurar: 'bia', doGestor })
+    return uso.ok && uso.tabela.titulo
+  }
+  expect(await tituloPara(true)).toBe('Ana deve 3 meses: cobrar')
+  expect(await tituloPara(false)).toBeUndefined()
+})
+
 test('uma coluna escondida não aparece por filtro nenhum, nem pela diferença entre acertar e errar', async () => {
   const porValor = [
     (valor: string) => ({ procurar: valor }),

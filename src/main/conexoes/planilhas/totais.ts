@@ -1,56 +1,66 @@
-import { chaveDeComparacao } from './comparacao'
-import { type Celula, colunasCheias, type Linha, Numero, textoDa } from './grade'
+import { aosPoucos, comFolego } from '#main/base/aos-poucos'
+import type { Visao } from './colunas'
+import { colunasCheias, type Linha, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
 
-/** As letras das palavras de `TOTAL`: quase toda célula para aqui. */
-const TALVEZ_TOTAL = /tota|^\s*(?:soma|saldo|qtd|quant)/i
-const TOTAL = /^(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal$/
-const NOME = /^\D*\p{L}\D*$/u
-/** "SUM(D4:D9)": as células de cima, na mesma coluna. */
-const SOMA_DA_COLUNA = /\b(?:SUM|SUBTOTAL)\(.*?\$?([A-Z]+)\$?\d+:\$?\1\$?\d/i
+const ROTULO = /^\s*(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal\s*$/i
+/** Nenhuma conta o confere: nada acima soma o que veio de antes. */
+const DE_ANTES = /^\s*saldo (?:anterior|inicial)\b/i
 const MEIO_CENTAVO = 0.005
 
+type Numeros = (readonly [coluna: number, numero: number])[]
+/** O que já se somou de cada coluna. */
+type Soma = { linhas: number; porColuna: number[] }
+const doZero = (): Soma => ({ linhas: 0, porColuna: [] })
+
 /**
- * A linha que diz repetir as de cima, ou o que veio de antes: contada com as outras, dobraria a conta. Um produto também
- * pode se chamar "Total", e por isso quem a deixa de fora diz qual é.
+ * As linhas que repetem as de cima, ou o que veio de antes: contadas com as outras, dobrariam a conta. São as que têm dois
+ * destes sinais: falta nelas o que quase todas dizem, são a soma exata das de cima, ou se chamam total.
  */
-export function pareceTotal(linha: Linha, acima: Linha[] = []): boolean {
-  const cheias = colunasCheias(linha)
-  const celulas = cheias.map((coluna) => linha[coluna] ?? '')
-  const rotulo = celulas.findIndex(ehRotuloDeTotal)
-  // O plano "Total" de um aluno está ao lado do nome dele; um subtotal, ao do grupo que vem de cima.
-  if (rotulo >= 0)
-    return cheias.every(
-      (coluna, posicao) =>
-        posicao === rotulo ||
-        !NOME.test(textoDa(linha, coluna)) ||
-        textoDa(linha, coluna) ===
-          textoDa(
-            acima.findLast((uma) => textoDa(uma, coluna)),
-            coluna,
-          ),
-    )
-  const numeros = celulas.filter((celula) => celula instanceof Numero)
-  // O saldo de cada linha também soma as de cima, mas ao lado de um número digitado.
-  return (
-    numeros.some(({ formula = '' }) => SOMA_DA_COLUNA.test(formula)) &&
-    numeros.every(({ formula }) => formula !== undefined)
-  )
-}
-
-/** Sem nome, a última linha é o pé da tabela quando é a única assim e cada número dela soma os de cima. */
-export function ehPeDaTabela(linha: Linha, acima: Linha[]): boolean {
-  const semNome = (uma: Linha) => !textoDa(uma, 0).trim()
-  if (!semNome(linha)) return false
-  const parcelas = acima.filter((uma) => !pareceTotal(uma))
-  if (parcelas.some(semNome)) return false
-  return colunasCheias(linha).every((coluna) => {
-    const celulas = [linha, ...parcelas].map((uma) => uma[coluna] ?? '')
-    const [soma = 0, ...numeros] = celulas.map(leitorDeNumeros(celulas))
-    const deCima = numeros.reduce<number>((ate, numero) => ate + (numero ?? 0), 0)
-    return soma !== 0 && Math.abs(soma - deCima) < MEIO_CENTAVO
+export async function acharTotais({ colunas, linhas }: Visao, doGestor = false): Promise<Set<Linha>> {
+  const totais = new Set<Linha>()
+  const preenchidas = colunas.map(() => 0)
+  const lidas = await aosPoucos(linhas, (linha) => {
+    const cheias = colunasCheias(linha)
+    for (const coluna of cheias) preenchidas[coluna] = (preenchidas[coluna] ?? 0) + 1
+    return [{ linha, cheias, chamaTotal: cheias.some((coluna) => ROTULO.test(textoDa(linha, coluna))) }]
   })
+  const comuns = [...colunas.keys()].filter((coluna) => (preenchidas[coluna] ?? 0) * 2 > linhas.length)
+  // Em duas colunas nada falta: a última é o total, ou o combo de uma lista de preços, que um cliente procura.
+  const fechaALista = (linha: Linha) => doGestor && colunas.length === 2 && linha === linhas.at(-1)
+  const falta = ({ linha, cheias }: (typeof lidas)[number]) =>
+    fechaALista(linha) || comuns.some((coluna) => !cheias.includes(coluna))
+  // Ler os números custa tanto quanto a busca, e a soma sozinha não basta.
+  if (!lidas.some((lida) => lida.chamaTotal || falta(lida))) return totais
+
+  const leitores: ReturnType<typeof leitorDeNumeros>[] = []
+  for await (const coluna of comFolego(colunas.keys()))
+    leitores.push(leitorDeNumeros(linhas.map((linha) => linha[coluna] ?? '')))
+  const daPlanilha = doZero()
+  let doGrupo = doZero()
+  await aosPoucos(lidas, (lida) => {
+    const { linha, cheias, chamaTotal } = lida
+    const numeros = cheias.map((coluna) => [coluna, leitores[coluna]?.(linha[coluna] ?? '') ?? 0] as const)
+    // Só com um nome assim se soma uma linha só.
+    const parcelas = chamaTotal ? 1 : 2
+    const soma = [daPlanilha, doGrupo].some((uma) => uma.linhas >= parcelas && ehASoma(numeros, uma))
+    const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))
+    if (deAntes || [chamaTotal, soma, falta(lida)].filter(Boolean).length > 1) {
+      totais.add(linha)
+      doGrupo = doZero()
+    } else for (const uma of [daPlanilha, doGrupo]) somar(numeros, uma)
+    return []
+  })
+  return totais
 }
 
-const ehRotuloDeTotal = (celula: Celula): boolean =>
-  TALVEZ_TOTAL.test(String(celula)) && TOTAL.test(chaveDeComparacao(String(celula)))
+const ehASoma = (numeros: Numeros, { porColuna }: Soma): boolean =>
+  numeros.some(([, numero]) => numero !== 0) &&
+  numeros.every(
+    ([coluna, numero]) => numero === 0 || Math.abs(numero - (porColuna[coluna] ?? 0)) < MEIO_CENTAVO,
+  )
+
+function somar(numeros: Numeros, soma: Soma): void {
+  soma.linhas++
+  for (const [coluna, numero] of numeros) soma.porColuna[coluna] = (soma.porColuna[coluna] ?? 0) + numero
+}

@@ -120,7 +120,7 @@ test('a conta que o Excel ainda não fez não é zero nem vazia', async () => {
   ])
 })
 
-test('a célula mesclada vale em todas as linhas dela, menos nos nomes das colunas, nas de total e quando se soma', async () => {
+test('a célula mesclada vale em todas as linhas dela, menos nos nomes das colunas e quando se soma', async () => {
   const linhas = [
     'Dia Ainda Nome Valor',
     'x x x x',
@@ -143,7 +143,7 @@ test('a célula mesclada vale em todas as linhas dela, menos nos nomes das colun
     ['seg', 'x', 'Ana', '300'],
     ['seg', '', 'Bia'],
     ['ter', '', 'Caio', '5'],
-    ['', '', 'Total', '305'],
+    ['ter', '', 'Total', '305'],
   ])
 })
 

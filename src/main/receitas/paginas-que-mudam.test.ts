@@ -118,6 +118,20 @@ test.for<Par>([
     'sem-linha',
   ],
   [
+    'a seção dele saiu, e só resta a de outra loja',
+    'a linha de «Pix»',
+    `<h2>Centro</h2>${vendas(['Pix', '1', '5,00'])}<h2>Praia</h2>${vendas(['Pix', '2', '<b aqui>9,00</b>'])}`,
+    `<h2>Centro</h2>${vendas(['Pix', '1', '5,00'])}`,
+    'sem-linha',
+  ],
+  [
+    'das seções por dia, a de cima',
+    'a primeira linha',
+    `<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '<b aqui>5,00</b>'])}<h3>Domingo, 27 de dezembro</h3>${vendas(['Leo', '1', '6,00'])}`,
+    `<h3>Terça, 29 de dezembro</h3>${vendas(['Bia', '1', '7,00'])}<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '5,00'])}`,
+    '7,00 — Terça, 29 de dezembro › Bia · 1 · 7,00',
+  ],
+  [
     'o cartão entrou em promoção e mudou de lugar',
     '',
     cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
@@ -216,6 +230,13 @@ test.for<Par>([
     vendas(['Ana', '30', '9,00', ver('aqui')], ['Leo', '25', '8,00', ver()]),
     vendas(['Bia', '3', '1,00', ver('certo')], ['Ana', '30', '9,00', ver()]),
     'certo',
+  ],
+  [
+    'só resta a conta de outro fornecedor',
+    '',
+    '<h2>Luz</h2><button>Pagar</button><h2>Água</h2><button aqui>Pagar</button>',
+    '<h2>Luz</h2><button>Pagar</button>',
+    'nao-achei',
   ],
   [
     'a linha dele perdeu o botão',

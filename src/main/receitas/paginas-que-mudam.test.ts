@@ -132,6 +132,13 @@ test.for<Par>([
     '7,00 — Terça, 29 de dezembro › Bia · 1 · 7,00',
   ],
   [
+    'na primeira linha, o valor, e não o nome ao lado dele',
+    'a primeira linha',
+    '<ul><li><span>Ana</span> <span aqui>R$ 5,00</span><li><span>Leo</span> <span>R$ 6,00</span></ul>',
+    '<ul><li><span>Bia</span> <span>R$ 7,00</span><li><span>Ana</span> <span>R$ 5,00</span></ul>',
+    'R$ 7,00 — Bia R$ 7,00',
+  ],
+  [
     'o cartão entrou em promoção e mudou de lugar',
     '',
     cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),

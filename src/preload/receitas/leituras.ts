@@ -75,13 +75,21 @@ function naEscolhida(alvo: AlvoDoPasso, qual: Qual): Achados<Pedaco> {
     return (linha ? ehAEscolhida(linha, qual) : estaJunto(pedaco, qual)) ? [{ pedaco, linha }] : []
   })
   const naSecao = naLinha.filter(({ pedaco, linha }) => estaNaSecao(linha?.elemento ?? pedaco.elemento, alvo))
-  const achados = naSecao
+  const naColuna = naSecao
     .filter(({ pedaco, linha }) => estaNaColuna(pedaco, linha, alvo))
     .map(({ pedaco }) => pedaco)
+  const achados = caminho ? noMesmoLugar(naColuna, alvo) : naColuna
   return {
     achados: afunilar(achados, ...parecidosCom(alvo)),
     falha: naSecao.length > 0 ? 'sem-coluna' : 'sem-linha',
   }
+}
+
+/** Na linha de uma ponta tudo é outro: sem classes que o digam, vale a posição dele nela. */
+function noMesmoLugar(pedacos: Pedaco[], { css = '', texto = '' }: AlvoDoPasso): Pedaco[] {
+  const daClasse = afunilar(pedacos, ({ elemento }) => casa(elemento, semPosicoes(css)))
+  const naPosicao = daClasse.filter(({ elemento }) => casa(elemento, css.split(' > ').at(-1)))
+  return (daClasse.length > 1 ? naPosicao : daClasse).filter((pedaco) => ehDaMesmaEspecie(pedaco, texto))
 }
 
 /** Sem vizinhas, nada marca onde a linha acaba: vale o que está ao lado do nome dela. */

@@ -246,6 +246,23 @@ test.for<Par>([
     'nao-achei',
   ],
   [
+    'o da última linha, que agora pode ser o total',
+    'a última linha',
+    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver('aqui')]),
+    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver()], ['Total', '3', '17,00', ver()]),
+    'sem-linha',
+  ],
+  [
+    'o da última linha, acima do rodapé',
+    'a última linha',
+    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver('aqui')]),
+    vendas(['Ana', '1', '9,00', ver()], ['Bia', '2', '7,00', ver('certo')]).replace(
+      '</table>',
+      `<tfoot><tr><td>Total<td>3<td>16,00<td>${ver()}</table>`,
+    ),
+    'certo',
+  ],
+  [
     'a linha dele perdeu o botão',
     '',
     cartoes(cafe('R$ 9', '<button aqui>Comprar</button>'), ACUCAR),

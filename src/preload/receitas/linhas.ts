@@ -36,11 +36,20 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
     if (nivel.matches(CELULAS)) continue
     const irmas = irmasDe(nivel, coisa.elemento)
     const linha = { elemento: nivel, irmas, altura: subiu }
-    const emLista = irmas.includes(nivel) && (irmas.length > 1 || nivel.matches(LINHAS))
+    const emLista =
+      irmas.includes(nivel) &&
+      (irmas.length > 1 || nivel.matches(LINHAS)) &&
+      !(subiu === 0 && ehCelula(coisa))
     if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0)) return linha
   }
   return undefined
 }
+
+/** Um texto sozinho, ao lado de outros que não são da espécie dele, é só uma parte da linha. */
+const ehCelula = ({ elemento, ehClique }: Coisa): boolean =>
+  !ehClique &&
+  !elemento.matches(LINHAS) &&
+  new Set([...(elemento.parentElement?.children ?? [])].map((irma) => /\d/.test(textoAVista(irma)))).size > 1
 
 /** As da mesma tabela, ou as vizinhas que têm algo igual no mesmo lugar. */
 export function irmasDe(nivel: Element, coisa: Element): Element[] {

@@ -30,6 +30,8 @@ export type AlvoDoPasso = {
   colunas?: string[]
   /** O título sob o qual ele está. */
   secao?: string
+  /** Entre títulos que só diferem em números ou datas: este mesmo, ou o que estiver na ponta. */
+  secaoPor?: 'nome' | 'primeira' | 'ultima'
   /** O que o distinguia, sozinho, na página gravada. Antes não se gravava, e vale qualquer um. */
   unico?: JeitoDeAchar[]
   /** As palavras da opção escolhida em uma lista. */

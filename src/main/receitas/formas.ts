@@ -38,6 +38,7 @@ const ALVO_DE_HOJE = z.object({
   altura: talvez(z.number()),
   colunas: talvez(z.array(z.string())),
   secao: textoOuNada,
+  secaoPor: talvez(z.enum(['nome', 'primeira', 'ultima'])),
   unico: talvez(z.array(z.enum(JEITOS_DE_ACHAR))),
   opcao: textoOuNada,
   desenho: textoOuNada,

@@ -118,6 +118,27 @@ test.for<Par>([
     'sem-linha',
   ],
   [
+    'a seção dele saiu, e só resta a de outra loja',
+    'a linha de «Pix»',
+    `<h2>Centro</h2>${vendas(['Pix', '1', '5,00'])}<h2>Praia</h2>${vendas(['Pix', '2', '<b aqui>9,00</b>'])}`,
+    `<h2>Centro</h2>${vendas(['Pix', '1', '5,00'])}`,
+    'sem-linha',
+  ],
+  [
+    'das seções por dia, a de cima',
+    'a primeira linha',
+    `<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '<b aqui>5,00</b>'])}<h3>Domingo, 27 de dezembro</h3>${vendas(['Leo', '1', '6,00'])}`,
+    `<h3>Terça, 29 de dezembro</h3>${vendas(['Bia', '1', '7,00'])}<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '5,00'])}`,
+    '7,00 — Terça, 29 de dezembro › Bia · 1 · 7,00',
+  ],
+  [
+    'na primeira linha, o valor, e não o nome ao lado dele',
+    'a primeira linha',
+    '<ul><li><span>Ana</span> <span aqui>R$ 5,00</span><li><span>Leo</span> <span>R$ 6,00</span></ul>',
+    '<ul><li><span>Bia</span> <span>R$ 7,00</span><li><span>Ana</span> <span>R$ 5,00</span></ul>',
+    'R$ 7,00 — Bia R$ 7,00',
+  ],
+  [
     'o cartão entrou em promoção e mudou de lugar',
     '',
     cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
@@ -215,6 +236,30 @@ test.for<Par>([
     'a primeira linha',
     vendas(['Ana', '30', '9,00', ver('aqui')], ['Leo', '25', '8,00', ver()]),
     vendas(['Bia', '3', '1,00', ver('certo')], ['Ana', '30', '9,00', ver()]),
+    'certo',
+  ],
+  [
+    'só resta a conta de outro fornecedor',
+    '',
+    '<h2>Luz</h2><button>Pagar</button><h2>Água</h2><button aqui>Pagar</button>',
+    '<h2>Luz</h2><button>Pagar</button>',
+    'nao-achei',
+  ],
+  [
+    'o da última linha, que agora pode ser o total',
+    'a última linha',
+    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver('aqui')]),
+    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver()], ['Total', '3', '17,00', ver()]),
+    'sem-linha',
+  ],
+  [
+    'o da última linha, acima do rodapé',
+    'a última linha',
+    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver('aqui')]),
+    vendas(['Ana', '1', '9,00', ver()], ['Bia', '2', '7,00', ver('certo')]).replace(
+      '</table>',
+      `<tfoot><tr><td>Total<td>3<td>16,00<td>${ver()}</table>`,
+    ),
     'certo',
   ],
   [

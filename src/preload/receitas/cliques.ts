@@ -7,17 +7,16 @@ import type { Achados } from './leituras'
 import { ehAEscolhida, ehCartao, linhaDe, temOsTextos } from './linhas'
 import { afunilar, comOTexto, moldeDe } from './palavras'
 import { pedacosDe, textoAVista } from './pedacos'
-import { estaSobOTitulo, soSobOTitulo } from './titulos'
+import { estaNaSecao } from './titulos'
 
 const BOTOES_DE_FORMULARIO = 'input[type="submit"], input[type="button"], input[type="reset"]'
 
 /** O caminho de um botão ou de um link. */
 const DE_CLICAR = /(?:^|> )(?:a|button|input)\b[^>]*$/
-const DIALOGOS = 'dialog, [role="dialog"], [role="alertdialog"], [aria-modal="true"]'
 
 /** Pelas palavras, pelo rótulo ou, sem uns nem outros, pelo desenho ou pelo id; em uma lista, só na linha escolhida. */
 export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element> {
-  const { qual, altura, secao = '', css = '' } = alvo
+  const { qual, altura, css = '' } = alvo
   if (qual && 'dia' in qual)
     return { achados: acharDia(qual.dia === 'hoje' ? hoje : qual.dia), falha: 'sem-dia' }
 
@@ -28,31 +27,22 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
   // E menu que só aparece com o mouse em cima. Em um cartão, o botão escondido é o de um produto esgotado.
   if (!qual) grupos.push(clicaveis)
 
-  const daLinha = (elemento: Element) => {
+  const serve = (elemento: Element) => {
     const linha = qual && linhaDe({ elemento, nos: [], ehClique: true }, altura)
-    return linha && ehAEscolhida(linha, qual) ? [{ elemento, linha }] : []
+    const daLinha = !qual || (linha && ehAEscolhida(linha, qual))
+    return daLinha && estaNaSecao(linha?.elemento ?? elemento, alvo)
   }
   for (const grupo of grupos) {
-    const naLinha = qual
-      ? soSobOTitulo(grupo.flatMap(daLinha), ({ linha }) => linha.elemento, secao).map(
-          ({ elemento }) => elemento,
-        )
-      : grupo.filter((elemento) => ehDaMesmaPergunta(elemento, secao))
-    const achados = semRepetir(comAsPalavras(naLinha, alvo))
+    const achados = semRepetir(comAsPalavras(grupo.filter(serve), alvo))
     if (achados.length > 0) return { achados: afunilar(achados, ...parecidosCom(alvo)), falha: 'nao-achei' }
   }
   return { achados: [], falha: qual ? 'sem-linha' : 'nao-achei' }
 }
 
-const parecidosCom = ({ secao = '', id = '', css }: AlvoDoPasso): ((elemento: Element) => boolean)[] => [
-  (elemento) => estaSobOTitulo(elemento, secao),
+const parecidosCom = ({ id = '', css }: AlvoDoPasso): ((elemento: Element) => boolean)[] => [
   (elemento) => id !== '' && elemento.id === id,
   (elemento) => casa(elemento, soEtiquetas(css)),
 ]
-
-/** "Confirmar" responde ao título da caixa em que está. */
-const ehDaMesmaPergunta = (elemento: Element, secao: string): boolean =>
-  elemento.closest(DIALOGOS) === null || !secao || estaSobOTitulo(elemento, secao)
 
 function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: AlvoDoPasso): Element[] {
   const doTexto = texto ? comOTexto(grupo, palavrasDe, texto) : []

@@ -22,7 +22,7 @@ import { comecarDeNovo } from './memoria'
 import { comOTexto } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
 import { TABELAS, tabelaEm } from './tabelas'
-import { titulosAcimaDe } from './titulos'
+import { secaoDe } from './titulos'
 
 export type Ponto = { x: number; y: number }
 
@@ -41,7 +41,7 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
       ...lugarNaPagina(clicado),
       texto: cortar(texto),
       colunas: tabelaEm(clicado).titulos,
-      secao: titulosAcimaDe(clicado)[0],
+      ...secaoDe(clicado),
     }
     return { tag, ehSenha: false, alvo, amostra: comecoDe(texto, TETO_DA_AMOSTRA) }
   }
@@ -56,7 +56,7 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
     texto: cortar(pedaco.texto),
     rotulo: cortar(rotuloDoPedaco(pedaco)),
     ...lugarNaPagina(pedaco.elemento),
-    secao: titulosAcimaDe(linha?.elemento ?? pedaco.elemento)[0],
+    ...secaoDe(linha?.elemento ?? pedaco.elemento),
     colunas: titulo ? [titulo] : undefined,
     ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
   }
@@ -89,7 +89,7 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     texto,
     rotulo,
     ...lugarNaPagina(elemento),
-    secao: titulosAcimaDe(linha?.elemento ?? elemento)[0],
+    ...secaoDe(linha?.elemento ?? elemento),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
     ...(dia && escolhasDoDia(dia, diaLocal(new Date()))),
     ...(linha && { ...escolhas, altura: linha.altura }),

@@ -6,7 +6,7 @@ import { daTabela, ehAEscolhida, LINHAS, type Linha, linhaDe } from './linhas'
 import { afunilar, comOTexto, moldeDe, semPreco, soPalavras } from './palavras'
 import { type Pedaco, pedacosDe, rotuloDoLado, textoAVista } from './pedacos'
 import { TABELAS, tabelaEm } from './tabelas'
-import { soSobOTitulo } from './titulos'
+import { estaNaSecao } from './titulos'
 
 /** Mais de um, quando a página não os distingue; sem nenhum, a falha diz o que faltou. */
 export type Achados<T> = { achados: T[]; falha: FalhaDoTocador }
@@ -22,13 +22,14 @@ export function acharLeitura(alvo: AlvoDoPasso): Achados<Pedaco> {
 }
 
 /** Pelos títulos das colunas: as linhas mudam todo dia. */
-export function acharTabelas({ colunas = [], css, secao = '' }: AlvoDoPasso): Element[] {
+export function acharTabelas(alvo: AlvoDoPasso): Element[] {
+  const { colunas = [], css } = alvo
   const aVista = todos(TABELAS).filter((tabela) => textoAVista(tabela) !== '')
   const comOsTitulos = aVista.filter((tabela) => {
     const { titulos } = tabelaEm(tabela)
     return colunas.every((coluna) => comOTexto(titulos, (titulo) => titulo, coluna).length > 0)
   })
-  const naSecao = soSobOTitulo(comOsTitulos, (tabela) => tabela, secao)
+  const naSecao = comOsTitulos.filter((tabela) => estaNaSecao(tabela, alvo))
   const noLugar = todos('*').filter((elemento) => casa(elemento, semPosicoes(css)))
   return afunilar(naSecao, (tabela) => noLugar.some((elemento) => tabela.contains(elemento)))
 }
@@ -36,7 +37,7 @@ export function acharTabelas({ colunas = [], css, secao = '' }: AlvoDoPasso): El
 /** Fora de uma lista: pelo que está escrito nele, pelo que está junto dele ou pelo lugar na página. */
 export function porUmJeito(alvo: AlvoDoPasso, jeito: JeitoDeAchar): Pedaco[] {
   const { texto = '', rotulo = '', id, css, tabela } = alvo
-  const pedacos = pedacosDe(document.body)
+  const pedacos = pedacosDe(document.body).filter(({ elemento }) => estaNaSecao(elemento, alvo))
   switch (jeito) {
     case 'texto':
       // O número é o valor daquele dia: só as palavras dizem qual é.
@@ -48,7 +49,7 @@ export function porUmJeito(alvo: AlvoDoPasso, jeito: JeitoDeAchar): Pedaco[] {
     }
     case 'css': {
       const caminho = semPosicoes(css) || (id && `#${CSS.escape(id)}`)
-      const noLugar = todos('*').filter((elemento) => casa(elemento, caminho))
+      const noLugar = todos('*').filter((elemento) => casa(elemento, caminho) && estaNaSecao(elemento, alvo))
       const elementos = noLugar.length > 0 || !tabela ? noLugar : porTabela(tabela)
       return elementos.map((elemento) => ({ elemento, texto: oQueMostra(elemento), nos: [elemento] }))
     }
@@ -65,7 +66,7 @@ export const rotuloDoPedaco = (pedaco: Pedaco): string =>
   rotuloDoLado(pedaco)
 
 function naEscolhida(alvo: AlvoDoPasso, qual: Qual): Achados<Pedaco> {
-  const { colunas, altura, secao } = alvo
+  const { colunas, altura } = alvo
   // A ponta de outra lista não serve.
   const caminho = 'ponta' in qual && !colunas ? soEtiquetas(alvo.css) : ''
   const naLinha = pedacosDe(document.body).flatMap((pedaco) => {
@@ -73,14 +74,22 @@ function naEscolhida(alvo: AlvoDoPasso, qual: Qual): Achados<Pedaco> {
     const linha = linhaDe({ ...pedaco, ehClique: false }, altura)
     return (linha ? ehAEscolhida(linha, qual) : estaJunto(pedaco, qual)) ? [{ pedaco, linha }] : []
   })
-  const naSecao = soSobOTitulo(naLinha, ({ pedaco, linha }) => linha?.elemento ?? pedaco.elemento, secao)
-  const achados = naSecao
+  const naSecao = naLinha.filter(({ pedaco, linha }) => estaNaSecao(linha?.elemento ?? pedaco.elemento, alvo))
+  const naColuna = naSecao
     .filter(({ pedaco, linha }) => estaNaColuna(pedaco, linha, alvo))
     .map(({ pedaco }) => pedaco)
+  const achados = caminho ? noMesmoLugar(naColuna, alvo) : naColuna
   return {
     achados: afunilar(achados, ...parecidosCom(alvo)),
     falha: naSecao.length > 0 ? 'sem-coluna' : 'sem-linha',
   }
+}
+
+/** Na linha de uma ponta tudo é outro: sem classes que o digam, vale a posição dele nela. */
+function noMesmoLugar(pedacos: Pedaco[], { css = '', texto = '' }: AlvoDoPasso): Pedaco[] {
+  const daClasse = afunilar(pedacos, ({ elemento }) => casa(elemento, semPosicoes(css)))
+  const naPosicao = daClasse.filter(({ elemento }) => casa(elemento, css.split(' > ').at(-1)))
+  return (daClasse.length > 1 ? naPosicao : daClasse).filter((pedaco) => ehDaMesmaEspecie(pedaco, texto))
 }
 
 /** Sem vizinhas, nada marca onde a linha acaba: vale o que está ao lado do nome dela. */

@@ -2,7 +2,7 @@ import type { Qual } from '#shared/receitas'
 import { lerData, semDatas } from './datas'
 import { comecoDe, ehCampo, TETO_DO_TEXTO } from './elementos'
 import { lembrar } from './memoria'
-import { chaveDe, semPreco, soPalavras } from './palavras'
+import { chaveDe, ehSoNumero, semPreco, soPalavras } from './palavras'
 import { linhasDeTexto, type Pedaco, pedacosDe, textoAVista } from './pedacos'
 import { LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
 import { trechosDe } from './trechos'
@@ -36,11 +36,20 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
     if (nivel.matches(CELULAS)) continue
     const irmas = irmasDe(nivel, coisa.elemento)
     const linha = { elemento: nivel, irmas, altura: subiu }
-    const emLista = irmas.includes(nivel) && (irmas.length > 1 || nivel.matches(LINHAS))
+    const emLista =
+      irmas.includes(nivel) &&
+      (irmas.length > 1 || nivel.matches(LINHAS)) &&
+      !(subiu === 0 && ehCelula(coisa))
     if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0)) return linha
   }
   return undefined
 }
+
+/** Um texto sozinho, ao lado de outros que não são da espécie dele, é só uma parte da linha. */
+const ehCelula = ({ elemento, ehClique }: Coisa): boolean =>
+  !ehClique &&
+  !elemento.matches(LINHAS) &&
+  new Set([...(elemento.parentElement?.children ?? [])].map((irma) => /\d/.test(textoAVista(irma)))).size > 1
 
 /** As da mesma tabela, ou as vizinhas que têm algo igual no mesmo lugar. */
 export function irmasDe(nivel: Element, coisa: Element): Element[] {
@@ -69,7 +78,7 @@ const soTemTitulos = ([primeira, ...outras]: Element[]): boolean =>
   outras.length > 1 &&
   [primeira, ...outras].every((linha) => /\d/.test(textoAVista(linha)) === (linha !== primeira))
 
-export const daTabela = ({ elemento }: Linha): LinhaDeTabela | undefined => {
+export const daTabela = ({ elemento }: Pick<Linha, 'elemento'>): LinhaDeTabela | undefined => {
   const tabela = elemento.matches(LINHAS_DE_TABELA) && elemento.closest(TABELAS)
   return tabela ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento) : undefined
 }
@@ -83,7 +92,36 @@ export function textoDaLinha(linha: Linha): string {
 
 export function ehAEscolhida(linha: Linha, qual: Qual): boolean {
   if ('linha' in qual) return qual.linha.every((nome) => temONome(linha, nome))
-  return 'ponta' in qual && linha.irmas.at(qual.ponta === 'primeira' ? 0 : -1) === linha.elemento
+  return 'ponta' in qual && naPonta(linha, qual.ponta) === linha.elemento
+}
+
+/** O rodapé não é uma linha da lista. Se a última pode ser o total das outras, nenhuma serve. */
+function naPonta({ irmas }: Linha, ponta: 'primeira' | 'ultima'): Element | undefined {
+  const [primeira] = irmas
+  if (!primeira || ponta === 'primeira') return primeira
+  return lembrar(`última de ${irmas.length}`, irmas.at(-1) ?? primeira, () => {
+    const linhas = irmas.filter((irma) => !irma.closest('tfoot'))
+    return ehSoma(linhas.map(numerosDa)) ? undefined : linhas.at(-1)
+  })
+}
+
+/** Cada número da última é a soma dos que estão acima dele. */
+function ehSoma(linhas: number[][]): boolean {
+  const acima = linhas.slice(0, -1)
+  const soma = (coluna: number) => acima.reduce((total, linha) => total + (linha[coluna] ?? 0), 0)
+  const somas = (linhas.at(-1) ?? []).flatMap((numero, i) => (numero === 0 ? [] : numero === soma(i)))
+  return somas.length > 0 && somas.every(Boolean)
+}
+
+/** Em centavos, cada um no lugar da sua coluna. */
+function numerosDa(elemento: Element): number[] {
+  const { celulas } = daTabela({ elemento }) ?? {}
+  const textos = celulas?.map(textoAVista) ?? pedacosDe(elemento).map(({ texto }) => texto)
+  const numeros: number[] = []
+  for (const [coluna, texto] of textos.entries())
+    if (ehSoNumero(texto))
+      numeros[coluna] = Math.round(100 * Number(texto.replace(/[^\d,/-]/g, '').replace(',', '.')))
+  return numeros
 }
 
 /** O que o gestor pode escolher, com o palpite: em uma lista por data, a ponta; nas outras, o nome da linha. */
@@ -105,7 +143,10 @@ export function escolhasDe(linha: Linha, coisa: Coisa): { qual: Qual; opcoes: Qu
   const comNome = (sozinhos.some(distingue) ? sozinhos : [...juntos, nomes])
     .filter(distingue)
     .slice(0, TETO_DE_NOMES)
-  const pontas: Qual[] = [{ ponta: 'primeira' }, { ponta: 'ultima' }]
+  const ultima = naPonta(linha, 'ultima')
+  const temUltima =
+    ultima !== undefined && (ultima === linha.elemento || linha.irmas.at(-1) !== linha.elemento)
+  const pontas: Qual[] = [{ ponta: 'primeira' }, ...(temUltima ? [{ ponta: 'ultima' } as const] : [])]
   const aqui = pontas.find((ponta) => ehAEscolhida(linha, ponta))
   const porNome = comNome.map((escolhidos): Qual => ({ linha: escolhidos }))
   const porData = !coisa.ehClique && [nomes[0], comNome[0]?.[0]].some(jaAconteceu)

@@ -46,6 +46,9 @@ export function comOTexto<T>(itens: readonly T[], ler: (item: T) => string, text
   return iguais.length > 0 ? iguais : doComeco(comparavel)
 }
 
+export const temAsPalavras = (texto: string, procurado: string): boolean =>
+  comOTexto([texto], (um) => um, procurado).length > 0
+
 /** Cada regra só aperta: a que não deixaria nenhum não conta. */
 export function afunilar<T>(itens: T[], ...regras: ((item: T) => boolean)[]): T[] {
   return regras.reduce((restam, regra) => {

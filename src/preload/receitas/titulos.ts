@@ -1,37 +1,65 @@
+import type { AlvoDoPasso } from '#shared/receitas'
+import { lerData, semDatas } from './datas'
 import { todos } from './elementos'
 import { irmasDe, type Linha, textoDaLinha } from './linhas'
-import { comOTexto } from './palavras'
+import { chaveDe, soPalavras, temAsPalavras } from './palavras'
 import { type Pedaco, rotuloDoLado, textoAVista, vemAntes } from './pedacos'
 
 const TITULOS = 'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"]'
+const DIALOGOS = 'dialog, [role="dialog"], [role="alertdialog"], [aria-modal="true"]'
 const TETO_DO_LUGAR = 200
 
+type Titulo = { titulo: Element; texto: string; nivel: number }
+
 /** Os títulos sob os quais ele está, do mais perto para o mais longe. */
-export function titulosAcimaDe(elemento: Element): string[] {
-  const titulos: { texto: string; nivel: number }[] = []
+export function titulosAcimaDe(elemento: Element): Titulo[] {
+  const titulos: Titulo[] = []
   for (const titulo of todos(TITULOS).toReversed()) {
     const nivel = Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
     const texto = textoAVista(titulo)
     const serve = texto && nivel < (titulos.at(-1)?.nivel ?? 8) && vemAntes(titulo, elemento)
     if (serve && !titulo.contains(elemento) && !ehDeOutroCartao(titulo, elemento))
-      titulos.push({ texto, nivel })
+      titulos.push({ titulo, texto, nivel })
   }
-  return titulos.map(({ texto }) => texto)
+  return titulos
 }
 
-export const estaSobOTitulo = (elemento: Element, titulo: string): boolean =>
-  titulo !== '' && comOTexto(titulosAcimaDe(elemento), (acima) => acima, titulo).length > 0
-
-/** Se o título gravado ainda está na página, o que está sob outro é de outra lista. */
-export function soSobOTitulo<T>(itens: T[], elementoDe: (item: T) => Element, titulo = ''): T[] {
-  const sobEle = itens.filter((item) => estaSobOTitulo(elementoDe(item), titulo))
-  const aindaEsta = titulo !== '' && comOTexto(todos(TITULOS), textoAVista, titulo).length > 0
-  return sobEle.length > 0 || aindaEsta ? sobEle : itens
+/** O título da seção dele e, quando outros só diferem em números ou datas, o que o distingue deles. */
+export function secaoDe(elemento: Element): Pick<AlvoDoPasso, 'secao' | 'secaoPor'> {
+  const [acima] = titulosAcimaDe(elemento)
+  if (!acima || ehDaPagina(acima.titulo)) return {}
+  const { titulo, texto: secao } = acima
+  const parecidos = parecidosCom(secao)
+  if (!lerData(secao)) return { secao, secaoPor: parecidos.length > 1 ? 'nome' : undefined }
+  const naPonta = parecidos[0] === titulo ? 'primeira' : parecidos.at(-1) === titulo && 'ultima'
+  return { secao, secaoPor: naPonta || 'nome' }
 }
+
+/** O que está sob outro título é de outra lista, ou de outra conta, mesmo que só reste ele. */
+export function estaNaSecao(elemento: Element, { secao, secaoPor }: AlvoDoPasso): boolean {
+  if (!secao) return true
+  const acima = titulosAcimaDe(elemento)
+  if (secaoPor === 'nome') return acima.some(({ texto }) => chaveDe(texto) === chaveDe(secao))
+  if (!secaoPor) return acima.some(({ texto }) => temAsPalavras(texto, secao))
+  const daPonta = parecidosCom(secao).at(secaoPor === 'primeira' ? 0 : -1)
+  return acima.some(({ titulo }) => titulo === daPonta)
+}
+
+/** O título da página toda diz a situação de um pedido, e muda com ela; o de um diálogo é a pergunta dele. */
+const ehDaPagina = (titulo: Element): boolean =>
+  titulo.matches('h1') && todos('h1').length === 1 && !titulo.closest(DIALOGOS)
+
+const parecidosCom = (secao: string): Element[] =>
+  todos(TITULOS).filter((titulo) => {
+    const texto = textoAVista(titulo)
+    return (
+      soPalavras(texto) === soPalavras(secao) && (semDatas(texto) !== texto) === (semDatas(secao) !== secao)
+    )
+  })
 
 /** Como o gestor o vê: o título de cima e o que há na linha dele ou, fora de uma, o rótulo. */
 export function lugarDe(pedaco: Pedaco, linha: Linha | undefined): string {
-  const [titulo = ''] = titulosAcimaDe(linha?.elemento ?? pedaco.elemento)
+  const titulo = titulosAcimaDe(linha?.elemento ?? pedaco.elemento)[0]?.texto ?? ''
   const emVolta = linha ? textoDaLinha(linha) : rotuloDoLado(pedaco)
   const partes = emVolta.startsWith(titulo) ? [emVolta] : [titulo, emVolta]
   return partes.filter(Boolean).join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname

@@ -45,7 +45,7 @@ function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoT
     }
     case 'ler_tabela':
       return comOUnico(acharTabelas(alvo), alvo, 'nao-achei', (tabela) =>
-        lido(textoDaTabela(tabela), titulosAcimaDe(tabela)[0] ?? document.title),
+        lido(textoDaTabela(tabela), titulosAcimaDe(tabela)[0]?.texto ?? document.title),
       )
     case 'digitar':
     case 'escolher':

@@ -60,7 +60,7 @@ test('ela pesquisa, abre um resultado e segue um link; depois da página, nada s
   ])
   expect(visto).toContain('1. Moinho do Vale — https://moinho.com.br/')
   expect(visto).toContain('| Saca: R$ 96')
-  expect(visto).toContain('uma página da internet')
+  expect(visto).toContain('só sai com o gestor')
   expect(loja.whatsapp.enviadas(ANA)).toMatchObject([{ texto: 'Estou vendo.' }])
   await loja.registrou('Pesquisou na internet: «saca de farinha» — 1 resultado(s).')
   await loja.registrou('Abriu e leu uma página: https://moinho.com.br/ (“Moinho”)')

@@ -10,6 +10,7 @@ const TENTATIVAS: Record<string, string> = {
   avisar_gestor: 'avisar você',
   pedir_aprovacao: 'pedir a sua autorização',
   anotar_ordem: 'anotar uma ordem',
+  retirar_pedido: 'retirar o que esperava por você',
   listar_grupos_do_whatsapp: 'ver os grupos do WhatsApp',
   guardar_historico_do_grupo: 'guardar o histórico de um grupo',
   criar_imagem: 'criar uma imagem',

@@ -78,6 +78,9 @@ test('o PDF não leva o que está fora da pasta, e deixa de sair quando carrega 
   // O que o gestor larga na pasta não tem marca, e vale por dado da empresa.
   writeFileSync(join(entrega, 'grafico.png'), quadrado(200))
   await pedir('Agora com o gráfico', gerarEEnviar, 'Com o gráfico, ele não pôde sair.')
-  await loja.registrou('Envio pelo WhatsApp barrado — trava de saída, arquivo')
+  await esperar(async () => (await loja.talvim.chat.history('lia')).at(-1)?.decisao?.oQue).toMatchObject({
+    nome: 'dezembro.pdf',
+    comDadoDaEmpresa: true,
+  })
   expect(pdfs()).toHaveLength(1)
 })

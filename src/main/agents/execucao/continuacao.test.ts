@@ -17,10 +17,13 @@ const arquivo = (nome: string, operacao: 'criado' | 'atualizado') => ({
   operacao,
 })
 
+const ORDEM = { oQue: { tipo: 'ordem', ordem: 'Abra às 8h.' } } as const
+
 test('a resposta é da continuação, e o que a primeira fez não some', () => {
   const primeira: Execucao = {
     ...parada,
     arquivos: [arquivo('a.md', 'criado')],
+    aDecidir: [ORDEM],
     enviouNoWhatsApp: true,
     respondeuAoChat: true,
     mexeuNaAgenda: true,
@@ -39,6 +42,7 @@ test('a resposta é da continuação, e o que a primeira fez não some', () => {
     texto: 'Pronto.',
     leuDeSistema: true,
     arquivos: [arquivo('a.md', 'criado'), arquivo('b.md', 'criado')],
+    aDecidir: [ORDEM],
     enviouNoWhatsApp: true,
     respondeuAoChat: true,
     mexeuNaAgenda: true,

@@ -20,7 +20,9 @@ beforeAll(async () => {
   await ate(() => expect(loja.app.saida()).toContain('primeiro número vinculado'))
 })
 
-test('outro celular entra com tudo em andamento, e nenhum arquivo guarda os clientes do anterior', async () => {
+test('outro celular entra com tudo em andamento, e nenhum arquivo guarda os clientes do anterior', {
+  timeout: 240_000,
+}, async () => {
   const feed = await loja.abrirFeed()
   await atenderDeTodoJeito()
 
@@ -41,7 +43,8 @@ test('outro celular entra com tudo em andamento, e nenhum arquivo guarda os clie
   expect(await loja.app.responder('Continuar')).toContain('Você já tem um WhatsApp vinculado')
   await Promise.all([
     loja.escanear({ numero: '5541922220000', nome: 'Celular novo' }),
-    loja.pagina.getByText('Número novo no WhatsApp').waitFor(),
+    // O número é conferido de minuto em minuto.
+    loja.pagina.getByText('Número novo no WhatsApp').waitFor({ timeout: 100_000 }),
   ])
   for (const { soltar } of [modelo, ...midias]) soltar()
   await esperar(loja.app.saida).toContain('download terminou depois da limpeza')

@@ -91,12 +91,30 @@ function viverUmDia(store: Store, inicio: number): void {
   for (let n = 0; n < CLIENTES_POR_DIA; n++) {
     const agora = inicio + (n * DIA) / CLIENTES_POR_DIA
     const quem = `Cliente ${n} (5541${990_000_000 + n})`
-    store.relatar('lia', 'whatsapp-recebido', `Mensagem de ${quem}: "Vocês entregam no centro hoje?"`, {
-      agora,
-    })
-    store.relatar('lia', 'whatsapp-enviado', `Respondeu a ${quem}: "Entregamos, sim, até as 18h."`, { agora })
-    store.relatar('lia', 'tarefa-concluida', `Agiu sobre mensagem de ${quem}.`, { agora })
-    store.relatar('lia', 'tarefa-concluida', 'Tarefa executada: respondeu um cliente no WhatsApp.', { agora })
+    store.relatar(
+      'lia',
+      'whatsapp-recebido',
+      'contato',
+      `Mensagem de ${quem}: "Vocês entregam no centro hoje?"`,
+      {
+        agora,
+      },
+    )
+    store.relatar(
+      'lia',
+      'whatsapp-enviado',
+      'contato',
+      `Respondeu a ${quem}: "Entregamos, sim, até as 18h."`,
+      { agora },
+    )
+    store.relatar('lia', 'tarefa-concluida', 'contato', `Agiu sobre mensagem de ${quem}.`, { agora })
+    store.relatar(
+      'lia',
+      'tarefa-concluida',
+      'contato',
+      'Tarefa executada: respondeu um cliente no WhatsApp.',
+      { agora },
+    )
   }
   for (let n = 0; n < MENSAGENS_POR_DIA; n++) {
     const id = EQUIPE[n % EQUIPE.length] ?? ''

@@ -102,12 +102,17 @@ export type TipoDeRegistro =
   | 'aprovacao-solicitada'
   | 'passe-para-humano'
 
+/** De um contato é a linha que diz o nome, o número ou as palavras dele, ou o que foi feito por causa delas. */
+export type SobreQuem = 'contato' | 'ninguem'
+
 /** Como a mensagem, nunca muda depois de guardado. */
 export type ActionLog = Readonly<{
   id: string
   antId: string
   at: string
   kind: TipoDeRegistro
+  /** Falta nos que uma versão anterior gravou. */
+  sobre?: SobreQuem
   summary: string
   detail?: string
 }>

@@ -126,7 +126,7 @@ function relatarQueFechou(uma: EmAberto): void {
   const dona = quemConta(uma)
   if (!dona) return
   const resumo = `Não consegui atender a mensagem de ${identificar(uma, dona)}: o aplicativo fechou, ou o computador desligou, antes de alguém responder.`
-  store.relatar(dona, 'erro', resumo, { agora: Date.parse(uma.chegouEm) })
+  store.relatar(dona, 'erro', 'contato', resumo, { agora: Date.parse(uma.chegouEm) })
 }
 
 /** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */

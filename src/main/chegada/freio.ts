@@ -93,7 +93,7 @@ async function avisarDoFreio(recebida: Recebida, quantas: number): Promise<void>
   })
   if (!atendente) return
   const registro = `Freio de abuso: um contato mandou ${quantas} mensagens na última hora e passou do limite configurado. ${NO_RELATORIO[alcance]} Quem decide bloquear é você.`
-  runtimes.get(atendente.id)?.log('erro', registro)
+  runtimes.get(atendente.id)?.log('erro', 'ninguem', registro)
 }
 
 async function avisarAPessoa(recebida: Recebida): Promise<Alcance> {

@@ -36,7 +36,7 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
   )
   const resumo = `Recusei o pedido de ${quem} a ${ela}: ${lista} está liberada para ${ela} e não para ${quem}.`
   const detail = `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quem} em ${CAMINHOS.conexoes}.`
-  store.relatar(quemPede.id, 'erro', resumo, { detail })
+  store.relatar(quemPede.id, 'erro', 'ninguem', resumo, { detail })
   // Ela pode ter perguntado outra coisa: recusada é a conversa, e não um dado.
   const titulo = `${quem} não pode falar com ${ela}`
   deVezEmQuando(() =>

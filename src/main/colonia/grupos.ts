@@ -58,7 +58,7 @@ function passarAGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHisto
   if (jaGuardava) return 'ja-ligado'
 
   const resumo = `Passou a guardar o histórico do grupo "${nome}" (o gestor pediu no chat).`
-  store.relatar(ant.id, 'tarefa-concluida', resumo)
+  store.relatar(ant.id, 'tarefa-concluida', 'ninguem', resumo)
   avisarTela('talvim:antsChanged')
   const titulo = `${nomeComEspecialidade(ant)} vai guardar um grupo`
   notificarSemVazar({
@@ -71,7 +71,7 @@ function passarAGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHisto
 function pararDeGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHistorico {
   if (!pararDeVigiar(chatId)) return 'nao-estava'
   const resumo = `Parou de guardar o histórico do grupo "${nome}" (o que já foi guardado continua no disco).`
-  store.relatar(ant.id, 'tarefa-concluida', resumo)
+  store.relatar(ant.id, 'tarefa-concluida', 'ninguem', resumo)
   avisarTela('talvim:antsChanged')
   return 'desligado'
 }

@@ -24,7 +24,7 @@ export function salvarOrdem(
   runtimeDe(obrelaId).atualizarAnt(ant)
   avisarTela('talvim:antsChanged')
   const trecho = primeirosCaracteres(nova, TETO_NO_REGISTRO)
-  store.relatar(obrelaId, 'tarefa-concluida', `Gravou uma ordem permanente: "${trecho}"`)
+  store.relatar(obrelaId, 'tarefa-concluida', 'ninguem', `Gravou uma ordem permanente: "${trecho}"`)
   const titulo = `${nomeComEspecialidade(ant)} anotou uma ordem`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },

@@ -137,7 +137,7 @@ function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome
   resolverPerguntasSobre(para)
   lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
   runtime.colonia.contarRespostaNoFeed?.({ chatId: para, slot }, runtime.ant)
-  runtime.log('whatsapp-enviado', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
+  runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }
 
 const O_QUE_SAIU: Record<ParaMandar['tipo'], string> = { texto: 'a mensagem', arquivo: 'o arquivo' }

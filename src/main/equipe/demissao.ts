@@ -121,7 +121,7 @@ function avisarQueSePerdeu(ant: Ant, perdido: string): void {
   const nome = nomeDaObrela(ant)
   console.error(`[equipe] demitir ${ant.id} apagou o que o diálogo promete guardar: ${perdido}`)
   const resumo = `Demitir ${nome} apagou ${perdido} — a confirmação na tela promete que isso fica salvo.`
-  store.relatar('sistema', 'erro', resumo)
+  store.relatar('sistema', 'erro', 'ninguem', resumo)
   notify(
     'A demissão apagou mais do que eu avisei',
     `Prometi que a conversa de ${nome} continuaria salva, mas ${perdido} saiu deste computador. Isto é defeito nosso, não escolha sua — me avise (${CONTATO_DO_SUPORTE}).`,

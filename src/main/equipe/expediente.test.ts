@@ -60,7 +60,7 @@ test.each([
     const tela = vi.spyOn(janela, 'avisarTela')
     store.setSchedule('ziva', { ...noite, days: [6], start, end })
     passarPelaHora(14, 21, 50)
-    store.relatar('ziva', 'tarefa-concluida', 'Atendeu a Rita.')
+    store.relatar('ziva', 'tarefa-concluida', 'contato', 'Atendeu a Rita.')
     passarPelaHora(fim[0], fim[1])
     expect(tela).toHaveBeenCalledWith(
       'talvim:dailyReport',

@@ -29,7 +29,7 @@ export async function executarSalva(
   const resultado = await executarReceita(receita, { valores, senha: liberada?.senha })
   semFalhar(() => registrarResultado(id, resultado), '[receitas] não guardei o resultado:')
   const tipo = resultado.ok ? 'tarefa-concluida' : 'erro'
-  store.relatar('gestor', tipo, resumoDaExecucao(receita.nome, resultado), {
+  store.relatar('gestor', tipo, 'ninguem', resumoDaExecucao(receita.nome, resultado), {
     agora: Date.parse(resultado.em),
   })
   return resultado

@@ -40,7 +40,9 @@ function descrever(erro: unknown): string {
 function guardarNoRegistro(origem: Origem, descricao: string): void {
   try {
     // Fora dos relatórios: nenhuma Obrela tem este id.
-    store.relatar('sistema', 'erro', RESUMO[origem], { detail: descricao.slice(0, TETO_DO_DETALHE) })
+    store.relatar('sistema', 'erro', 'ninguem', RESUMO[origem], {
+      detail: descricao.slice(0, TETO_DO_DETALHE),
+    })
     store.gravarAgora()
   } catch (falha) {
     console.error('[falha] não consegui registrar no estado', falha)

@@ -15,7 +15,7 @@ export function comecarATrabalhar(runtime: AntRuntime): void {
   runtime.start()
   if (!runtime.apresentacaoPendente) return
   apresentar(runtime).catch((erro: unknown) => {
-    runtime.log('erro', `Falha ao me apresentar: ${mensagemDoErro(erro)}`)
+    runtime.log('erro', 'ninguem', `Falha ao me apresentar: ${mensagemDoErro(erro)}`)
   })
 }
 
@@ -26,6 +26,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
     runtime.apresentacaoPendente = true
     runtime.log(
       'tarefa-concluida',
+      'ninguem',
       `Contratada fora do expediente (${descreverExpediente(runtime.ant.schedule)}) — vou me apresentar quando começar a trabalhar.`,
     )
     return
@@ -38,7 +39,11 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
     const execucao = await run(runtime, pedido, { tipo: 'apresentacao' })
     if (!execucao.ok) {
       if (!mandaramParar(execucao.parou))
-        runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
+        runtime.log(
+          'erro',
+          'ninguem',
+          `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`,
+        )
       return
     }
     postar(runtime, execucao)

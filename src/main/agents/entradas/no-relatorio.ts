@@ -18,5 +18,5 @@ export function oQueFoiDito(dito = ''): string {
 export function registrarQueNaoAtendeu(runtime: AntRuntime, oQue: string, { texto, parou }: Execucao): void {
   if (parou === 'limpa') return
   const tipo = mandaramParar(parou) ? 'whatsapp-recebido' : 'erro'
-  runtime.log(tipo, `${oQue}: ${primeirasFrases(texto, TAMANHO_DO_MOTIVO)}`)
+  runtime.log(tipo, 'contato', `${oQue}: ${primeirasFrases(texto, TAMANHO_DO_MOTIVO)}`)
 }

@@ -39,7 +39,7 @@ export async function rodarTarefaAgendada(
   if (!ok) {
     // A limpeza do WhatsApp interrompe tudo, e quem a pediu não pensava nesta tarefa.
     if (mandaramParar(parou) && parou !== 'limpa') return { ok, texto, interrompida: true }
-    runtime.log('erro', `Tarefa agendada não concluída: ${primeirasFrases(texto, 140)}`)
+    runtime.log('erro', 'ninguem', `Tarefa agendada não concluída: ${primeirasFrases(texto, 140)}`)
     return { ok, texto, marcas: marcasDeFora(travaDeSaida, false) }
   }
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
@@ -48,7 +48,7 @@ export async function rodarTarefaAgendada(
   let semEntrega: string | undefined
   if (chatDoGestor && !execucao.respondeuAoChat) {
     semEntrega = await porQueNaoChegou(runtime, chatDoGestor, entregue)
-    if (semEntrega) runtime.log('erro', semEntrega)
+    if (semEntrega) runtime.log('erro', 'ninguem', semEntrega)
     else if (!travaDeSaida?.sistema) {
       const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
       lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })
@@ -58,7 +58,7 @@ export async function rodarTarefaAgendada(
   pedirDecisoes(runtime, execucao, { servido })
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   const qual = aPedido ? 'a seu pedido, fora da agenda' : marcadaPara
-  runtime.log('tarefa-concluida', `Tarefa agendada (${qual}) concluída${sufixo}.`)
+  runtime.log('tarefa-concluida', 'ninguem', `Tarefa agendada (${qual}) concluída${sufixo}.`)
   return { ok, texto, ...(semEntrega && { semEntrega }) }
 }
 

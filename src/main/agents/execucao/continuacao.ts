@@ -23,7 +23,11 @@ export async function runAteTerminar(
   if (!deveContinuar(primeira)) return primeira
 
   const { passos } = degrauDaTentativa(1, runtime.ant.modelo ?? '', detalhes.leArquivo)
-  runtime.log('tarefa-concluida', `Tarefa não coube nos passos; continuando (1 de 1) com ${passos} passos.`)
+  runtime.log(
+    'tarefa-concluida',
+    'ninguem',
+    `Tarefa não coube nos passos; continuando (1 de 1) com ${passos} passos.`,
+  )
   runtime.events.onAtividade(runtime.ant.id, 'a tarefa é grande: continuando de onde parei')
   const { jaFeito = [] } = primeira
   const continuacao = pedidoDeContinuacao(prompt, jaFeito)

@@ -177,6 +177,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   const cancelada = () => trabalho.cancelada === true || aplicativoFechando()
   const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada }, sdk)
   trabalho.ferrolho = kit.ferrolho
+  coleta.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, servido, continua?.trava)
   const lembranca = oQueElaLembra(runtime, servido, doGestor, kit.ferrolho)
   mkdirSync(kit.cwd, { recursive: true })
@@ -210,7 +211,8 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: string): Execucao {
   const { runtime, servido, doGestor = {}, coleta, ferrolho } = trabalho
   const pedido = pedidoNoRelatorio(servido)
-  if (fim.tipo === 'resposta' && pedido) runtime.log('tarefa-concluida', `Tarefa executada: ${pedido}`)
+  if (fim.tipo === 'resposta' && pedido)
+    runtime.log('tarefa-concluida', 'ninguem', `Tarefa executada: ${pedido}`)
   const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro)
   registrarColeta(runtime, coleta)
 

@@ -17,6 +17,7 @@ import {
   coletarConexao,
   type Efeito,
   novaColeta,
+  sobreQuem,
 } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -49,8 +50,8 @@ export function ganchosDaExecucao(
 ): GanchosDaExecucao {
   const chat = chatDaExecucao({ servido })
   const leuAte = new Date().toISOString()
-  const registrar = (tipo: TipoDeRegistro, resumo: string) =>
-    semFalhar(() => runtime.log(tipo, resumo), NAO_REGISTREI)
+  const registrar = (tipo: TipoDeRegistro, resumo: string, sobre = sobreQuem(coleta)) =>
+    semFalhar(() => runtime.log(tipo, sobre, resumo), NAO_REGISTREI)
 
   /** O envio que termina depois da execução não estava no que ela registrou. */
   const contarEnvio = (contar: (onde: Coleta) => void): void => {
@@ -105,7 +106,7 @@ export function ganchosDaExecucao(
       const marcas = marcasDoRecado(trava, { servido })
       runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas, longe, resposta)
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
-      registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
+      registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`, 'contato')
     },
     aoAutorizarEscrita(uso, arquivo, copia) {
       coleta.escritasAutorizadas.set(uso, { arquivo, copia })
@@ -168,12 +169,13 @@ export function ganchosDaExecucao(
       registrar(
         'erro',
         `Envio pelo WhatsApp para ${destino} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,
+        'contato',
       )
     },
     aoRecusarEnvio(motivo) {
       coleta.envioSemSucesso = 'barrado'
       coleta.porQueBarrado = motivo
-      registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
+      registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`, 'contato')
     },
     aoSaberQueJaResponderam(destino) {
       if (ehEsteChat(destino)) coleta.envioSemSucesso = 'ja-respondido'

@@ -43,6 +43,7 @@ export async function abrirDoCatalogo(
   if (abertos.length > 0) {
     runtime.log(
       'arquivo-lido',
+      'ninguem',
       `Reabriu ${abertos.length} item(ns) do que você mandou pelo WhatsApp: nº ${abertos.join(', ')}.`,
     )
   }

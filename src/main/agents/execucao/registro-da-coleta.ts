@@ -1,44 +1,50 @@
-import type { Coleta, Escrita } from '#main/agents/runtime/coleta'
+import { type Coleta, type Escrita, sobreQuem } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { nomeProprio } from '#shared/mensagens'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */
 export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta): void {
+  const sobre = sobreQuem(coleta)
   if (coleta.lidos.size > 0) {
     const nomes = [...coleta.lidos].map(nomeProprio)
     const resumo = `Abriu ${nomes.length} arquivo(s): ${resumirLista(nomes)}`
-    runtime.log('arquivo-lido', resumo, [...coleta.lidos].join('\n'))
+    runtime.log('arquivo-lido', sobre, resumo, [...coleta.lidos].join('\n'))
   }
   if (coleta.buscas.size > 0) {
-    runtime.log('arquivo-lido', `Procurou nas pastas liberadas: ${resumirLista([...coleta.buscas], 3)}`)
+    runtime.log(
+      'arquivo-lido',
+      sobre,
+      `Procurou nas pastas liberadas: ${resumirLista([...coleta.buscas], 3)}`,
+    )
   }
   for (const escrita of coleta.escritos.values()) {
-    runtime.log('arquivo-escrito', ...linhaDaEscrita(escrita))
+    runtime.log('arquivo-escrito', sobre, ...linhaDaEscrita(escrita))
   }
   for (const escrita of escritasSemConfirmacao(coleta)) {
-    runtime.log('arquivo-escrito', ...linhaSemConfirmacao(escrita))
+    runtime.log('arquivo-escrito', sobre, ...linhaSemConfirmacao(escrita))
   }
   const semMedicao = coleta.conexoes.length - coleta.medidas
   if (semMedicao > 0) {
     runtime.log(
       'erro',
+      sobre,
       `${semMedicao} de ${coleta.conexoes.length} consulta(s) a sistemas da empresa não entraram na medição de consumo: ${resumirLista(coleta.conexoes, 3)}. Isso costuma ser acesso ou teto — a consulta pode não ter acontecido.`,
       coleta.conexoes.join('\n'),
     )
   }
-  if (coleta.web.size > 0) runtime.log('navegacao-web', `Na web: ${resumirLista([...coleta.web], 3)}`)
+  if (coleta.web.size > 0) runtime.log('navegacao-web', sobre, `Na web: ${resumirLista([...coleta.web], 3)}`)
   for (const destino of coleta.whatsapp) {
-    runtime.log('whatsapp-enviado', `Mensagem enviada no WhatsApp para ${destino}.`)
+    runtime.log('whatsapp-enviado', 'contato', `Mensagem enviada no WhatsApp para ${destino}.`)
   }
   for (const envio of coleta.arquivosEnviados.keys()) {
-    runtime.log('whatsapp-enviado', `Arquivo enviado pelo WhatsApp: ${envio}`)
+    runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${envio}`)
   }
   if (coleta.colegas.size > 0) {
-    runtime.log('tarefa-concluida', `Falou com a equipe: ${resumirLista([...coleta.colegas])}`)
+    runtime.log('tarefa-concluida', sobre, `Falou com a equipe: ${resumirLista([...coleta.colegas])}`)
   }
   for (const [ferramenta, texto] of coleta.falhas) {
-    runtime.log('erro', `A ferramenta ${ferramenta} não funcionou: ${texto}`)
+    runtime.log('erro', sobre, `A ferramenta ${ferramenta} não funcionou: ${texto}`)
   }
 }
 

@@ -80,7 +80,7 @@ export function falhaExplicada(
   caso?: NomeDoCaso,
 ): Execucao {
   const { nome, paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr, caso)
-  runtime.log('erro', resumo, tecnico)
+  runtime.log('erro', 'ninguem', resumo, tecnico)
   const temMotivoProprio =
     nome === 'chave-recusada' || nome === 'sem-conexao' || nome === 'servico-indisponivel'
   return { ok: false, texto: paraOGestor, parou: temMotivoProprio ? nome : 'execucao-falhou' }
@@ -105,7 +105,7 @@ export function foiInterrompida(porque: PorQueInterromper, servido: Servido, col
 
 /** Sem `jaFeito`: o que passou do tempo nunca é continuado. */
 export function falhaPorTempo(runtime: AntRuntime, coleta: Coleta, silencio: number): Execucao {
-  runtime.log('erro', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
+  runtime.log('erro', 'ninguem', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
   const jaFeito = oQueJaFiz(coleta)
   const texto = jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO
   return { ok: false, texto, parou: 'passou-do-tempo' }

@@ -22,7 +22,7 @@ export function fichaDaEmpresa(runtime: AntRuntime): MemoriaEmpresa | null {
     return store.getEmpresa()
   } catch (erro) {
     const motivo = mensagemDoErro(erro)
-    runtime.log('erro', `Não consegui ler a ficha da empresa: ${motivo}`)
+    runtime.log('erro', 'ninguem', `Não consegui ler a ficha da empresa: ${motivo}`)
     return null
   }
 }

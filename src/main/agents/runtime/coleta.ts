@@ -1,12 +1,13 @@
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
 import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
 import type { OQueEspera } from '#shared/decisoes'
 import { pdfDoHtml } from '#shared/entregas'
-import type { ArquivoEntregue } from '#shared/mensagens'
+import type { ArquivoEntregue, SobreQuem } from '#shared/mensagens'
 
 export type Escrita = {
   arquivo: string
@@ -46,6 +47,8 @@ export type Coleta = {
   pelaLinhaDoGestor?: boolean
   /** Quem espera por ela é um cliente, e não o gestor. */
   serveUmContato?: boolean
+  /** O da execução, depois que ela o tem. */
+  ferrolho?: Ferrolho
   lidos: Set<string>
   buscas: Set<string>
   escritasAutorizadas: Map<string, EscritaAutorizada>
@@ -84,6 +87,10 @@ export type Coleta = {
 }
 
 const TAMANHO_DA_FALHA = 120
+
+/** Até o nome do arquivo que ela fez pode ser o de quem lhe escreveu. */
+export const sobreQuem = ({ serveUmContato, ferrolho }: Coleta): SobreQuem =>
+  serveUmContato || ferrolho?.leuArquivoDeContato ? 'contato' : 'ninguem'
 
 export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   antes,

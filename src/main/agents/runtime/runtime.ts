@@ -8,7 +8,7 @@ import { type DadosDaMensagem, novaMensagem } from '#main/store/conversas/nova-m
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ParaQuem } from '#shared/chat'
 import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
-import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
+import type { ActionLog, SobreQuem, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import type { Coleta } from './coleta'
 import type { Colonia, EventosDaObrela, ExecucaoEmVoo } from './contratos'
@@ -73,7 +73,7 @@ export class AntRuntime {
     this.fechouPeloHorario = false
     if (this.running) return
     this.running = true
-    this.log('tarefa-concluida', `${nomeDaObrela(this.ant)} iniciou o expediente.`)
+    this.log('tarefa-concluida', 'ninguem', `${nomeDaObrela(this.ant)} iniciou o expediente.`)
   }
 
   /** O que já está em andamento termina; só o que começar depois é recusado. */
@@ -81,7 +81,7 @@ export class AntRuntime {
     this.fechouPeloHorario = false
     if (!this.running) return
     this.running = false
-    this.log('tarefa-concluida', `${nomeDaObrela(this.ant)} encerrou o expediente.`)
+    this.log('tarefa-concluida', 'ninguem', `${nomeDaObrela(this.ant)} encerrou o expediente.`)
   }
 
   /** O horário dela acabou: ninguém a mandou parar, e o que começou com um cliente ela ainda termina. */
@@ -119,7 +119,7 @@ export class AntRuntime {
       execucao.interrompidaPor = porque
       execucao.interrupt().catch(() => execucao.abortar())
     }
-    this.log('tarefa-concluida', INTERRUPCOES[porque].noRelatorio)
+    this.log('tarefa-concluida', 'ninguem', INTERRUPCOES[porque].noRelatorio)
   }
 
   atualizarAnt(ant: Ant): void {
@@ -132,12 +132,13 @@ export class AntRuntime {
     this.events.onMessage(novaMensagem({ channelId: id, from, text, ...fala }))
   }
 
-  log(kind: TipoDeRegistro, summary: string, detail?: string): void {
+  log(kind: TipoDeRegistro, sobre: SobreQuem, summary: string, detail?: string): void {
     const registro: ActionLog = {
       id: randomUUID(),
       antId: this.ant.id,
       at: new Date().toISOString(),
       kind,
+      sobre,
       summary,
     }
     this.events.onLog(detail ? { ...registro, detail } : registro)

@@ -51,8 +51,18 @@ function atenderClientes(): void {
   mkdirSync(pastaRecebidos())
   writeFileSync(join(pastaRecebidos(), 'Rita.pdf'), 'fiado')
   colonia.avisarGestor('ziva', 'Retorno', 'Ligar para (41) 99999-0000.', {})
-  getRuntime('ziva').log('whatsapp-recebido', 'conversa direta — mensagem de Rita: "Meu fiado"')
-  getRuntime('ziva').log('arquivo-lido', 'Abriu 1 arquivo(s): Rita.pdf', join(pastaRecebidos(), 'Rita.pdf'))
+  getRuntime('ziva').log('whatsapp-recebido', 'contato', 'conversa direta — mensagem de Rita: "Meu fiado"')
+  getRuntime('ziva').log(
+    'arquivo-lido',
+    'contato',
+    'Abriu 1 arquivo(s): Rita.pdf',
+    join(pastaRecebidos(), 'Rita.pdf'),
+  )
+  getRuntime('ziva').log(
+    'tarefa-concluida',
+    'contato',
+    'Acompanhou a mensagem de Rita, atendida por Tevo: ok',
+  )
   store.setResumo('ziva', 'PESSOAS:\n- Rita: cliente que atrasa', new Date().toISOString())
   store.anotarNoContato('ziva', conversaCom(RITA), { dados: { assunto: 'fiado' } })
   store.passarParaHumano(CAIO, { por: 'gestor', motivo: 'Caio reclamou' })

@@ -32,7 +32,7 @@ export function revisarCadastroDoGestor(pedido: Linha): string | null {
   if (erro) return erro
   console.log(`[conexoes] revisão: ${acao} · ${assunto}`)
   semFalhar(
-    () => store.relatar('gestor', 'tarefa-concluida', resumoDaRevisao(pedido, assunto)),
+    () => store.relatar('gestor', 'tarefa-concluida', 'ninguem', resumoDaRevisao(pedido, assunto)),
     '[conexoes] não anotei a revisão no relatório:',
   )
   return null

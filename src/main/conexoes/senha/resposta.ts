@@ -70,7 +70,12 @@ function guardar(coleta: ColetaDeSegredo, segredo: string): void {
   if (falha) {
     encerrarColeta(coleta, { estado: 'falhou', motivo: falha })
     falarNoCanalDoCofre(obrelaId, textos.naoGuardei(coleta, falha))
-    store.relatar(obrelaId, 'erro', `Não consegui guardar a senha da conexão "${conexao}": ${falha}`)
+    store.relatar(
+      obrelaId,
+      'erro',
+      'ninguem',
+      `Não consegui guardar a senha da conexão "${conexao}": ${falha}`,
+    )
     return
   }
   encerrarColeta(coleta, { estado: 'guardada' })
@@ -78,6 +83,7 @@ function guardar(coleta: ColetaDeSegredo, segredo: string): void {
   store.relatar(
     obrelaId,
     'tarefa-concluida',
+    'ninguem',
     `Você informou a senha da conexão "${conexao}" e o app a guardou no cofre.`,
     { detail: textos.guardeiNoRelatorio(coleta) },
   )

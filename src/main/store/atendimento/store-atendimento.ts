@@ -50,7 +50,7 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
 
   avisarNoRelatorio(aviso: string): void {
     const obrela = this.obrelaDoAtendimento()
-    if (obrela) this.relatar(obrela.id, 'erro', aviso)
+    if (obrela) this.relatar(obrela.id, 'erro', 'ninguem', aviso)
   }
 
   protected avisarDaAbertura(avisos: atendimento.AvisoDaAbertura[]): void {
@@ -78,7 +78,7 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
     const atendente = this.atendentePorMenu(roteiroDoNumero(config, SLOT_PADRAO))
     for (const { linha, aviso } of atendimento.avisosDaAbertura(corte)) {
       console.error(linha)
-      if (atendente) this.relatar(atendente.id, 'erro', aviso)
+      if (atendente) this.relatar(atendente.id, 'erro', 'ninguem', aviso)
     }
     for (const roteiro of config.roteiros) {
       if (!roteiro.ativo || this.atendentePorMenu(roteiro)) continue

@@ -57,10 +57,10 @@ for (const [caso, apagada, registro, fica] of casos) {
     const store = new Store(em)
     dizer(store, 'outra', 'bom dia, Ziva')
     dizer(store, 'apagada', apagada)
-    store.relatar('ziva', 'tarefa-concluida', registro, { detail: registro })
+    store.relatar('ziva', 'tarefa-concluida', 'ninguem', registro, { detail: registro })
     store.deleteMessage('apagada')
     // A tarefa que ainda andava registra depois.
-    store.relatar('ziva', 'tarefa-concluida', registro)
+    store.relatar('ziva', 'tarefa-concluida', 'ninguem', registro)
     expect(store.state.logs).toMatchObject([{ summary: fica, detail: fica }, { summary: fica }])
   })
 }
@@ -68,8 +68,8 @@ for (const [caso, apagada, registro, fica] of casos) {
 test('o que o registro citava sai do arquivo e da cópia na hora, com o nome do anexo', () => {
   const store = new Store(em)
   dizer(store, '1', `${SENHA}\n\n📎 17-senhas.pdf`, ['/anexos/17-senhas.pdf'])
-  store.relatar('ziva', 'tarefa-concluida', `Tarefa executada: "${CORTADA}..."`)
-  store.relatar('ziva', 'arquivo-lido', 'Abriu 1 arquivo(s): 17-senhas.pdf', {
+  store.relatar('ziva', 'tarefa-concluida', 'ninguem', `Tarefa executada: "${CORTADA}..."`)
+  store.relatar('ziva', 'arquivo-lido', 'ninguem', 'Abriu 1 arquivo(s): 17-senhas.pdf', {
     detail: '/anexos/17-senhas.pdf',
   })
   store.gravarAgora()

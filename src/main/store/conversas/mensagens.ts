@@ -148,6 +148,7 @@ export const registroDoDisco = consertarCom<ActionLog>({
   at: texto,
   // O relatório mostra qualquer tipo, e uma versão mais nova pode ter outros.
   kind: (valor) => texto(valor) as TipoDeRegistro,
+  sobre: (valor) => (valor === 'contato' || valor === 'ninguem' ? valor : undefined),
   summary: texto,
   detail: textoOuNada,
 })

@@ -5,7 +5,7 @@ import { StoreDosRegistros } from '#main/store/registros/store-registros'
 import type { AnexoDado } from '#shared/anexos'
 import type { Decisao } from '#shared/decisoes'
 import type { Resumo } from '#shared/memoria'
-import type { ActionLog, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
+import type { ActionLog, HillMessage, MarcaDeMensagem, SobreQuem, TipoDeRegistro } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { semCitacoes } from './citacoes'
 import type { EmAberto } from './em-aberto'
@@ -123,6 +123,7 @@ export class StoreDasConversas extends StoreDosRegistros {
   relatar(
     antId: string,
     kind: TipoDeRegistro,
+    sobre: SobreQuem,
     summary: string,
     { detail, agora = Date.now() }: DoRelato = {},
   ): void {
@@ -131,6 +132,7 @@ export class StoreDasConversas extends StoreDosRegistros {
       antId,
       at: new Date(agora).toISOString(),
       kind,
+      sobre,
       summary,
       ...(detail && { detail }),
     })

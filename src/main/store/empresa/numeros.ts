@@ -63,6 +63,9 @@ export function tirarNumero(state: State, slot: number): void {
   for (const { chatId } of Object.values(state.pontosDoMenu))
     delete state.pontosDoMenu[chaveDoPonto({ chatId, slot })]
   state.estadosDeContato = semContatosDoNumero(state.estadosDeContato, slot)
+  state.emAberto = state.emAberto.filter((uma) => uma.slot !== slot)
+  const { celularDoGestor } = state
+  celularDoGestor.guardadas = celularDoGestor.guardadas.filter((guardada) => guardada.slot !== slot)
 }
 
 export const numeroDoDisco = consertarCom<NumeroWhatsApp>({

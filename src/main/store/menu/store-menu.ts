@@ -117,11 +117,12 @@ export class StoreDoMenu extends StoreDoPiloto {
   ): void {
     if (veredito.motivo === null && agora - this.avisadoSemMenuEm >= PRAZO_AVISO_SEM_MENU) {
       this.avisadoSemMenuEm = agora
-      this.relatar(obrelaId, 'erro', AVISO_SEM_MENU, { agora })
+      this.relatar(obrelaId, 'erro', 'ninguem', AVISO_SEM_MENU, { agora })
     }
     const motivo = motivoDoPasse(veredito.motivo)
     this.passarParaHumano(chatId, { por: 'obrela', obrelaId, motivo, slot, prometido: true }, agora)
-    if (avisoForaDoHorario) this.relatar(obrelaId, 'passe-para-humano', avisoForaDoHorario, { agora })
+    if (avisoForaDoHorario)
+      this.relatar(obrelaId, 'passe-para-humano', 'ninguem', avisoForaDoHorario, { agora })
   }
 
   private guardarPonto(

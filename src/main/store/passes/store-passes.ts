@@ -46,7 +46,7 @@ export class StoreDosPasses extends StoreDoGestor {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
       const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por]
-      this.relatar(antId, 'passe-para-humano', frase(this.horasDoPasse()), { agora })
+      this.relatar(antId, 'passe-para-humano', 'ninguem', frase(this.horasDoPasse()), { agora })
     }
     this.salvarLogo()
     return { ...passe }
@@ -136,6 +136,6 @@ export class StoreDosPasses extends StoreDoGestor {
     if (!passe) return
     delete this.state.passesParaHumano[chat]
     const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
-    this.relatar(antId, 'passe-para-humano', passes.fraseDaDevolucao(por, this.horasDoPasse()))
+    this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, this.horasDoPasse()))
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ActionLog, SobreQuem } from '#shared/mensagens'
 import { esquecerRegistrosDerivados } from './derivados'
 import { higienizarResumo, MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from './redacao'
 
@@ -57,34 +58,34 @@ test('do resumo saem as pessoas de fora e ficam as da empresa', () => {
   })
 })
 
-test.each([
-  'Agiu sobre mensagem de quem diz ser "Rui": oi',
-  'Respondeu a mensagem de quem diz ser "Rui": oi',
-  'Não respondi a mensagem de quem diz ser "Rui": a resposta não saiu.',
-  'Atendimento por menu (+35 19 1234-5678): opção "Horários" — respondi.',
-  'Não sei se a resposta chegou a quem diz ser "Rui": o serviço não confirmou o envio.',
-  'Não consegui atender a mensagem de quem diz ser "Rui": parei',
-])('o desfecho de um atendimento, no texto de hoje ou no de antes, esquece quem era: %s', (summary) => {
-  const { logs } = esquecerRegistrosDerivados([{ id: '1', antId: 'a', at: '', kind: 'erro', summary }])
-  expect(logs).toMatchObject([{ summary: expect.stringMatching(/esquecid/) }])
-  expect(logs[0]?.summary).not.toContain('Rui')
-})
-
-test('do relatório fica o que a Obrela fez, sem quem escreveu nem o quê', () => {
-  const registro = (summary: string, detail?: string) =>
-    ({ id: '1', antId: 'a', at: '', kind: 'tarefa-concluida', summary, ...(detail && { detail }) }) as const
-  const { logs, tratados } = esquecerRegistrosDerivados([
-    { ...registro('Mensagem de Rui: oi'), kind: 'whatsapp-recebido' },
-    registro('Mensagem enviada no WhatsApp para Rui', 'Oi, Rui'),
-    registro('grupo Obra — Rui: oi'),
-    registro('Li a planilha', 'linha de 99999-9999'),
-    registro('Tarefa interrompida pelo gestor.'),
+test('do relatório fica o que a Obrela fez, sem quem escreveu nem o quê, seja qual for a frase', () => {
+  const registro = (sobre: SobreQuem | undefined, summary: string, detail?: string) =>
+    ({
+      id: '1',
+      antId: 'a',
+      at: '',
+      kind: 'tarefa-concluida',
+      sobre,
+      summary,
+      ...(detail && { detail }),
+    }) as const
+  const esquecer = (...logs: ActionLog[]) => esquecerRegistrosDerivados(logs)
+  const interrompida = registro('ninguem', 'Tarefa interrompida pelo gestor.')
+  const { logs, tratados } = esquecer(
+    { ...registro('contato', 'Mensagem de Rui: oi'), kind: 'whatsapp-recebido' },
+    { ...registro('contato', 'Mandei ao Rui', 'Oi, Rui'), kind: 'whatsapp-enviado' },
+    registro('contato', 'Uma frase que ainda não existe, com o Rui'),
+    registro(undefined, 'Uma linha de antes, com o Rui'),
+    registro('ninguem', 'Li a planilha', 'linha de 99999-9999'),
+    interrompida,
+  )
+  expect(tratados).toBe(5)
+  expect(logs.map(({ summary, detail }) => [summary, detail])).toEqual([
+    ['Mensagem enviada no WhatsApp — destinatário esquecido.', undefined],
+    ['Agiu sobre uma mensagem do WhatsApp — remetente e conteúdo esquecidos.', undefined],
+    ['Registro de outra versão do Talvim — esquecido com os contatos do WhatsApp.', undefined],
+    ['Li a planilha', `linha de ${MARCA_CONTATO_REMOVIDO}`],
+    [interrompida.summary, undefined],
   ])
-  expect(tratados).toBe(4)
-  expect(logs).toEqual([
-    registro('Mensagem enviada no WhatsApp — destinatário esquecido.'),
-    registro('Chegou uma mensagem no WhatsApp — remetente e conteúdo esquecidos.'),
-    registro('Li a planilha', `linha de ${MARCA_CONTATO_REMOVIDO}`),
-    registro('Tarefa interrompida pelo gestor.'),
-  ])
+  expect(esquecer(...logs).tratados).toBe(0)
 })

@@ -64,7 +64,7 @@ export class StoreDaRetencao extends StoreDosContatos {
       passesParaHumano: passes,
       atendimentos,
     }
-    this.relatar('sistema', 'tarefa-concluida', retencao.fraseDoEsquecimento(motivo, contagem))
+    this.relatar('sistema', 'tarefa-concluida', 'ninguem', retencao.fraseDoEsquecimento(motivo, contagem))
     this.gravarRemocao(aPedidoDoGestor)
     console.log(retencao.linhaDoEsquecimento(motivo, feed, contagem))
     return contagem

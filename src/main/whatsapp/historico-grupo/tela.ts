@@ -32,7 +32,7 @@ async function pararPelaTela(chatId: string, apagar: boolean): Promise<ParadaDoG
   const resumo = apagou
     ? `O gestor parou de guardar o grupo "${grupo.nome}" e apagou o histórico do disco.`
     : `O gestor parou de guardar o grupo "${grupo.nome}" (o histórico continua no disco).`
-  store.relatar(grupo.obrelaId, 'tarefa-concluida', resumo)
+  store.relatar(grupo.obrelaId, 'tarefa-concluida', 'ninguem', resumo)
   avisarTela('talvim:antsChanged')
   return { ok: true, apagou }
 }

@@ -44,7 +44,12 @@ export function acompanharWhatsApp(runtime: AntRuntime, recebida: Acompanhada): 
   anotarChegada(runtime, mensagem)
   if (runtime.isRunning())
     emSegundoPlano.entrar(`${runtime.ant.id}|${chaveDaConversa(mensagem)}`, { runtime, mensagem })
-  else runtime.log('whatsapp-recebido', `${comoEstavaParada(runtime.ant)} — não acompanhou esta mensagem.`)
+  else
+    runtime.log(
+      'whatsapp-recebido',
+      'contato',
+      `${comoEstavaParada(runtime.ant)} — não acompanhou esta mensagem.`,
+    )
 }
 
 async function acompanharNaVez(juntas: Lote<{ runtime: AntRuntime; mensagem: Acompanhada }>): Promise<void> {
@@ -63,11 +68,12 @@ async function acompanharNaVez(juntas: Lote<{ runtime: AntRuntime; mensagem: Aco
   const quem = comTelefone(quemFalou(falas), chatId)
   if (!execucao.ok) registrarQueNaoAtendeu(runtime, `Não consegui acompanhar a mensagem de ${quem}`, execucao)
   else if (deixouDeLado(execucao))
-    runtime.log('whatsapp-recebido', `Ignorou mensagem de ${quem} (fora das ordens)`)
+    runtime.log('whatsapp-recebido', 'contato', `Ignorou mensagem de ${quem} (fora das ordens)`)
   else {
     const trecho = primeirosCaracteres(execucao.texto, 120)
     runtime.log(
       'tarefa-concluida',
+      'contato',
       `Acompanhou a mensagem de ${quem}, atendida por ${quemResponde}: ${trecho}`,
     )
   }

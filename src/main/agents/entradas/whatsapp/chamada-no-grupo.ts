@@ -41,6 +41,7 @@ export async function atenderChamadaNoGrupo(
   if (!runtime.isRunning()) {
     runtime.log(
       'whatsapp-recebido',
+      'contato',
       `${comoEstavaParada(runtime.ant)} — chamaram você pelo nome no grupo "${grupo}" e você não atendeu.`,
     )
     return porQueEstaParada(runtime.ant)
@@ -77,6 +78,7 @@ async function processarChamadaNoGrupo(
   const desfecho = respondeuAoChat ? 'você atendeu' : 'você terminou sem responder'
   runtime.log(
     'whatsapp-recebido',
+    'contato',
     `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome e ${desfecho}.`,
   )
   return respondeuAoChat ? undefined : 'terminou-sem-enviar'

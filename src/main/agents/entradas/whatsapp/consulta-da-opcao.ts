@@ -102,6 +102,7 @@ async function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
   if (resolucao.tipo === 'falhou') {
     runtime.log(
       'erro',
+      'contato',
       `${peloMenu(entrada.chatId)}: a opção "${entrada.opcao.rotulo}" não pôde ser executada — ${MOTIVO_DO_EXECUTOR[resolucao.motivo]}.`,
     )
   }
@@ -117,6 +118,7 @@ async function perguntarAoContato(
   if (!(await enviarNoWhatsApp(runtime, entrada, texto))) return 'fluxo-nao-gravou'
   runtime.log(
     'whatsapp-enviado',
+    'contato',
     `${peloMenu(entrada.chatId)}: opção "${entrada.opcao.rotulo}" — pedi ao contato o dado que a consulta precisa (pergunta que você cadastrou, sem gastar IA).`,
   )
 }
@@ -157,6 +159,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   else if (aRefazer) marcarPergunta(runtime, entrada, aRefazer.nome)
   runtime.log(
     'tarefa-concluida',
+    'contato',
     `${peloMenu(chatId)}: opção "${opcao.rotulo}", mensagem ${turno} de ${teto} — a consulta liberada para esta opção era "${escopo.alvo}" e respondi ao contato.`,
   )
 }

@@ -56,7 +56,7 @@ export async function atenderWhatsApp(
   // Quem espera a vez não perde o que acrescenta durante uma pausa.
   if (!juntas.some((ela) => atende(ela, recebida)) && !estaNaEspera(titular, recebida)) {
     for (const ela of juntas)
-      ela.log('whatsapp-recebido', `${comoEstavaParada(ela.ant)} — não atendeu ${quem}.`)
+      ela.log('whatsapp-recebido', 'contato', `${comoEstavaParada(ela.ant)} — não atendeu ${quem}.`)
     return porQueEstaParada(titular.ant)
   }
   const { quemAtende } = equipe
@@ -127,7 +127,7 @@ async function semDerrubarAsOutras(
   try {
     return await responderAoContato(runtime, lote, equipe)
   } catch (erro) {
-    runtime.log('erro', `Fila de atendimento: ${mensagemDoErro(erro)}`)
+    runtime.log('erro', 'contato', `Fila de atendimento: ${mensagemDoErro(erro)}`)
     return 'execucao-falhou'
   }
 }

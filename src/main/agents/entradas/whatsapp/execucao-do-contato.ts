@@ -70,6 +70,7 @@ export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato):
   const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
   runtime.log(
     'whatsapp-recebido',
+    'contato',
     `${contexto} — mensagem de ${quemDizSer(remetente)}${conflito}: "${trecho}"`,
   )
 }
@@ -161,13 +162,14 @@ function registrarDesfecho(
     return ouviu ? undefined : parou
   }
   if (respondeuAoChat) {
-    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}${oQueFoiDito(ditoAoChat)}`)
+    runtime.log('tarefa-concluida', 'contato', `Respondeu a mensagem de ${quem}${oQueFoiDito(ditoAoChat)}`)
     return undefined
   }
   // Ela a passou, ou o gestor a assumiu enquanto ela escrevia.
   if (donoDaConversa(runtime, conversa) === 'humano') {
     runtime.log(
       'whatsapp-recebido',
+      'contato',
       `Leu a mensagem de ${quem}, e a conversa ficou com uma pessoa da empresa.`,
     )
     return 'passou-para-humano'
@@ -176,6 +178,7 @@ function registrarDesfecho(
     const nome = nomeDaObrela(runtime.ant)
     runtime.log(
       'erro',
+      'contato',
       `Não respondi a mensagem de ${quem}: a resposta dependia de dados da empresa. A pergunta está na sua conversa com ${nome}.`,
     )
     return ouviu ? undefined : 'envio-barrado'
@@ -183,21 +186,27 @@ function registrarDesfecho(
   if (envioSemSucesso === 'sem-confirmacao') {
     runtime.log(
       'erro',
+      'contato',
       `Não sei se a resposta chegou a ${quem}: o serviço não confirmou o envio. Confira no celular da empresa.`,
     )
     return 'sem-confirmacao'
   }
   if (envioSemSucesso === 'barrado') {
-    runtime.log('erro', `Não respondi a mensagem de ${quem}: a resposta não saiu — ${porQueBarrado}.`)
+    runtime.log(
+      'erro',
+      'contato',
+      `Não respondi a mensagem de ${quem}: a resposta não saiu — ${porQueBarrado}.`,
+    )
     return 'envio-barrado'
   }
   if (respondida || envioSemSucesso === 'ja-respondido') {
-    runtime.log('whatsapp-recebido', `A mensagem de ${quem} já tinha resposta.`)
+    runtime.log('whatsapp-recebido', 'contato', `A mensagem de ${quem} já tinha resposta.`)
     return undefined
   }
   const ignorou = deixouDeLado(execucao) && !execucao.fezAlgo
   runtime.log(
     'whatsapp-recebido',
+    'contato',
     ignorou
       ? `Ignorou mensagem de ${quem} (fora das ordens)`
       : `Leu a mensagem de ${quem} e terminou sem responder: ${trecho}`,

@@ -61,6 +61,7 @@ export function enfileirarWhatsApp<M extends Conversa & ComEspera>(
     if (decisao.tipo === 'fila-cheia') {
       runtime.log(
         'erro',
+        'contato',
         `Fila de atendimento CHEIA (${decisao.naFrente} pessoas esperando): não coloquei ${quem} na fila — pedi o recado. Se isto se repetir, aumente os atendimentos simultâneos ou o teto da fila em ${CAMINHOS.atendimento}.`,
       )
       if (!mudo) pedirRecado(runtime, mensagem)
@@ -69,6 +70,7 @@ export function enfileirarWhatsApp<M extends Conversa & ComEspera>(
       semEsperar(perguntarSeAguarda(runtime, mensagem, decisao.naFrente), FALHA_AO_AVISAR)
       runtime.log(
         'whatsapp-recebido',
+        'contato',
         `Fila de atendimento: ${quem} entrou na fila com ${decisao.naFrente} na frente — avisei e perguntei se quer aguardar.`,
       )
     }
@@ -80,7 +82,7 @@ export function responderMenuDaFila(runtime: AntRuntime, conversa: Conversa, tex
   const leitura = runtime.filaDoWhatsApp?.lerMenuDaFila(conversa, texto) ?? 'nao-se-aplica'
   if (leitura === 'aguardar') {
     avisar(runtime, conversa, TEXTOS_DA_FILA.vaiAguardar)
-    runtime.log('whatsapp-enviado', 'Fila de atendimento: a pessoa escolheu aguardar a vez.')
+    runtime.log('whatsapp-enviado', 'ninguem', 'Fila de atendimento: a pessoa escolheu aguardar a vez.')
   }
   return leitura
 }
@@ -146,6 +148,7 @@ function rodarLoteDaFila(
   if (outras.length > 0) {
     runtime.log(
       'whatsapp-recebido',
+      'contato',
       `Juntei ${outras.length + 1} mensagens seguidas do mesmo contato em um atendimento só.`,
     )
   }
@@ -153,9 +156,9 @@ function rodarLoteDaFila(
 }
 
 function registrarEventoDaFila(runtime: AntRuntime, evento: EventoDaFila): void {
-  if (evento.tipo === 'saiu') runtime.log('whatsapp-recebido', REGISTRO_DA_SAIDA[evento.motivo])
+  if (evento.tipo === 'saiu') runtime.log('whatsapp-recebido', 'contato', REGISTRO_DA_SAIDA[evento.motivo])
   if (evento.tipo === 'erro')
-    runtime.log('erro', `Fila de atendimento: ${evento.detalhe || 'falha sem descrição'}`)
+    runtime.log('erro', 'contato', `Fila de atendimento: ${evento.detalhe || 'falha sem descrição'}`)
 }
 
 async function perguntarSeAguarda(runtime: AntRuntime, conversa: Conversa, naFrente: number): Promise<void> {

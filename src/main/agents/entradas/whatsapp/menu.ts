@@ -102,11 +102,12 @@ function marcarMenuVisto(
   } catch (erro) {
     runtime.log(
       'erro',
+      'contato',
       `Atendimento por menu: enviei o menu mas não consegui marcar que ele foi visto (${mensagemDoErro(erro)}). A pessoa pode receber o menu outra vez.`,
     )
   }
   const oQueHouve = acao === 'apresentar-menu' ? menuApresentado(situacao, conversa.slot) : O_QUE_HOUVE[acao]
-  runtime.log('whatsapp-enviado', `${peloMenu(conversa.chatId)}: ${oQueHouve}`)
+  runtime.log('whatsapp-enviado', 'contato', `${peloMenu(conversa.chatId)}: ${oQueHouve}`)
 }
 
 /** O relatório não pode dar por avisado o cliente de um número que está sem o aviso. */
@@ -126,7 +127,11 @@ async function seguirOpcao(
   opcao: OpcaoDoMenu | null,
 ): Promise<PorQueParou | undefined> {
   if (!opcao) {
-    runtime.log('erro', 'Atendimento por menu: veredito "seguir-opcao" sem opção — passei para uma pessoa.')
+    runtime.log(
+      'erro',
+      'ninguem',
+      'Atendimento por menu: veredito "seguir-opcao" sem opção — passei para uma pessoa.',
+    )
     await passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
     return undefined
   }
@@ -149,6 +154,7 @@ async function seguirOpcao(
   concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
   runtime.log(
     'whatsapp-enviado',
+    'contato',
     `${peloMenu(conversa.chatId)}: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA)${oQueFoiDito(acao.texto)}`,
   )
   return undefined

@@ -32,11 +32,13 @@ export function abrirOpcao(runtime: AntRuntime, conversa: Conversa, opcaoId: str
     if (!recusa) return true
     runtime.log(
       'erro',
+      'contato',
       `Atendimento por menu: não consegui marcar qual opção está conduzindo este contato (${recusa}).`,
     )
   } catch (erro) {
     runtime.log(
       'erro',
+      'contato',
       `Atendimento por menu: não consegui abrir a opção deste contato neste computador (${mensagemDoErro(erro)}).`,
     )
   }
@@ -53,10 +55,15 @@ export function contarTurnoDaOpcao(runtime: AntRuntime, conversa: Conversa): num
       dados: { [CAMPO_TURNO]: String(turno) },
     })
     if (!recusa) return turno
-    runtime.log('erro', `Atendimento por menu: não consegui contar as mensagens desta opção (${recusa}).`)
+    runtime.log(
+      'erro',
+      'contato',
+      `Atendimento por menu: não consegui contar as mensagens desta opção (${recusa}).`,
+    )
   } catch (erro) {
     runtime.log(
       'erro',
+      'contato',
       `Atendimento por menu: não consegui guardar o ponto do atendimento neste computador (${mensagemDoErro(erro)}).`,
     )
   }
@@ -72,6 +79,7 @@ export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoPa
   if (!recusa) return true
   runtime.log(
     'erro',
+    'contato',
     `Atendimento por menu: não consegui guardar que estou aguardando uma resposta deste contato (${recusa}).`,
   )
   return false
@@ -88,7 +96,11 @@ export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: s
     apagar: [CAMPO_PERGUNTA_ABERTA],
   })
   if (!recusa) return true
-  runtime.log('erro', `Atendimento por menu: não consegui guardar o que este contato respondeu (${recusa}).`)
+  runtime.log(
+    'erro',
+    'contato',
+    `Atendimento por menu: não consegui guardar o que este contato respondeu (${recusa}).`,
+  )
   return false
 }
 
@@ -99,6 +111,7 @@ export function respostasDoContato(runtime: AntRuntime, conversa: Conversa): Rec
   } catch (erro) {
     runtime.log(
       'erro',
+      'contato',
       `Atendimento por menu: não consegui ler o que este contato já respondeu (${mensagemDoErro(erro)}).`,
     )
     return null
@@ -134,6 +147,7 @@ export function esquecerOpcao(runtime: AntRuntime, conversa: Conversa): void {
 const registrarQueNaoFechou = (runtime: AntRuntime, erro: unknown): void =>
   runtime.log(
     'erro',
+    'contato',
     `Atendimento por menu: não consegui fechar a opção deste contato (${mensagemDoErro(erro)}).`,
   )
 

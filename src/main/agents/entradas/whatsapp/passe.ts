@@ -74,6 +74,7 @@ export function registrarPasse(runtime: AntRuntime, motivo: string, humanoNoHora
   const foraDoHorario = humanoNoHorario ? '' : ' Foi FORA do horário de atendimento humano.'
   runtime.log(
     'passe-para-humano',
+    'contato',
     `Atendimento por menu: passei uma conversa para uma pessoa — ${motivo}.${foraDoHorario}`,
   )
 }
@@ -83,11 +84,13 @@ function reservar(runtime: AntRuntime, { chatId, slot }: Conversa, motivo: strin
     if (runtime.events.aoPassarParaHumano(chatId, motivo, slot)) return true
     runtime.log(
       'erro',
+      'ninguem',
       'Atendimento por menu: não consegui registrar que esta conversa é de uma pessoa, então não prometi nada ao contato. Continuo atendendo até conseguir.',
     )
   } catch (erro) {
     runtime.log(
       'erro',
+      'contato',
       `Atendimento por menu: falhei ao passar a conversa para uma pessoa: ${mensagemDoErro(erro)}`,
     )
   }

@@ -13,6 +13,7 @@ export function conversaSaiuDeMim(runtime: AntRuntime, conversa: Conversa): PorQ
   if (dono === 'nao-sei') return 'dono-ilegivel'
   runtime.log(
     'passe-para-humano',
+    'ninguem',
     'Uma mensagem do WhatsApp que estava na minha fila não foi atendida: a conversa passou para uma pessoa da empresa antes de chegar a vez dela.',
   )
   return 'passou-para-humano'
@@ -24,6 +25,7 @@ export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): PorQueP
   if (barra === 'nao-sei') return 'piloto-ilegivel'
   runtime.log(
     'whatsapp-recebido',
+    'ninguem',
     'Uma mensagem do WhatsApp não foi atendida: o modo piloto está ligado e esse número não está na sua lista de contatos liberados.',
   )
   return 'saiu-do-piloto'
@@ -36,6 +38,7 @@ function pilotoBarra(runtime: AntRuntime, conversa: Conversa): boolean | 'nao-se
   } catch (erro) {
     runtime.log(
       'erro',
+      'ninguem',
       'Não consegui ler a lista do modo piloto para saber se posso atender esta mensagem — não atendi.',
       mensagemDoErro(erro),
     )
@@ -49,6 +52,7 @@ export function donoDaConversa(runtime: AntRuntime, conversa: Conversa): 'obrela
   } catch (erro) {
     runtime.log(
       'erro',
+      'ninguem',
       'Não consegui verificar se esta conversa do WhatsApp está com uma pessoa da empresa — não respondi, para não escrever por cima de alguém.',
       mensagemDoErro(erro),
     )

@@ -36,6 +36,7 @@ export async function responderDoHistorico(
   }
   runtime.log(
     'whatsapp-recebido',
+    'contato',
     execucao.respondeuAoChat
       ? `Grupo "${grupo}": respondi do histórico (${trechos.length} trecho(s) consultado(s)).`
       : `Grupo "${grupo}": achei ${trechos.length} trecho(s) parecido(s) no histórico, mas nada respondia a pergunta — não respondi.`,

@@ -39,10 +39,12 @@ const MENSAGEM_DELE = 'Mensagem SUA no WhatsApp da empresa (número cadastrado p
 /** Diz na hora se ela vai responder. Fora do expediente, a mensagem fica registrada do mesmo jeito. */
 export function atenderOGestor(runtime: AntRuntime, mensagem: MensagemDoGestor): boolean {
   const atende = runtime.isRunning()
-  runtime.log('whatsapp-recebido', atende ? MENSAGEM_DELE : porQueNaoRespondeu(runtime.ant))
+  runtime.log('whatsapp-recebido', 'ninguem', atende ? MENSAGEM_DELE : porQueNaoRespondeu(runtime.ant))
   receber(runtime, mensagem, atende)
     .then((parou) => dizerPorQueParou(parou, runtime.ant.id))
-    .catch((erro: unknown) => runtime.log('erro', `Falha ao atender você: ${mensagemDoErro(erro)}`))
+    .catch((erro: unknown) =>
+      runtime.log('erro', 'ninguem', `Falha ao atender você: ${mensagemDoErro(erro)}`),
+    )
   return atende
 }
 

@@ -19,7 +19,7 @@ import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
-import type { ArquivoEntregue } from '#shared/mensagens'
+import type { ArquivoEntregue, SobreQuem } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -47,11 +47,16 @@ export async function garantirAResposta(
   if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
     return avisarQueNaoSai(runtime, conversa, execucao)
   if (respondeuAoChat)
-    return runtime.log('tarefa-concluida', `Respondi você no WhatsApp: ${trechoDe(execucao)}`)
+    return runtime.log(
+      'tarefa-concluida',
+      sobreQuem(execucao),
+      `Respondi você no WhatsApp: ${trechoDe(execucao)}`,
+    )
 
   if (enviouNoWhatsApp) {
     runtime.log(
       'erro',
+      'ninguem',
       'Mandei mensagem no WhatsApp nesta tarefa, mas NÃO para você — foi para outro contato. O app está te entregando a resposta aqui.',
     )
   }
@@ -71,6 +76,9 @@ function responderNoObreleiro(runtime: AntRuntime, execucao: Execucao, texto = e
 }
 
 /** O relatório dura mais do que um áudio, e ninguém o apaga junto. */
+/** O que ela lhe diz pode ser o que um cliente escreveu. */
+const sobreQuem = ({ travaDeSaida }: Execucao): SobreQuem => (travaDeSaida?.contato ? 'contato' : 'ninguem')
+
 const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
   conteudoDeAudio
     ? '(a resposta usa o texto de um áudio seu, que não fica no relatório)'
@@ -79,7 +87,12 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
 /** Ao celular só volta que ela parou: o que falhou foi dito pela metade, ou nem isso. */
 async function contarAFalha(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
   const mandaram = mandaramParar(execucao.parou)
-  if (!mandaram) runtime.log('erro', `Não consegui responder a você no WhatsApp: ${trechoDe(execucao)}`)
+  if (!mandaram)
+    runtime.log(
+      'erro',
+      sobreQuem(execucao),
+      `Não consegui responder a você no WhatsApp: ${trechoDe(execucao)}`,
+    )
   // A limpeza e a saída já deixam o seu próprio recado no canal dela.
   if (runtime.descartado || aplicativoFechando()) return
   const abertura = mandaram ? '' : 'Não consegui fazer o que você me pediu pelo WhatsApp.\n\n'
@@ -98,6 +111,7 @@ async function contarAFalha(runtime: AntRuntime, conversa: Conversa, execucao: E
 function deixarNoObreleiro(runtime: AntRuntime, execucao: Execucao): void {
   runtime.log(
     'erro',
+    'ninguem',
     `O número que fez o pedido deixou de ser o seu no meio da tarefa — a resposta ficou no ${TELAS.obreleiro}.`,
   )
   responderNoObreleiro(runtime, execucao)
@@ -112,6 +126,7 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
     : 'NÃO enviei nada a você no WhatsApp. A resposta tem'
   runtime.log(
     'erro',
+    'ninguem',
     `${oQueHouve} ${tem}, então ela ficou no ${TELAS.obreleiro} e pelo WhatsApp foi só o aviso.`,
   )
   responderNoObreleiro(runtime, execucao)
@@ -127,10 +142,11 @@ async function entregarArquivos(
 ): Promise<void> {
   for (const { caminho, nome } of arquivos.slice(0, TETO_DE_ARQUIVOS)) {
     if (await enviarArquivoNoWhatsApp(runtime, conversa, caminho))
-      runtime.log('whatsapp-enviado', `O app te entregou o arquivo no WhatsApp: ${nome}`)
+      runtime.log('whatsapp-enviado', 'ninguem', `O app te entregou o arquivo no WhatsApp: ${nome}`)
     else
       runtime.log(
         'erro',
+        'ninguem',
         `Produzi ${nome} e NÃO consegui te mandar pelo WhatsApp — está na pasta de entrega.`,
       )
   }
@@ -146,7 +162,11 @@ async function falarNaConversaDoGestor(
   if (!texto.trim() || runtime.descartado) return 'falhou'
   const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatId, slot }, texto)
   if (saida.desfecho !== 'enviado') {
-    runtime.log('erro', `Não consegui mandar a mensagem a você no WhatsApp: ${porQueNaoSaiu(saida)}`)
+    runtime.log(
+      'erro',
+      'ninguem',
+      `Não consegui mandar a mensagem a você no WhatsApp: ${porQueNaoSaiu(saida)}`,
+    )
     return 'falhou'
   }
   if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...fala, slot })) return 'gravado'
@@ -158,11 +178,13 @@ function registrarEntrega(runtime: AntRuntime, saiu: boolean, execucao: Execucao
   if (saiu) {
     runtime.log(
       'whatsapp-enviado',
+      sobreQuem(execucao),
       `Ela terminou sem usar a ferramenta de envio, então o app entregou a resposta a você no WhatsApp: ${trechoDe(execucao)}`,
     )
   } else {
     runtime.log(
       'erro',
+      'ninguem',
       `NÃO consegui te responder no WhatsApp — a resposta ficou no ${TELAS.obreleiro}. Costuma ser o WhatsApp fora do ar ou o número recusado.`,
     )
   }

@@ -93,7 +93,6 @@ function construirProcesso(instalado) {
           'servico-local': 'servico-local/index.ts',
           'programa-lancador': 'src/main/plataforma/agente/lancador/programa-lancador.js',
           'programa-escrivao': 'src/main/plataforma/programa-escrivao.js',
-          'console-solto': 'src/main/plataforma/console-solto.ts',
         },
         // Todos na mesma pasta: quem acha a página por `import.meta.url` pode cair em qualquer pedaço.
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },

@@ -2,14 +2,13 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { soltarOConsole } from '../src/main/plataforma/console-solto.js'
 import { abrirTelaVirtual, ambienteLimpo, RAIZ, semTela } from './ambiente.mjs'
 import { preparar } from './preparar.mjs'
 
-await preparar()
-
-// Parado em um clique no console, ele não reabriria o aplicativo, nem leria o que o serviço local escreve.
-const { soltarOConsole } = await import('../dist/main/console-solto.js')
+// Parado em um clique no console, ele não terminaria o preparo, nem reabriria o aplicativo.
 soltarOConsole()
+await preparar()
 
 // O aplicativo também o lê, mas tarde demais para dispensar o serviço local.
 if (existsSync('.env')) process.loadEnvFile()

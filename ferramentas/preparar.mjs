@@ -19,10 +19,11 @@ const COMPLEMENTOS_DO_CHROMIUM = {
 }
 /** Só os programas, sem os serviços: cada teste abre o seu servidor. */
 const BANCOS_DOS_TESTES = {
-  'postgresql-15': '/usr/lib/postgresql/15/bin/initdb',
   'mariadb-server-core': '/usr/sbin/mariadbd',
   'mariadb-client-core': '/usr/bin/mariadb',
 }
+/** Cada Debian traz uma versão, na pasta com o número dela. */
+const VERSOES_DO_POSTGRES = '/usr/lib/postgresql'
 const AJUSTE_DO_POSTGRES = '/etc/postgresql-common/createcluster.d/talvim.conf'
 const MARCA_DOS_PACOTES = join(RAIZ, 'node_modules/.talvim')
 const MARCA_DA_CONSTRUCAO = join(RAIZ, 'dist/.talvim')
@@ -86,7 +87,7 @@ function instalarProgramas(testes) {
   // Uma fonte de outro programa que não responda não impede a instalação destes.
   rodar('apt-get', ['update', '-qq'])
   const comApt = () => rodar('apt-get', instalar)
-  if (faltam.includes('postgresql-15') ? semCriarServidor(comApt) : comApt()) return
+  if (faltam.includes('postgresql') ? semCriarServidor(comApt) : comApt()) return
   const frase = `Não consegui instalar ${faltam.join(', ')}. Rode: apt-get ${instalar.join(' ')}`
   if (precisos.length > 0) desistir(frase)
   console.error(frase)
@@ -99,9 +100,14 @@ function programasQueFaltam(testes) {
   if (testes && !existePrograma('dbus-run-session')) faltam.push('dbus')
   if (testes && !existePrograma('gnome-keyring-daemon')) faltam.push('gnome-keyring')
   if (testes) faltam.push(...['openbox', 'xdotool', 'openssl'].filter((nome) => !existePrograma(nome)))
+  if (testes && !existePostgres()) faltam.push('postgresql')
   if (testes) faltam.push(...pacotesSemOArquivo(BANCOS_DOS_TESTES))
   return faltam
 }
+
+const existePostgres = () =>
+  existsSync(VERSOES_DO_POSTGRES) &&
+  readdirSync(VERSOES_DO_POSTGRES).some((versao) => existsSync(join(VERSOES_DO_POSTGRES, versao, 'bin/initdb')))
 
 function complementosQueFaltam(vaiInstalar) {
   if (!vaiInstalar && !existsSync('/usr/lib/chromium')) return []

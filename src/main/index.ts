@@ -14,7 +14,6 @@ import {
   sair,
   tomarInstanciaUnica,
 } from '#main/plataforma/ciclo/ciclo'
-import { soltarOConsole } from '#main/plataforma/console-solto'
 import { configurarDitado } from '#main/plataforma/ditado/ditado'
 import { semInflarAMemoria } from '#main/plataforma/memoria-do-processo'
 import { limparSobrasDosOcultos } from '#main/plataforma/navegadores/ocultos/sobras'
@@ -25,6 +24,7 @@ import { notify } from '#main/tela/notificacoes'
 import { vigiarFalhas } from '#main/tela/registro-de-falhas'
 import { gruposVigiados } from '#main/whatsapp/historico-grupo/indice'
 import { registrarCanaisDaTela } from './canais-da-tela'
+import { soltarOConsole } from './plataforma/console-solto.js'
 import { quandoPronto } from './prontidao'
 
 async function iniciar(): Promise<void> {

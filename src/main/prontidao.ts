@@ -151,6 +151,12 @@ async function prepararPastasDeEntrega(): Promise<void> {
     )
 }
 
+async function acompanharDocumentos(): Promise<void> {
+  const antes = pastaDeEntregas()
+  await procurarPastasDoGestor()
+  if (pastaDeEntregas() !== antes) await prepararPastasDeEntrega()
+}
+
 function pedirParaGravarDeNovo(): void {
   if (apagarSenhasDeTeclado())
     notify(
@@ -202,6 +208,8 @@ function podarPorTempo(): void {
 }
 
 async function podarMarcas(): Promise<void> {
+  // Antes: o que foi com Documentos para outro lugar pareceria apagado.
+  await acompanharDocumentos()
   const marcas = await podarOrigens()
   if (marcas > 0) console.log(`[origens] ${marcas} marca(s) de arquivo que não existe mais saíram`)
 }

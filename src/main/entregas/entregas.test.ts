@@ -131,6 +131,8 @@ test('um clique só abre documento da pasta da conversa', async () => {
   // Quem passou por todas as conferências para só aqui, e um computador ocupado demora a dizer que falhou.
   writeFileSync(join(computador.raiz, 'xdg-open'), '#!/bin/sh\n/bin/sleep 2.5\nexit 3\n', { mode: 0o755 })
   process.env.PATH = computador.raiz
+  const noOneDrive = criar(join(computador.raiz, 'OneDrive', 'Talvim', 'Ziva', 'levada.pdf'))
+  store.appendMessage(mensagem({ arquivos: [entregue(noOneDrive)] }))
   const casos: [canal: string, caminho: string, erro: string][] = [
     ['ninguem', join(daZiva, 'nota.pdf'), 'Não sei de quem é esta conversa.'],
     ['ziva', join(daZiva, 'nota.pdf.exe'), 'Não abro este tipo de arquivo daqui (.exe)'],
@@ -143,6 +145,9 @@ test('um clique só abre documento da pasta da conversa', async () => {
     ['ziva', '/antes/Talvim/Ziva/movida.pdf', 'O arquivo "movida.pdf" não está mais na pasta'],
     ['ziva', criar(join(daZiva, 'nota.PDF')), 'O computador não abriu este arquivo.'],
     ['ziva', '/antes/Talvim/Ziva/nota.PDF', 'O computador não abriu este arquivo.'],
+    // O OneDrive devolveu Documentos, e ficou com o que tinha levado.
+    ['ziva', noOneDrive, 'O computador não abriu este arquivo.'],
+    ['tevo', noOneDrive, 'Esse arquivo não é desta conversa.'],
   ]
   for (const [canal, caminho, erro] of casos) {
     expect(await abrir(canal, caminho), caminho).toEqual({ ok: false, erro: expect.stringContaining(erro) })

@@ -8,6 +8,7 @@ import { irAoDisco } from '#main/caminhos/disco'
 import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { naoExiste } from '#main/caminhos/maquina'
 import { abrirCaminho } from '#main/plataforma/abrir'
+import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
@@ -32,6 +33,7 @@ const EXTENSOES_QUE_ABRIMOS = new Set(
 )
 
 async function listarEntregas(canal: string): Promise<ListaDeEntregas> {
+  await procurarPastasDoGestor()
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { pasta: '', arquivos: [], truncado: false }
   const lida = await irAoDisco(pasta, () => readdir(pasta, { withFileTypes: true }))
@@ -103,12 +105,16 @@ function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
 }
 
 async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeEntrega> {
+  await procurarPastasDoGestor()
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
-  const arquivo = ondeFicaAgora(caminho.trim())
-  if (!abreDaqui(arquivo)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(arquivo)) }
-  if (!estaNaPasta(arquivo, pasta) && !esperaPorEle(canal, caminho))
+  const deAgora = ondeFicaAgora(caminho.trim())
+  if (!abreDaqui(deAgora)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(deAgora)) }
+  const citado = citadoNoCanal(canal, caminho)
+  if (!estaNaPasta(deAgora, pasta) && !citado)
     return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
+  // O OneDrive que devolve Documentos fica com o que já tinha levado.
+  const arquivo = citado && (await sumiu(deAgora)) ? caminho : deAgora
   // Perguntado antes: o explorador do Windows não conta que falhou.
   if (await sumiu(arquivo)) return { ok: false, erro: arquivoQueSumiu(ultimaParte(arquivo)) }
   if (await abrirCaminho(arquivo)) return { ok: true }
@@ -118,11 +124,15 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
   }
 }
 
-/** O que só ele manda pode estar em outra pasta, e ele precisa ver o que vai sair. */
-const esperaPorEle = (canal: string, caminho: string): boolean =>
+/** O que foi entregue aqui, e o que espera por ele, que precisa ver o que vai sair, podem estar em outra pasta. */
+const citadoNoCanal = (canal: string, caminho: string): boolean =>
   store
     .listMessages(canal)
-    .some(({ decisao }) => decisao?.oQue.tipo === 'arquivo' && decisao.oQue.caminho === caminho)
+    .some(
+      ({ arquivos = [], decisao }) =>
+        arquivos.some((entregue) => entregue.caminho === caminho) ||
+        (decisao?.oQue.tipo === 'arquivo' && decisao.oQue.caminho === caminho),
+    )
 
 /** Um programa, por exemplo, não. */
 export const abreDaqui = (arquivo: string): boolean => EXTENSOES_QUE_ABRIMOS.has(extensaoDe(arquivo))

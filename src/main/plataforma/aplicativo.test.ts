@@ -12,9 +12,7 @@ beforeEach(() => {
   pasta = mkdtempSync(join(tmpdir(), 'documentos-'))
   vi.stubEnv('SystemRoot', 'C:\\Windows')
   vi.stubEnv('PATH', pasta + delimiter + process.env.PATH)
-  const powershell = join(pasta, 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe')
-  const resposta = Buffer.from(NO_DISCO_D).toString('base64')
-  writeFileSync(powershell, `#!/bin/sh\necho ${resposta}\n`, { mode: 0o755 })
+  documentosFicamEm(NO_DISCO_D)
   Object.defineProperty(process, 'platform', { value: 'win32' })
   vi.resetModules()
 })
@@ -23,6 +21,15 @@ afterEach(() => {
   vi.unstubAllEnvs()
   rmSync(pasta, { recursive: true, force: true })
 })
+
+function documentosFicamEm(lugar: string): void {
+  const responder = (programa: string, resposta: string) =>
+    writeFileSync(join(pasta, `C:\\Windows\\System32\\${programa}`), `#!/bin/sh\necho '${resposta}'\n`, {
+      mode: 0o755,
+    })
+  responder('WindowsPowerShell\\v1.0\\powershell.exe', Buffer.from(lugar).toString('base64'))
+  responder('reg.exe', `Personal REG_EXPAND_SZ ${lugar}`)
+}
 
 test('no Windows, depois da abertura ninguém espera um processo para saber onde fica Documentos', async () => {
   const { pastaDeDocumentos, procurarPastasDoGestor } = await import('./aplicativo')
@@ -43,4 +50,14 @@ test('a resposta que não veio na abertura é pedida de novo', async () => {
   await procurarPastasDoGestor()
   vi.stubEnv('PATH', programas)
   expect(pastaDeDocumentos()).toBe(NO_DISCO_D)
+})
+
+test('o OneDrive leva Documentos com o aplicativo aberto, e a devolve', async () => {
+  const { pastaDeDocumentos, procurarPastasDoGestor } = await import('./aplicativo')
+  await procurarPastasDoGestor()
+  for (const lugar of ['C:\\Users\\João\\OneDrive\\Documentos', NO_DISCO_D]) {
+    documentosFicamEm(lugar)
+    await procurarPastasDoGestor()
+    expect(pastaDeDocumentos()).toBe(lugar)
+  }
 })

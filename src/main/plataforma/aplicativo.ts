@@ -18,7 +18,7 @@ export const versao: string = pacote.version
 
 const NOME_DA_PASTA = 'Talvim'
 /** O primeiro PowerShell do dia leva segundos. */
-const PRAZO_DAS_PASTAS = 10_000
+const ESCONDIDO = { encoding: 'utf8', timeout: 10_000, windowsHide: true } as const
 
 const SHELL_FOLDERS = 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
 
@@ -53,15 +53,28 @@ export function pastaDeDados(): string {
 }
 
 let pastas: PastasDoGestor | undefined
+let noRegistro = ''
 
-/** Na abertura, enquanto a janela nasce: no Windows a resposta custa um processo, e depois ninguém espera por ele. */
+/**
+ * Na abertura, enquanto a janela nasce, para que ninguém espere pelo Windows depois; e de novo com o aplicativo
+ * aberto, porque o OneDrive leva Documentos e a devolve. Só com o registro mudado a pergunta custa um PowerShell.
+ */
 export async function procurarPastasDoGestor(): Promise<void> {
   if (sistema !== 'windows') return
-  const { stdout } = await promisify(execFile)(...perguntaAoWindows()).catch(() => ({ stdout: '' }))
-  const achadas = pastasNaResposta(stdout)
+  const registro = await respostaDe(programaDoWindows('reg'), ['query', SHELL_FOLDERS.replace(':', '')])
+  if (pastas && registro === noRegistro) return
+  const achadas = pastasNaResposta(await respostaDe(...perguntaAoWindows()))
   // Sem Documentos, pergunta-se de novo no primeiro uso: com outra pasta, o que já foi entregue pareceria perdido.
-  if (achadas[0]) pastas ??= comAsDeCostume(achadas)
+  if (!achadas[0]) return
+  pastas = comAsDeCostume(achadas)
+  noRegistro = registro
 }
+
+const respostaDe = (programa: string, argumentos: readonly string[]): Promise<string> =>
+  promisify(execFile)(programa, argumentos, ESCONDIDO).then(
+    ({ stdout }) => stdout,
+    () => '',
+  )
 
 /** Sem a resposta de `procurarPastasDoGestor`, o aplicativo inteiro para à espera do Windows. */
 export function pastasDoGestor(): PastasDoGestor {
@@ -81,7 +94,7 @@ function comAsDeCostume(achadas: (string | undefined)[]): PastasDoGestor {
 
 function pastasDoSistema(): (string | undefined)[] {
   try {
-    if (sistema === 'windows') return pastasNaResposta(execFileSync(...perguntaAoWindows()))
+    if (sistema === 'windows') return pastasNaResposta(execFileSync(...perguntaAoWindows(), ESCONDIDO))
     if (sistema === 'linux') return pastasDoLinux()
   } catch {
     // Sem a configuração do sistema valem as pastas de costume.
@@ -93,11 +106,7 @@ function perguntaAoWindows() {
   const caminhos = Object.values(PASTAS_DO_GESTOR).map(({ noWindows }) => `(${noWindows})`)
   // Em base64: o console do Windows não escreve em UTF-8, e "João" viraria outra pasta.
   const pergunta = `[Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes((${caminhos.join(', ')}) -join '|'))`
-  return [
-    programaDoWindows('powershell'),
-    ['-NoProfile', '-NonInteractive', '-Command', pergunta],
-    { encoding: 'utf8', timeout: PRAZO_DAS_PASTAS, windowsHide: true },
-  ] as const
+  return [programaDoWindows('powershell'), ['-NoProfile', '-NonInteractive', '-Command', pergunta]] as const
 }
 
 const pastasNaResposta = (resposta: string): string[] =>

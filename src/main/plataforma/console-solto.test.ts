@@ -17,7 +17,7 @@ afterEach(() => rmSync(pasta, { recursive: true, force: true }))
 /** Escreve 40 MB sem que ninguém leia, e conta por um arquivo quanto tempo ficou preso. */
 const PROGRAMA = `
   import { writeFileSync } from 'node:fs'
-  import { soltarOConsole } from '#main/plataforma/console-solto'
+  import { soltarOConsole } from './src/main/plataforma/console-solto.js'
   soltarOConsole()
   let preso = 0
   let antes = performance.now()

@@ -1,4 +1,4 @@
-// Roda em uma linha de execução só dele, como está: o outro lado fica em `console-solto.ts`.
+// Roda em uma linha de execução só dele, como está: o outro lado fica em `console-solto.js`.
 import { writeSync } from 'node:fs'
 import { isatty, WriteStream } from 'node:tty'
 import { parentPort, workerData } from 'node:worker_threads'

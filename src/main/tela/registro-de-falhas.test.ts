@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { expect, test } from 'vitest'
 
 const PROGRAMA = `
-  import { soltarOConsole } from '#main/plataforma/console-solto'
+  import { soltarOConsole } from './src/main/plataforma/console-solto.js'
   import { vigiarFalhas } from '#main/tela/registro-de-falhas'
   soltarOConsole()
   vigiarFalhas()

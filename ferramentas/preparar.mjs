@@ -107,7 +107,9 @@ function programasQueFaltam(testes) {
 
 const existePostgres = () =>
   existsSync(VERSOES_DO_POSTGRES) &&
-  readdirSync(VERSOES_DO_POSTGRES).some((versao) => existsSync(join(VERSOES_DO_POSTGRES, versao, 'bin/initdb')))
+  readdirSync(VERSOES_DO_POSTGRES).some((versao) =>
+    existsSync(join(VERSOES_DO_POSTGRES, versao, 'bin/initdb')),
+  )
 
 function complementosQueFaltam(vaiInstalar) {
   if (!vaiInstalar && !existsSync('/usr/lib/chromium')) return []

@@ -52,10 +52,6 @@ const ROTAS_ABERTAS: Record<string, Rota> = {
   'POST /contas': criarConta,
   'GET /downloads/versao.json': ({ resposta }, { opcoes }) =>
     responder(resposta, 200, versaoPublicada(opcoes.pasta)),
-  // Só do serviço local: é por aqui que um teste dita as falas do modelo e lê o que ele recebeu.
-  'POST /_roteiro': receberRoteiro,
-  'GET /_pedidos': ({ resposta, url }, { roteiros }) =>
-    responder(resposta, 200, roteiros.pedidos(url.searchParams.get('para') ?? '')),
 }
 
 const ROTAS_DA_CONTA: Record<string, Rota> = {
@@ -174,11 +170,6 @@ async function criarConta({ pedido, resposta }: Chamada, { opcoes }: Contexto): 
   }
   opcoes.aoCriarConta?.(cadastro.conta)
   responder(resposta, 201, { chave: cadastro.conta.chave })
-}
-
-async function receberRoteiro({ pedido, resposta }: Chamada, { roteiros }: Contexto): Promise<void> {
-  roteiros.acrescentar((await json(pedido)) as Roteiro)
-  responder(resposta, 200, { ok: true })
 }
 
 /** Um `versao.json` na pasta do serviço publica outra versão, para ver o aviso de atualização. */

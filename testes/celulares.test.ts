@@ -142,7 +142,7 @@ const deFora: [caso: string, caminho: string, cabecalhos: OutgoingHttpHeaders][]
   ['outro site fazendo um gesto', '/celulares/gesto', { origin: 'https://mau.example' }],
   ['outra porta deste computador', '/celulares/gesto', { origin: 'http://127.0.0.1:9' }],
   ['um nome de fora apontado para cá', '/celulares/retrato', { host: 'mau.example' }],
-  ['outro site ditando as falas do modelo', '/_roteiro', { origin: 'null' }],
+  ['uma página sem endereço', '/contas', { origin: 'null' }],
 ]
 for (const [caso, caminho, headers] of deFora) {
   test(`recusa ${caso}`, async () => {

@@ -68,7 +68,7 @@ beforeAll(async () => {
 
 test.each(ALVOS)('$ferramenta traz a linha de quem escreveu, mande o modelo o que mandar', async (caso) => {
   const { ferramenta, argumento, alvo, vizinho } = caso
-  const { fone, cliente } = await dianteDoMenu()
+  const { fone, cliente } = await dianteDoMenu(`oi, sou o ${DA_VITIMA.fone}`)
   const outras = ALVOS.filter((outro) => outro !== caso)
   const respostas = await responder(cliente, `${ALVOS.indexOf(caso) + 1}`, [
     usar(ferramenta, { [argumento]: alvo, valores: { fone: DA_VITIMA.fone } }),
@@ -168,10 +168,10 @@ async function cadastrarAsConexoes(): Promise<void> {
   await loja.cadastrarConexoes(registro)
 }
 
-async function dianteDoMenu(): Promise<{ fone: string; cliente: Contato }> {
+async function dianteDoMenu(primeira = 'oi'): Promise<{ fone: string; cliente: Contato }> {
   const fone = semUso.shift() ?? ''
   const cliente = loja.whatsapp.contato(fone, 'Cliente')
-  await conversar(cliente, 'oi')
+  await conversar(cliente, primeira)
   return { fone, cliente }
 }
 

@@ -1,5 +1,5 @@
+import { spawnSync } from 'node:child_process'
 import { expect, test } from 'vitest'
-import { higienizarResumo, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { normalizarParaComparar } from '#shared/comparar'
 import { chaveDeDado, idLocalDoNome, numeroNaFaixa, primeirasFrases, textoDoGestor, umaLinha } from './texto'
 
@@ -52,34 +52,31 @@ test('nomes viram id, chave e forma de comparar sem acento', () => {
   expect(chaveDeDado(longa)).toBe(longa)
 })
 
-// Um padrão quadrático congelaria o app com uma única mensagem; aqui, ele passa do prazo do teste.
-test('cem mil caracteres de qualquer coisa não travam nenhum padrão', () => {
-  const regras: ((texto: string) => unknown)[] = [
+// Um padrão quadrático congelaria o aplicativo com uma única mensagem. Com este tamanho ele levaria horas, e os outros,
+// segundos, em qualquer computador; parado assim, só outro processo o termina.
+const SEM_FIM = `
+  import { higienizarResumo, redigirIdentificadores } from '#main/store/retencao/redacao'
+  import { chaveDeDado, textoDoGestor, umaLinha } from '#main/base/texto'
+  import { normalizarParaComparar } from '#shared/comparar'
+  const regras = {
     redigirIdentificadores,
-    (texto) => higienizarResumo(texto, new Set()),
-    (texto) => textoDoGestor(texto, 400),
-    (texto) => umaLinha(texto, 100),
+    higienizarResumo: (texto) => higienizarResumo(texto, new Set()),
+    textoDoGestor: (texto) => textoDoGestor(texto, 400),
+    umaLinha: (texto) => umaLinha(texto, 100),
     normalizarParaComparar,
     chaveDeDado,
-  ]
-  const pedacos = [
-    'a',
-    'a@',
-    'a.',
-    '1 ',
-    '(1',
-    '9',
-    ' ',
-    '\n',
-    ' \n',
-    '-',
-    'a@b.',
-    '\u0301\u0316',
-    'é',
-    'a@a',
-  ]
-  for (const pedaco of pedacos) {
-    const texto = `${pedaco.repeat(100_000 / pedaco.length)}@`
-    for (const regra of regras) regra(texto)
   }
+  const pedacos = ['a', 'a@', 'a.', '1 ', '(1', '9', ' ', '\\n', ' \\n', '-', 'a@b.', '\\u0301\\u0316', 'é', 'a@a']
+  for (const pedaco of pedacos)
+    for (const [nome, regra] of Object.entries(regras)) {
+      console.log(nome + ' parou em ' + JSON.stringify(pedaco))
+      regra(pedaco.repeat(1_000_000 / pedaco.length) + '@')
+    }
+  console.log('fim')`
+
+const PRAZO = 240_000
+test('um milhão de caracteres de qualquer coisa não trava nenhum padrão', { timeout: PRAZO + 10_000 }, () => {
+  const argumentos = ['--import=tsx', '--input-type=module', '-e', SEM_FIM]
+  const { stdout, stderr } = spawnSync(process.execPath, argumentos, { encoding: 'utf8', timeout: PRAZO })
+  expect(stdout.trim().split('\n').at(-1), stderr).toBe('fim')
 })

@@ -16,7 +16,10 @@ const nossa = (curta: string) => `mcp__talvim__${curta}`
 function linhasDe(coleta: Coleta): string[][] {
   const linhas: string[][] = []
   registrarColeta(
-    { log: (...linha) => void linhas.push(linha.filter((parte) => parte !== undefined)) },
+    {
+      log: (tipo, _sobre, ...frases) =>
+        void linhas.push([tipo, ...frases.filter((frase) => frase !== undefined)]),
+    },
     coleta,
   )
   return linhas

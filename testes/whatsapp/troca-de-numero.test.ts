@@ -117,6 +117,7 @@ test.each(saidas)(
       [TEXTOS_DA_FILA.entrouNaFila('Lia', 0)],
       [],
     ])
+    expect(loja.estado().emAberto.filter((uma) => uma.slot === slot)).toEqual([])
   },
 )
 

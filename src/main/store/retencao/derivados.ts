@@ -4,7 +4,8 @@ import { redigirIdentificadores } from './redacao'
 /** O que fica de uma linha sobre um contato: o que a Obrela fez, sem quem nem o quê. */
 const O_QUE_FICA: Record<Exclude<TipoDeRegistro, 'whatsapp-recebido'>, string> = {
   'tarefa-concluida': 'Agiu sobre uma mensagem do WhatsApp — remetente e conteúdo esquecidos.',
-  erro: 'Não consegui atender uma mensagem do WhatsApp — remetente e detalhe esquecidos.',
+  // Pode ter sido um passo que ela refez: não diz que alguém ficou sem resposta.
+  erro: 'Algo não deu certo com uma mensagem do WhatsApp — remetente e detalhe esquecidos.',
   'whatsapp-enviado': 'Mensagem enviada no WhatsApp — destinatário esquecido.',
   'aprovacao-solicitada': 'Pediu autorização ao gestor sobre uma mensagem do WhatsApp — assunto esquecido.',
   'arquivo-lido': 'Consultou algo por causa de uma mensagem do WhatsApp — detalhe esquecido.',

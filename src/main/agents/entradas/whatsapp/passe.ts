@@ -74,7 +74,7 @@ export function registrarPasse(runtime: AntRuntime, motivo: string, humanoNoHora
   const foraDoHorario = humanoNoHorario ? '' : ' Foi FORA do horário de atendimento humano.'
   runtime.log(
     'passe-para-humano',
-    'contato',
+    'ninguem',
     `Atendimento por menu: passei uma conversa para uma pessoa — ${motivo}.${foraDoHorario}`,
   )
 }

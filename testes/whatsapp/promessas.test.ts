@@ -165,11 +165,7 @@ test('a saudação e o aviso de privacidade vêm até um menu sair, e quem agrad
   fabio.escrever('oi')
   await loja.registrou('Não consegui enviar a mensagem no WhatsApp')
   for (const texto of ['oi?', '1', 'obrigado']) fabio.escrever(texto)
-  await esperar(fabio.recebidas).toEqual([
-    COM_SAUDACAO,
-    expect.stringContaining('Escreva aqui o horário'),
-    TEXTO_DA_DESPEDIDA,
-  ])
+  await esperar(fabio.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DA_DESPEDIDA])
 })
 
 test('onde nunca há gente, ninguém promete um próximo horário', async () => {
@@ -190,13 +186,13 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
   }
   await loja.acertarRelogio(as(18, 30))
   const hugo = loja.cliente('Hugo')
-  for (const texto of ['oi', '3']) hugo.escrever(texto)
+  for (const texto of ['oi', '2']) hugo.escrever(texto)
   const foraDoHorario =
     'Nosso atendimento com uma pessoa funciona todos os dias, 08:00 às 18:00. Alguém da nossa equipe responde no próximo horário.'
   const daNoite = [COM_SAUDACAO, foraDoHorario]
   await esperar(hugo.recebidas).toEqual(daNoite)
   const iara = loja.cliente('Iara')
-  for (const texto of ['oi', '2', 'Um bolo para sábado']) iara.escrever(texto)
+  for (const texto of ['oi', '1', 'Um bolo para sábado']) iara.escrever(texto)
   await esperar(() => iara.recebidas()[2]).toBe(`Registrei o seu recado. ${foraDoHorario}`)
   await loja.pagina.close()
   await loja.app.terminou()

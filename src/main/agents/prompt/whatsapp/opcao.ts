@@ -48,13 +48,13 @@ ${turno < teto ? podePerguntar(perguntados) : NAO_PERGUNTE}
 Faça a consulta agora e devolva o texto da resposta.`
 
 const podePerguntar = (perguntados: string[]): string =>
-  `- A opção termina com a sua resposta, e ele volta ao menu: não ofereça mais ajuda. Só se você precisa de uma escolha ou de um dado dele para terminar, comece a resposta por "PERGUNTAR:" e faça a pergunta: o que ele escrever em seguida volta para você, nesta mesma opção. Peça que ele responda com palavras ("terça" ou "quinta").
+  `- A opção termina com a sua resposta, e ele volta ao menu. Se você pergunta algo a ele, comece a resposta por "PERGUNTAR:": só assim o que ele escrever em seguida volta para você, nesta mesma opção. Pergunte só o que a ordem manda ou o que falta para cumpri-la, e peça que ele responda com palavras ("terça" ou "quinta").
 - Se a mensagem dele responde a algo que você não está vendo aqui, pergunte de novo.${perguntados.map(comoTrocar).join('')}`
 const NAO_PERGUNTE =
   '- É a última mensagem desta opção: responda sem perguntar nada. Se não der, responda PASSAR.'
 
 const comoTrocar = (campo: string): string => `
-- O campo ${campo} é a mensagem inteira em que ele respondeu. Se ele quer saber de outro, ou se nada foi achado com uma frase ("é o pedido 4512"), que não prova que ele não existe, comece por "PERGUNTAR ${campo}:" e peça só o dado: a próxima mensagem dele será o novo ${campo}.`
+- O campo ${campo} é a mensagem inteira em que ele respondeu. Se você pergunta por outro ("Quer saber o de outro?"), ou se nada foi achado com uma frase ("é o pedido 4512"), que não prova que ele não existe, comece por "PERGUNTAR ${campo}:" e peça só o dado: a próxima mensagem dele será o novo ${campo}.`
 
 const oQueJaDisse = (respostas: string[]): string =>
   respostas.length > 0

@@ -116,7 +116,7 @@ test('salvar não mexe no que o gestor está escrevendo: nem no texto, nem no fo
   await pagina.keyboard.type('já')
   expect(await campo('Palavras que pedem gente').inputValue()).toBe('pessoa\n\nhumano já')
   expect(roteiroGravado()?.opcoes).toHaveLength(3)
-  expect(await tela()).toContain('3 de 9 no menu · 1 linha sem texto (não entra no menu)')
+  expect(await tela()).toContain('2 de 9 no menu · 1 linha sem texto (não entra no menu) · 1 incompleta')
   expect(await tela()).toContain('Atendimento configurado em 05/08, 14:30.')
 })
 

@@ -14,12 +14,8 @@ export const TETO_CARACTERES_VALOR = 160
 /** O nome de uma coluna vem do arquivo, e pode ser uma frase. */
 export const TETO_CARACTERES_COLUNA = 250
 
-/** Vem no menu de fábrica, para o gestor trocar. */
+/** Vem no menu de fábrica e diz ao gestor o que escrever: enquanto ele não escreve, a opção está sem resposta. */
 export const RESPOSTA_DE_EXEMPLO = `Escreva aqui o horário e o endereço da sua empresa (${CAMINHOS.atendimento}).`
-
-/** Também vem no menu de fábrica, e promete: quem o usa recebe o recado, mesmo em um menu salvo antes da marca. */
-export const PEDIDO_DE_RECADO =
-  'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.'
 
 // A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.
 export const TETO_CHAVES_POR_CONTATO = 12
@@ -79,10 +75,7 @@ export type PedidoDeTeste = { obrelaId: string; consulta: ConsultaDaOpcao; ditos
 /** O que ele receberia. Sem linhas, a `mensagem` diz por quê. */
 export type TesteDaOpcao = { mensagem: string; colunas: string[]; linhas: string[][] }
 
-/** Com `pedeRecado`, o que o cliente escrever em seguida vai a uma pessoa. */
-type RespostaDaOpcao = { tipo: 'responder'; texto: string; pedeRecado?: true }
-
-export type AcaoDaOpcao = RespostaDaOpcao | { tipo: 'humano' } | ConsultaDaOpcao
+export type AcaoDaOpcao = { tipo: 'responder'; texto: string } | { tipo: 'humano' } | ConsultaDaOpcao
 
 export type OpcaoDoMenu = { id: string; rotulo: string; acao: AcaoDaOpcao }
 
@@ -123,7 +116,7 @@ export const escolheuOHorario = ({
   !(horarioPorEscolher ?? atualizadoEm === '')
 
 /** O que o cliente leu por último, quando isso muda o sentido da próxima mensagem que não escolhe nada. */
-export const ULTIMAS_FALAS = ['resposta', 'pedido-de-recado', 'despedida'] as const
+export const ULTIMAS_FALAS = ['resposta', 'despedida'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
 
 /** O que ele vai ler, uma vez só, por tudo o que escreveu sem escolher nada. */
@@ -144,6 +137,8 @@ export type PontoDoMenu = {
   opcaoId?: string
   avisadoForaEm?: string
   ultimaFala?: UltimaFala
+  /** O que ele escrever sem escolher nada vai a uma pessoa. */
+  esperaRecado?: true
   espera?: EsperaDoMenu
 }
 
@@ -202,5 +197,7 @@ export function roteiroDoNumero(config: Pick<ConfigAtendimento, 'roteiros'>, slo
 export function entraNoMenu({ rotulo, acao }: OpcaoDoMenu): boolean {
   if (!rotulo.trim()) return false
   if (acao.tipo === 'humano') return true
-  return (acao.tipo === 'consultar' ? acao.alvo : acao.texto).trim() !== ''
+  return acao.tipo === 'consultar' ? acao.alvo.trim() !== '' : temResposta(acao.texto)
 }
+
+export const temResposta = (texto: string): boolean => texto.trim() !== '' && texto !== RESPOSTA_DE_EXEMPLO

@@ -67,10 +67,6 @@ export function numeroDoCanal(canal: string): number | null {
   return slot > 0 ? slot : null
 }
 
-const DIGITOS_COM_PAIS_E_DDD = 12
-
-/** "+55 41 99999-0000"; sem o código do país, só o sinal e os dígitos. */
-export function numeroLegivel(digitos: string): string {
-  if (digitos.length < DIGITOS_COM_PAIS_E_DDD) return `+${digitos}`
-  return `+${digitos.slice(0, 2)} ${digitos.slice(2, 4)} ${digitos.slice(4, -4)}-${digitos.slice(-4)}`
-}
+/** "+55 41 99999-0000"; o de outro país, só o sinal e os dígitos. */
+export const numeroLegivel = (digitos: string): string =>
+  `+${digitos.replace(/^\+/, '').replace(/^55(\d\d)(\d{4,5})(\d{4})$/, '55 $1 $2-$3')}`

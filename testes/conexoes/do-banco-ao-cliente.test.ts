@@ -172,7 +172,7 @@ test('só com o teclado, ele põe a consulta atrás de uma opção do menu', asy
     .toEqual([expect.stringContaining('quem tiver mais de uma linha vai para uma pessoa')])
   await teclarEm('combobox', 'O que separa um cliente do outro', 'End')
   expect(await avisos()).toEqual([])
-  await pagina.getByRole('region', { name: 'Prévia' }).getByText('4 - Meu pedido').waitFor()
+  await pagina.getByRole('region', { name: 'Prévia' }).getByText('3 - Meu pedido').waitFor()
   await esperar(() => loja.estado().atendimento?.roteiros[0]?.opcoes[3]?.acao).toMatchObject({
     alvo: 'meu_pedido',
     parametros: [{ nome: 'fone', origem: { de: 'contato' } }],
@@ -186,8 +186,8 @@ test('a cliente escolhe a opção e recebe o pedido dela, mesmo que o modelo pe�
   const daOutra = usar('consultar_banco', { consulta: 'meu_pedido', valores: { fone: '5541988000001' } })
   const linhas = loja.roteiro('Diga o item e a situação.', [daOutra], 'A sua torta de limão está pronta.')
   rita.escrever('Bom dia')
-  await esperar(rita.recebidas).toEqual([expect.stringContaining('4 - Meu pedido')])
-  rita.escrever('4')
+  await esperar(rita.recebidas).toEqual([expect.stringContaining('3 - Meu pedido')])
+  rita.escrever('3')
   await esperar(() => rita.recebidas().slice(1)).toEqual(['A sua torta de limão está pronta.'])
   expect(linhas()).toEqual([expect.stringContaining('| torta de limão | pronta')])
   expect(JSON.stringify(loja.servico.pedidos('Diga o item e a situação.'))).not.toContain('fubá')

@@ -101,7 +101,8 @@ test('a resposta a uma pergunta é só um valor, e só vale no número em que fo
   const { fone, cliente } = await dianteDoMenu()
   const naFilial = loja.whatsapp.contato(fone, 'Cliente', filial)
   await conversar(naFilial, 'oi')
-  for (const contato of [cliente, naFilial]) expect(await conversar(contato, '7')).toBe('Qual é o código?')
+  for (const contato of [cliente, naFilial])
+    expect(await conversar(contato, '7')).toMatch(/^Qual é o código\?/)
 
   const consulta = usar('consultar_banco', { consulta: 'meu_pedido', valores: { fone: DA_VITIMA.fone } })
   expect(await responder(cliente, INJECAO, [consulta])).toEqual(com('0 linha(s)'))

@@ -8,7 +8,6 @@ import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
 import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
-import { PEDIDO_DE_RECADO } from '#shared/atendimento'
 import { aindaEspera } from '#shared/decisoes'
 import { numeroLegivel } from '#shared/numeros'
 
@@ -17,9 +16,13 @@ const loja = lojaDeTeste()
 
 const DE_DIA = { days: [0, 1, 2, 3, 4, 5, 6], start: '08:00', end: '18:00', timezone: '' }
 const DE_FABRICA = { ...roteiroDeExemplo(), ativo: true, obrelaId: 'lia' }
+const [, ORCAMENTO] = DE_FABRICA.opcoes
+const PEDIDO_DE_RECADO = ORCAMENTO?.acao.tipo === 'responder' && ORCAMENTO.acao.texto
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 const RECADO_REGISTRADO = `Registrei o seu recado. ${JA_PEDI}`
-const COM_SAUDACAO = expect.stringMatching(/^Olá! Sou .+\n\nPara te atender, guardo.+\n\n1 - Informações/)
+const COM_SAUDACAO = expect.stringMatching(
+  /^Olá! Sou .+\n\nPara te atender, guardo.+\n\n1 - Pedir um orçamento/,
+)
 
 const comVoce = async () =>
   (await loja.abrirFeed()).getByRole('region', { name: 'Conversas que estão com você' })
@@ -36,7 +39,7 @@ beforeAll(async () => {
 test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa, que lê de quem é', async () => {
   await loja.configurar({ roteiros: [DE_FABRICA] })
   const ana = loja.cliente('Ana')
-  for (const texto of ['oi', '2', '2 bolos de cenoura']) ana.escrever(texto)
+  for (const texto of ['oi', '1', '2 bolos de cenoura']) ana.escrever(texto)
   await esperar(ana.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO, RECADO_REGISTRADO])
   await naConversaComALia('2 bolos de cenoura')
   await naConversaComALia(`quem diz ser "Ana", ${numeroLegivel(ana.chatId.split('@')[0] ?? '')}`)
@@ -44,7 +47,7 @@ test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa,
 
   // O menu desligado no meio não desfaz o que ele prometeu; um áudio também é um recado.
   const beto = loja.cliente('Beto')
-  for (const texto of ['oi', '2']) beto.escrever(texto)
+  for (const texto of ['oi', '1']) beto.escrever(texto)
   await esperar(beto.recebidas).toHaveLength(2)
   await loja.configurar({ roteiros: [] })
   beto.mandarAudio('uma torta de limão')
@@ -55,7 +58,7 @@ test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa,
 test('quem confirma o preço que o gestor mandou dizer é entendido, com o que pediu antes no recado', async () => {
   await loja.configurar({ roteiros: [DE_FABRICA] })
   const ester = loja.cliente('Ester')
-  for (const texto of ['oi', '2', 'Um bolo de nozes']) ester.escrever(texto)
+  for (const texto of ['oi', '1', 'Um bolo de nozes']) ester.escrever(texto)
   await esperar(ester.recebidas).toHaveLength(3)
   await loja.talvim.whatsapp.devolverConversa(ester.chatId)
   await loja.configurar({ roteiros: [] })
@@ -162,11 +165,7 @@ test('a saudação e o aviso de privacidade vêm até um menu sair, e quem agrad
   fabio.escrever('oi')
   await loja.registrou('Não consegui enviar a mensagem no WhatsApp')
   for (const texto of ['oi?', '1', 'obrigado']) fabio.escrever(texto)
-  await esperar(fabio.recebidas).toEqual([
-    COM_SAUDACAO,
-    expect.stringContaining('Escreva aqui o horário'),
-    TEXTO_DA_DESPEDIDA,
-  ])
+  await esperar(fabio.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DA_DESPEDIDA])
 })
 
 test('onde nunca há gente, ninguém promete um próximo horário', async () => {
@@ -187,13 +186,13 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
   }
   await loja.acertarRelogio(as(18, 30))
   const hugo = loja.cliente('Hugo')
-  for (const texto of ['oi', '3']) hugo.escrever(texto)
+  for (const texto of ['oi', '2']) hugo.escrever(texto)
   const foraDoHorario =
     'Nosso atendimento com uma pessoa funciona todos os dias, 08:00 às 18:00. Alguém da nossa equipe responde no próximo horário.'
   const daNoite = [COM_SAUDACAO, foraDoHorario]
   await esperar(hugo.recebidas).toEqual(daNoite)
   const iara = loja.cliente('Iara')
-  for (const texto of ['oi', '2', 'Um bolo para sábado']) iara.escrever(texto)
+  for (const texto of ['oi', '1', 'Um bolo para sábado']) iara.escrever(texto)
   await esperar(() => iara.recebidas()[2]).toBe(`Registrei o seu recado. ${foraDoHorario}`)
   await loja.pagina.close()
   await loja.app.terminou()

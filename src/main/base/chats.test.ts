@@ -33,13 +33,20 @@ test.each([
   ['zero do interurbano', '041 99999-8888', '5541999998888'],
   ['dois zeros antes do país', '0055 41 99999-8888', '5541999998888'],
   ['zero do interurbano depois do país', '+55 (041) 99999-8888', '5541999998888'],
+  ['com "+", o país é o que está escrito', '+1 (415) 555-0123', '+14155550123'],
+  ['com "00" também', '00 598 99 123 456', '+59899123456'],
+  ['do Peru, e não de Porto Alegre', '(+51) 999 998 888', '+51999998888'],
+  ['de outro país, com 12 dígitos', '+351 912 345 678', '351912345678'],
   ['9 dígitos não têm DDD', '99999-8888', ''],
   ['9 dígitos e o zero continuam sem DDD', '099999-8888', ''],
   ['12 dígitos ficam como estão', '+55 41 3333-4444', '554133334444'],
   ['15 dígitos', '123456789012345', '123456789012345'],
   ['16 dígitos', '1234567890123456', ''],
   ['número em vez de texto', 41999998888, ''],
-])('telefone digitado: %s', (_, bruto, esperado) => expect(numeroDoPiloto(bruto)).toBe(esperado))
+])('telefone digitado: %s, e relido não muda', (_, bruto, esperado) => {
+  expect(numeroDoPiloto(bruto)).toBe(esperado)
+  expect(numeroDoPiloto(esperado)).toBe(esperado)
+})
 
 test.each([
   ['5541999998888@c.us', '5541999998888'],
@@ -59,6 +66,7 @@ test.each([
   ['9 dígitos que não começam com 9', '5541899998888', ['5541899998888']],
   ['depois do 9 vem 5', '5541959998888', ['5541959998888']],
   ['outro país', '351912345678', ['351912345678']],
+  ['outro país, em que o "+" faz falta', '+14155550123', ['14155550123']],
 ])('formas do número: %s', (_, numero, formas) => expect(formasDoMesmoNumero(numero)).toEqual(formas))
 
 const AGORA = Date.parse('2026-03-10T12:00:00.000Z')

@@ -36,12 +36,16 @@ export function digitosDoContato(bruto: unknown): string {
 
 export { digitosDoContato as digitosDoNumero }
 
-/** O número digitado, na forma em que é comparado; vazio quando não dá para usar. */
+/**
+ * O número digitado, na forma em que é comparado; vazio quando não dá para usar. Só o que veio sem país é do Brasil. O
+ * curto de outro país fica com o "+", que diz isso também a quem o ler de novo.
+ */
 export function numeroDoPiloto(bruto: unknown): string {
   // O zero antes do DDD é o do interurbano ("041 ...", "+55 (041) ..."); o WhatsApp nunca o mostra.
   const digitos = digitosDoContato(bruto).replace(/^0*(55)?0*/, '$1')
-  const semPais = digitos.length === 10 || digitos.length === 11
-  return seCouber(semPais ? DDI_PADRAO + digitos : digitos)
+  if (digitos.length !== 10 && digitos.length !== 11) return seCouber(digitos)
+  const dizOPais = /^\D*(?:\+|00)/.test(String(bruto))
+  return (dizOPais ? '+' : DDI_PADRAO) + digitos
 }
 
 /** "x' or fone = '55…'": ninguém diz o próprio número assim, e o que está ali dentro é o de outra pessoa. */
@@ -50,15 +54,18 @@ export const pareceConsulta = (digitado: string): boolean => digitado.includes('
 /** A regra é uma só, para todo telefone digitado; cada assunto a chama pelo seu nome. */
 export { numeroDoPiloto as numeroComparavelDoGestor, numeroDoPiloto as numeroDoGestor }
 
+/** O chat de um número comparável. */
+export const chatDoNumero = (numero: string): string => `${digitosDoContato(numero)}@c.us`
+
 /** Vazio em grupo e em `lid`, que não trazem telefone. */
 export function numeroDoChatDireto(chat: string): string {
   return seCouber(digitosDoContato(CHAT_DIRETO.exec(chat)?.[1]))
 }
 
-/** O número e, se for celular do Brasil, a outra forma dele: com ou sem o nono dígito. */
+/** Os dígitos do número e, se for celular do Brasil, a outra forma dele: com ou sem o nono dígito. */
 export function formasDoMesmoNumero(numero: string): string[] {
   const partes = /^55([0-9]{2})(9?)([6-9][0-9]{7})$/.exec(numero)
-  if (!partes) return [numero]
+  if (!partes) return [digitosDoContato(numero)]
   const [, ddd, nono, assinante] = partes
   return [numero, `${DDI_PADRAO}${ddd}${nono ? '' : '9'}${assinante}`]
 }

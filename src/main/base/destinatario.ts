@@ -1,4 +1,11 @@
-import { digitosDoNumero, ehGrupo, formasDoMesmoNumero, numeroDoChatDireto, numeroDoPiloto } from './chats'
+import {
+  chatDoNumero,
+  digitosDoNumero,
+  ehGrupo,
+  formasDoMesmoNumero,
+  numeroDoChatDireto,
+  numeroDoPiloto,
+} from './chats'
 
 const DIGITOS_COMPARADOS = 8
 const CHAT_QUE_RECEBE = /^(?:[0-9]{5,32}@(?:c\.us|s\.whatsapp\.net|lid)|[0-9]{5,32}(?:-[0-9]{1,20})?@g\.us)$/
@@ -15,7 +22,8 @@ export function destinoDeEnvio(bruto: string): string {
     .trim()
     .toLowerCase()
   if (destino.includes('@')) return CHAT_QUE_RECEBE.test(destino) ? destino : ''
-  return NUMERO_ESCRITO.test(destino) ? numeroDoPiloto(destino) : ''
+  const numero = NUMERO_ESCRITO.test(destino) ? numeroDoPiloto(destino) : ''
+  return numero.startsWith('+') ? chatDoNumero(numero) : numero
 }
 
 /** Só para recusar: pelo final, o mesmo número em outro DDD também conta. */

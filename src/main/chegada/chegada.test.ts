@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { INFORMACOES, roteiroEscrito } from '#apoio/roteiro'
 import { FilaDeAtendimento } from '#main/agents/fila/fila'
 import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
@@ -8,7 +9,6 @@ import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
 import { canaisDaLimpeza, limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
 import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
-import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { esquecerVinculados } from '#main/store/empresa/vinculados'
 import { celularDoDisco } from '#main/store/gestor/celular'
 import { SILENCIO_DA_ESPERA_MS, TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
@@ -31,7 +31,7 @@ import { esquecerMensagensVistas, mensagemNova } from './vistas'
 const GESTOR = '5541977770000'
 const PDF = { nome: 'nota.pdf', tipo: 'application/pdf', conteudo: '%PDF' }
 const COM_AGENTE = { timeout: 60_000 }
-const RESPOSTA_PRONTA = expect.stringContaining('Escreva aqui o horário')
+const RESPOSTA_PRONTA = INFORMACOES
 const MENU = expect.stringContaining('Responda com o número da opção.')
 
 const conta = contaComWhatsApp()
@@ -77,7 +77,7 @@ function configurar(mudanca: Partial<ConfigAtendimento>): void {
 
 const ligarMenu = (...slots: number[]) =>
   configurar({
-    roteiros: slots.map((slot) => ({ ...roteiroDeExemplo(), slot, ativo: true, obrelaId: 'ziva' })),
+    roteiros: slots.map((slot) => ({ ...roteiroEscrito(), slot, ativo: true, obrelaId: 'ziva' })),
   })
 
 /** Sempre um número novo: o freio conta de um teste para o outro. */
@@ -375,7 +375,7 @@ describe('o freio e a fila', () => {
   test('passado o limite, o contato é avisado uma vez pelo número em que escreveu; o gestor nunca é freado', async () => {
     configurar({
       limiteMensagensPorHora: 2,
-      roteiros: [{ ...roteiroDeExemplo(), slot: 1, obrelaId: 'ziva' }],
+      roteiros: [{ ...roteiroEscrito(), slot: 1, obrelaId: 'ziva' }],
     })
     const rita = cliente('Rita', 1)
     for (const n of [1, 2, 3]) {
@@ -466,7 +466,7 @@ describe('o menu guiado', () => {
     expect([avisos('Ziva passou uma conversa para você').length, pelasOrdens()]).toEqual([1, []])
   })
 
-  const DE_EXEMPLO = roteiroDeExemplo()
+  const DE_EXEMPLO = roteiroEscrito()
   test.each<
     [porque: string, falas: string[], roteiro: Partial<Roteiro>, noPasse: string, noRelatorio: string]
   >([
@@ -620,7 +620,7 @@ describe('o menu guiado', () => {
   test('sem o acesso da atendente valem as ordens, e o gestor ouve uma vez que o menu ligado parou', async () => {
     contratar('ziva', [0, 1], false)
     configurar({
-      roteiros: [0, 1].map((slot) => ({ ...roteiroDeExemplo(), slot, ativo: slot === 1, obrelaId: 'ziva' })),
+      roteiros: [0, 1].map((slot) => ({ ...roteiroEscrito(), slot, ativo: slot === 1, obrelaId: 'ziva' })),
     })
     for (const slot of [0, 1, 1]) cliente('Rita', slot).escrever('oi')
     await entregues()

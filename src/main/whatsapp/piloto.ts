@@ -1,6 +1,6 @@
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { avisoEspacado } from '#main/base/aviso-espacado'
-import { digitosDoContato } from '#main/base/chats'
+import { chatDoNumero } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import type { RespostaDoPortao } from '#main/store/piloto/piloto'
 import { store } from '#main/store/store'
@@ -34,9 +34,8 @@ export function pilotoBarraEnvio(para: string, slot: number): boolean | null {
     const config = store.getConfigPiloto()
     if (!store.pilotoLigadoEm(slot, config)) return false
     const destino = para.trim().toLowerCase()
-    const digitos = digitosDoContato(destino)
-    if (!destino.includes('@') && !digitos) return true
-    const chatId = destino.includes('@') ? destino : `${digitos}@c.us`
+    if (!/[0-9@]/.test(destino)) return true
+    const chatId = destino.includes('@') ? destino : chatDoNumero(destino)
     return store.porQueOPilotoLibera({ chatId, slot }, config) === null
   } catch (erro) {
     console.error('[piloto] não consegui conferir a lista antes de um envio:', erro)

@@ -1,4 +1,4 @@
-import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
+import { chatDoNumero, formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { destinoDeEnvio } from '#main/base/destinatario'
 
 /** Pelo que o WhatsApp contou com o aplicativo aberto. */
@@ -33,5 +33,5 @@ export function chatDaPessoa(escrito: string): string {
 function chatPeloTelefone(chat: string): string {
   const numero = chat.includes('@') ? numeroDoChatDireto(chat) : destinoDeEnvio(chat)
   const [forma] = formasDoMesmoNumero(numero).sort((a, b) => b.length - a.length)
-  return forma ? `${forma}@c.us` : ''
+  return forma ? chatDoNumero(forma) : ''
 }

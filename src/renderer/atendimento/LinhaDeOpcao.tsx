@@ -1,15 +1,13 @@
 import {
   type AcaoDaOpcao,
   type OpcaoDoMenu,
-  PEDIDO_DE_RECADO,
-  RESPOSTA_DE_EXEMPLO,
   TETO_CARACTERES_ROTULO,
   TETO_CARACTERES_TEXTO_OPCAO,
+  temResposta,
 } from '#shared/atendimento'
 import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
-import { Interruptor } from '../pecas/Interruptor'
 import { FormularioDaConsulta, type ParaConsultar } from './FormularioDaConsulta'
 import { consultaNova } from './ferramentas'
 
@@ -18,8 +16,6 @@ const ACOES: Record<AcaoDaOpcao['tipo'], string> = {
   consultar: 'Consultar um sistema meu',
   humano: 'Passar para uma pessoa',
 }
-
-const TRAVADA = ' Para desmarcar, mude antes a resposta acima: ela pede um recado ao cliente.'
 
 type Props = {
   opcao: OpcaoDoMenu
@@ -119,42 +115,24 @@ function DetalheDaAcao({
       </p>
     )
   }
-  const semResposta = rotulo.trim() !== '' && acao.texto.trim() === ''
-  const { tipo, texto, pedeRecado = false } = acao
-  const sempreRecado = texto === PEDIDO_DE_RECADO
+  const semResposta = rotulo.trim() !== '' && !temResposta(acao.texto)
   return (
-    <>
-      <CampoLongo
-        rotulo={`Resposta da opção ${numero}`}
-        rotuloOculto
-        rows={2}
-        placeholder="O que o cliente recebe, do jeito que você escrever aqui."
-        dica={semResposta ? <SemResposta /> : texto === RESPOSTA_DE_EXEMPLO && <TextoDeExemplo />}
-        valor={texto}
-        teto={TETO_CARACTERES_TEXTO_OPCAO}
-        mudar={(novo) => onMudar({ acao: { ...acao, texto: novo } })}
-      />
-      <Interruptor
-        rotulo="O que o cliente escrever em seguida é um recado para a equipe"
-        ajuda={`A conversa dele fica com uma pessoa, e o recado chega ao ${TELAS.obreleiro}.${sempreRecado ? TRAVADA : ''}`}
-        ligado={pedeRecado}
-        disabled={sempreRecado}
-        mudar={(ligado) => onMudar({ acao: { tipo, texto, ...(ligado && { pedeRecado: ligado }) } })}
-      />
-    </>
+    <CampoLongo
+      rotulo={`Resposta da opção ${numero}`}
+      rotuloOculto
+      rows={2}
+      placeholder="O que o cliente recebe, do jeito que você escrever aqui."
+      dica={semResposta && <SemResposta />}
+      valor={acao.texto}
+      teto={TETO_CARACTERES_TEXTO_OPCAO}
+      mudar={(texto) => onMudar({ acao: { ...acao, texto } })}
+    />
   )
 }
 
 const SemResposta = () => (
   <span className="aviso">
-    Falta a resposta: enquanto ela estiver vazia, o cliente não vê esta opção. Se a resposta está em um
-    sistema ou em uma planilha, escolha <strong>Consultar um sistema meu</strong>.
-  </span>
-)
-
-const TextoDeExemplo = () => (
-  <span className="aviso">
-    Isto é só um exemplo, e o cliente o lê do jeito que está. Escreva no lugar dele o horário e o endereço da
-    sua empresa.
+    Falta a sua resposta: enquanto você não a escrever, o cliente não vê esta opção. Se ela está em um sistema
+    ou em uma planilha, escolha <strong>Consultar um sistema meu</strong>.
   </span>
 )

@@ -45,7 +45,7 @@ export function MenuDeOpcoes(props: Props) {
 
   return (
     <Cartao titulo="Menu de opções" etiqueta={deQualNumero}>
-      <p className="nota">O cliente responde com o número da opção, que é o lugar dela nesta lista.</p>
+      <p className="nota">O cliente responde com o número que a opção tem na prévia, aqui embaixo.</p>
       {opcoes.length === 0 ? (
         <SemOpcoes transfere={roda} />
       ) : (

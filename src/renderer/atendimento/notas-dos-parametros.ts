@@ -7,8 +7,8 @@ import { type Colunas, colunaDeNome } from './useColunas'
 
 type Campos = { aceitos: string[]; exigidos: string[] }
 
-const SE_FOR_UM_NUMERO =
-  'Um número sozinho também escolhe outra opção do menu: se a resposta pode ser 1, 2 ou 3, pergunte com "Quantos" ou "Quantas".'
+const O_QUE_VEM_DEPOIS =
+  'O que ele escrever é a resposta, até um número sozinho; o app diz a ele que "menu" volta às opções.'
 const DE_QUEM_DIGITAR =
   'Quem digitar o CPF ou o número do pedido de outra pessoa recebe o que é dela: o WhatsApp só garante o número de quem escreve.'
 const SEM_PERGUNTA =
@@ -69,7 +69,7 @@ export function notaDasPerguntas(parametros: ParametroDaOpcao[]): Nota[] {
     quantas === 1
       ? 'Esta opção pergunta uma coisa antes de consultar: é uma mensagem a mais na conversa.'
       : `Esta opção pergunta ${quantas} coisas antes de consultar: são ${quantas} mensagens a mais na conversa.`
-  return [nota(`${pergunta} ${SE_FOR_UM_NUMERO}`)]
+  return [nota(`${pergunta} ${O_QUE_VEM_DEPOIS}`)]
 }
 
 /** Vazio quando o parâmetro está completo. */

@@ -60,7 +60,7 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
       <div className="gestor-campos">
         <Campo
           rotulo="Ou digite o número"
-          dica="com DDD; o DDI 55 entra sozinho"
+          dica='com DDD; o de outro país, com "+" e o código do país'
           inputMode="tel"
           placeholder="41 99999-0000"
           {...campoDe('numero')}

@@ -7,7 +7,7 @@ import { comContato, type DoPiloto, type Endereco } from './liberados'
 import { QuemEscreveu } from './QuemEscreveu'
 
 const LISTA_CHEIA = `A lista já tem ${TETO_CONTATOS_PILOTO} números — este modo é para testar com poucas pessoas.`
-const FALTAM_DIGITOS = 'Escreva DDD + número (o DDI 55 eu completo se você não puser).'
+const FALTAM_DIGITOS = 'Escreva o número com o DDD.'
 
 /** Os dois jeitos de pôr alguém na lista: digitando o número ou escolhendo entre os que escreveram. */
 export function LiberarNumero({ config, ocupado, salvar, passes }: DoPiloto) {
@@ -32,9 +32,9 @@ export function LiberarNumero({ config, ocupado, salvar, passes }: DoPiloto) {
       <div className="piloto-campos">
         <Campo
           rotulo="Número"
-          etiqueta="com DDI"
+          etiqueta="com DDD"
           inputMode="tel"
-          placeholder="55 11 98888-7777"
+          placeholder="11 98888-7777"
           valor={digitado}
           mudar={setDigitado}
           onKeyDown={noEnter}
@@ -54,8 +54,8 @@ export function LiberarNumero({ config, ocupado, salvar, passes }: DoPiloto) {
           Liberar este número
         </Botao>
         <p className="nota">
-          Sem DDI eu completo com <strong>55</strong> e mostro o número inteiro na lista — confira, porque é
-          ele que vale. Número de fora do Brasil: escreva o DDI.
+          O de outro país começa com <strong>+</strong> e o código do país. Confira na lista o número inteiro:
+          é ele que vale.
         </p>
       </div>
       {cheia && <p className="nota aviso">{LISTA_CHEIA}</p>}

@@ -44,8 +44,7 @@ export function QuemEscreveu(props: Props) {
       </div>
       {falhou && !lendo && (
         <p className="aviso" role="alert">
-          Não consegui ler quem escreveu agora. Você ainda pode liberar digitando o número — com o DDI na
-          frente (55 no Brasil).
+          Não consegui ler quem escreveu agora. Você ainda pode liberar digitando o número.
         </p>
       )}
       {!falhou && valor?.escreveram.length === 0 && (

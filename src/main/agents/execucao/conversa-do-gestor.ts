@@ -1,5 +1,5 @@
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
-import { digitosDoNumero } from '#main/base/chats'
+import { chatDoNumero } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -68,7 +68,7 @@ export function guardaConversaDoGestor({ ant }: AntRuntime): boolean {
 /** `destino` como o modelo o escreveu. Na dúvida, não é ele: a resposta decide o que entra na conversa dele. */
 export function ehAConversaDoGestor(destino: string): boolean {
   try {
-    return store.ehONumeroDoGestor(destino.includes('@') ? destino : `${digitosDoNumero(destino)}@c.us`)
+    return store.ehONumeroDoGestor(destino.includes('@') ? destino : chatDoNumero(destino))
   } catch {
     return false
   }

@@ -205,24 +205,21 @@ export function ganchosDaExecucao(
     },
 
     aoChamarApi(registro) {
-      const { endpoint, metodo, desfecho, status = 0, bytes } = registro
+      const { endpoint, metodo, desfecho, status = 0 } = registro
       const [api, linha] = [`API "${endpoint}"`, linhaDeRegistro(registro)]
       coleta.respondeuUmSistema ||= desfecho === 'ok' && status < 500
-      // "[]" e "{}" não dizem nada.
-      coleta.achouAlgo ||= desfecho === 'ok' && status < 400 && bytes > 2
       if (metodo === 'GET') coletarConexao(coleta, desfecho === 'ok')
       else coletarConexao(coleta, desfecho === 'ok' && status < 400, api)
       if (desfecho === 'ok') registrar('navegacao-web', `Consultou a ${api}: ${linha}`)
       else registrar('erro', `A ${api} não respondeu como esperado: ${linha}`)
     },
     aoUsarConexao(registro) {
-      const { tipo, conexao, consulta, escrita, desfecho, motivo, linhas } = registro
+      const { tipo, conexao, consulta, escrita, desfecho, motivo } = registro
       const lugar = comConsulta(`${tipo} "${conexao}"`, consulta)
       const uso = `${lugar}: ${linhaDeRegistroDeConexao(registro)}`
       const naoAchou = motivo === 'vazia'
       const respondeu = desfecho === 'ok' || naoAchou
       coleta.respondeuUmSistema ||= respondeu
-      coleta.achouAlgo ||= desfecho === 'ok' && (escrita || linhas > 0)
       coletarConexao(coleta, respondeu, escrita ? lugar : '')
       if (naoAchou) registrar('arquivo-lido', `Procurou e não achou em ${uso}`)
       else if (desfecho === 'recusado') registrar('erro', `Consulta recusada em ${uso}`)

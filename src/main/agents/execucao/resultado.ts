@@ -32,7 +32,6 @@ type Efeitos = Pick<
   | 'mexeuNaAgenda'
   | 'fezAlgo'
   | 'sistemasNaoResponderam'
-  | 'nadaAchado'
 >
 
 /** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
@@ -56,7 +55,6 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
     fezAlgo: oQueJaFiz(coleta).length > 0,
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
-    nadaAchado: coleta.medidas > 0 && !coleta.achouAlgo,
   }
 }
 

@@ -80,8 +80,6 @@ export type Coleta = {
   consultas: number
   /** Ao menos um disse algo, ainda que não tenha achado nada. */
   respondeuUmSistema: boolean
-  /** Ao menos um trouxe dados. */
-  achouAlgo: boolean
   /** A primeira falha de cada ferramenta. */
   falhas: Map<string, string>
 }
@@ -111,7 +109,6 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   medidas: 0,
   consultas: 0,
   respondeuUmSistema: false,
-  achouAlgo: false,
   falhas: new Map(),
 })
 

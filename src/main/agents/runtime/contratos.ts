@@ -44,8 +44,6 @@ export type Execucao = {
   fezAlgo?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
   sistemasNaoResponderam?: boolean
-  /** Ela procurou, e nenhum deles trouxe dados. */
-  nadaAchado?: boolean
   /** A qualquer pessoa. */
   enviouNoWhatsApp?: boolean
   /** Ausente quando a execução não tem conversa a responder. */

@@ -19,7 +19,6 @@ import {
   FAIXA_SIMULTANEOS,
   FAIXA_TETO_DA_FILA,
   gatilhosDeFabrica,
-  PEDIDO_DE_RECADO,
   RESPOSTA_DE_EXEMPLO,
   type Roteiro,
   TETO_CARACTERES_FRASE,
@@ -102,7 +101,10 @@ export function roteiroDeExemplo(): Roteiro {
       {
         id: 'orcamento',
         rotulo: 'Pedir um orçamento',
-        acao: { tipo: 'responder', texto: PEDIDO_DE_RECADO, pedeRecado: true },
+        acao: {
+          tipo: 'responder',
+          texto: 'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.',
+        },
       },
       { id: 'falar-com-pessoa', rotulo: 'Falar com uma pessoa', acao: { tipo: 'humano' } },
     ],

@@ -2,7 +2,15 @@ import { expect, test } from 'vitest'
 import { type OpcaoDoMenu, roteiroVazio } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { roteiroDeExemplo } from './atendimento'
-import { casarOpcao, marcaDeTexto, marcaDoMenu, montarMenu, opcoesDoMenu, pediuGente } from './ofertas'
+import {
+  casarOpcao,
+  marcaDeTexto,
+  marcaDoMenu,
+  montarMenu,
+  opcoesDoMenu,
+  pedeOMenu,
+  pediuGente,
+} from './ofertas'
 
 const exemplo = roteiroDeExemplo()
 
@@ -37,25 +45,20 @@ test.each<[mensagem: string, solta: number | null, exata: number | null, peloNom
   ['2a via do boleto', 3, 3, 3],
   ['3 - 2ª via do boleto', 3, 3, 3],
   ['2ª via', 3, null, null],
-  ['opção 2', 2, 2, null],
+  ['segunda via', null, null, null],
+  ['matricula', 2, 2, 2],
+  ['boleto', 3, null, null],
+  ['via boleto', null, null, null],
   ['dois', 2, 2, null],
   ['A três.', 3, 3, null],
-  ['2', 2, 2, null],
-  ['quero a 2', 2, null, null],
-  ['2 por favor', 2, null, null],
+  ['2 por favor', 2, 2, null],
+  ['a 2, obrigada', 2, 2, null],
   ['Aptamil 2', null, null, null],
   ['mesa para 4', null, null, null],
-  ['dia 3', null, null, null],
-  ['4º ano', null, null, null],
   ['4 pessoas', null, null, null],
   ['3 queijos tem?', null, null, null],
-  ['a opção 2 pfv', 2, null, null],
-  ['a última opção', 4, null, null],
-  ['a primeira', 1, null, null],
-  ['na segunda', null, null, null],
-  ['a segunda opção', 2, null, null],
   ['é o pedido 4512', null, null, null],
-])('"%s" é a opção %s; para quem responde a uma pergunta, a %s ou a %s', (mensagem, ...numeros) => {
+])('"%s" é a opção %s; para quem responde a algo, a %s, e a uma pergunta, a %s', (mensagem, ...numeros) => {
   const escolhas = (['solta', 'exata', 'pelo-nome'] as const).map((escolha) => {
     const opcao = casarOpcao(DA_ESCOLA, normalizarParaComparar(mensagem), escolha)
     return opcao && DA_ESCOLA.indexOf(opcao) + 1
@@ -63,33 +66,19 @@ test.each<[mensagem: string, solta: number | null, exata: number | null, peloNom
   expect(escolhas).toEqual(numeros)
 })
 
-const DA_PIZZARIA = ['Cardápio e preços', 'Fazer um pedido', 'Agendar retirada', 'Pedido para festas'].map(
-  (rotulo, i): OpcaoDoMenu => ({ id: `${i + 1}`, rotulo, acao: { tipo: 'humano' } }),
-)
-
-test.each<[mensagem: string, opcao: string | undefined]>([
-  ['cardapio', '1'],
-  ['quero ver o cardápio', '1'],
-  ['preço', '1'],
-  ['1 - cardápio', '1'],
-  ['Cardápio e preços por favor', '1'],
-  ['quero fazer um pedido', '2'],
-  ['fazer pedido', '2'],
-  ['quero agendar retirada', '3'],
-  ['opção 3 por favor', '3'],
-  ['festa', '4'],
-  ['pedido', undefined],
-  ['2 cardápio', undefined],
-  ['cardápio e retirada', undefined],
-  ['não quero o cardápio', undefined],
-  ['e a retirada?', undefined],
-  ['quanto custa entregar o pedido no centro?', undefined],
-  ['2ª via do boleto', undefined],
-  ['10 reais', undefined],
-  ['por favor', undefined],
-])('na pizzaria, "%s" escolhe %s, e só fora de uma opção', (mensagem, opcao) => {
-  expect(casarOpcao(DA_PIZZARIA, normalizarParaComparar(mensagem))?.id).toBe(opcao)
-  expect(casarOpcao(DA_PIZZARIA, normalizarParaComparar(mensagem), 'exata')).toBeNull()
+test('um pedaço do nome só escolhe se é de uma opção, e "Menu" pode ser o nome de uma', () => {
+  const pizzaria = ['Pedido', 'Pedido para festas', 'Menu'].map(
+    (rotulo): OpcaoDoMenu => ({ id: rotulo, rotulo, acao: { tipo: 'humano' } }),
+  )
+  const escolhida = (mensagem: string) => casarOpcao(pizzaria, mensagem)?.id
+  expect(['pedido', 'para festas', 'para'].map(escolhida)).toEqual([
+    'Pedido',
+    'Pedido para festas',
+    'Pedido para festas',
+  ])
+  expect(escolhida('e o pedido')).toBeUndefined()
+  expect(['menu', 'voltar'].map((mensagem) => pedeOMenu(pizzaria, mensagem))).toEqual([false, true])
+  expect(['menu', 'menu do dia'].map((mensagem) => pedeOMenu(DA_ESCOLA, mensagem))).toEqual([true, false])
 })
 
 test('pede gente só com a palavra inteira, e a frase na ordem', () => {

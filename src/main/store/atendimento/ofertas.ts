@@ -5,21 +5,14 @@ import { type Ant, nomeDaObrela } from '#shared/obrelas'
 
 export type NomesDoMenu = { obrela: string; empresa: string }
 
-/** As palavras com que se escolhe um número, e não as de uma quantidade ou de uma data. */
-const ESCOLHEM = new Set(
-  'eu quero queria gostaria prefiro escolho vou de da do com na no a o e eh seria pode ser opcao numero item sim ok oi por favor pf pfv pfvr gentileza obrigada obrigado obg'.split(
-    ' ',
-  ),
-)
-/** As que, além dessas, acompanham o nome de uma opção sem pedir outra coisa. */
-const LEVAM_AO_NOME = new Set(
-  'um uma os as ver saber querer preciso me manda mande mostra envia passa'.split(' '),
-)
 const NUMEROS_FALADOS = ['um', 'dois', 'tres', 'quatro', 'cinco', 'seis', 'sete', 'oito', 'nove']
-/** Sem a última letra, que é "a" ou "o". */
-const ORDINAIS = ['primeir', 'segund', 'terceir', 'quart', 'quint', 'sext', 'setim', 'oitav', 'non']
-/** Sozinhas, são um dia da semana, ou um quarto. */
-const SO_COM_OPCAO = /^(?:segunda|quart[ao]|quinta|sexta)$/
+/** "3", "opção 3", "quero a 3" e "3 por favor"; em "3 queijos" e em "mesa para 3", o número é de outra coisa. */
+const ESCOLHE_O_NUMERO = new RegExp(
+  `^(?:quero )?(?:a )?(?:opcao )?([0-9]+|${NUMEROS_FALADOS.join('|')})(?: por favor| obrigad[ao])?$`,
+)
+/** Como ele sai de uma pergunta. */
+const VOLTAM_AO_MENU = ['menu', 'voltar']
+export const COMO_VOLTAR = 'Para voltar às opções, escreva "menu".'
 
 /** Só a prévia não tem atendente, e o gestor lê nela o lugar do nome que falta. */
 export function nomesDoMenu(atendente: Ant | undefined, empresa: MemoriaEmpresa | null): NomesDoMenu {
@@ -55,7 +48,10 @@ export function marcaDeTexto(texto: string): string {
   return (marca >>> 0).toString(16).padStart(8, '0')
 }
 
-/** "2 por favor" e um pedaço do nome só escolhem na `solta`; na `pelo-nome`, nem um número sozinho. */
+/**
+ * `solta` é a de quem está diante do menu, e um pedaço do nome basta. Quem responde a algo só escolhe pelo nome inteiro ou
+ * pelo número (`exata`) e, se lhe fizeram uma pergunta, só pelo nome (`pelo-nome`): o número é a resposta.
+ */
 export type Escolha = 'solta' | 'exata' | 'pelo-nome'
 
 /** `mensagem` já vem na forma de comparar. O nome vence o número: "2ª via do boleto" pode ser a opção 3. */
@@ -71,10 +67,15 @@ export function casarOpcao(
   const peloNome = nomes.findIndex((nome, i) => nome === dita || `${i + 1} ${nome}` === dita)
   if (peloNome >= 0 || escolha === 'pelo-nome') return opcoes[peloNome] ?? null
 
-  if (escolha === 'exata') return opcoes[numeroSozinho(dita) - 1] ?? null
-  const numero = numeroEscolhido(dita, opcoes.length)
-  return (numero > 0 ? opcoes[numero - 1] : opcoes[pelasPalavras(nomes, dita)]) ?? null
+  const numero = ESCOLHE_O_NUMERO.exec(dita)?.[1]
+  if (numero) return opcoes[(NUMEROS_FALADOS.indexOf(numero) + 1 || Number(numero)) - 1] ?? null
+  const [unica, outra] = opcoes.filter((_, i) => ` ${nomes[i]} `.includes(` ${dita} `))
+  return escolha === 'solta' && unica && !outra ? unica : null
 }
+
+/** Vale em qualquer altura, também no lugar de uma resposta; a opção que se chama "Menu" continua sendo ela. */
+export const pedeOMenu = (opcoes: OpcaoDoMenu[], mensagem: string): boolean =>
+  VOLTAM_AO_MENU.includes(mensagem) && !casarOpcao(opcoes, mensagem, 'pelo-nome')
 
 /** Palavras inteiras e na ordem, sem ligar para acento nem maiúscula. */
 export function pediuGente(roteiro: Roteiro, mensagem: string): boolean {
@@ -91,35 +92,3 @@ function comNomes(texto: string, { obrela, empresa }: NomesDoMenu): string {
 
 /** Quem escreve no celular nem sempre acha o "ª". */
 const semOrdinais = (texto: string): string => texto.replace(/\b([0-9]+)[ao]\b/g, '$1')
-
-/** "3" e "opção 3"; um áudio traz o número por extenso. Zero quer dizer nenhum. */
-function numeroSozinho(mensagem: string): number {
-  const numero = mensagem.replace(/^(?:[ao] )?(?:opcao (?:numero )?)?/, '')
-  return /^[0-9]+$/.test(numero) ? Number(numero) : NUMEROS_FALADOS.indexOf(numero) + 1
-}
-
-/** "3 por favor" e "a última opção" escolhem; "3 queijos", "1 ou 2", "mesa para 3" e "dia 3" não. */
-function numeroEscolhido(mensagem: string, quantas: number): number {
-  const palavras = mensagem.split(' ')
-  const [palavra = '', ...outras] = palavras.filter((uma) => !ESCOLHEM.has(uma))
-  if (outras.length > 0 || (SO_COM_OPCAO.test(palavra) && !palavras.includes('opcao'))) return 0
-  if (/^ultim[ao]$/.test(palavra)) return quantas
-  return numeroSozinho(palavra) || ORDINAIS.indexOf(palavra.replace(/[ao]$/, '')) + 1
-}
-
-/** A única opção que tem no nome tudo o que ele disse; entre duas, nenhuma (-1). */
-function pelasPalavras(nomes: string[], mensagem: string): number {
-  // "E o pedido?" pergunta por um que já existe.
-  if (mensagem.startsWith('e ')) return -1
-  const ditas = mensagem.split(' ').filter((palavra) => !ESCOLHEM.has(palavra) && !LEVAM_AO_NOME.has(palavra))
-  if (ditas.every((palavra) => /^[0-9]+$/.test(palavra))) return -1
-  // Com um número, o plural é uma quantidade: "4 pessoas" não é "4 - Uma pessoa".
-  const forma = /[0-9]/.test(mensagem) ? (palavra: string) => palavra : noSingular
-  const [unica = -1, ...outras] = nomes.flatMap((nome, i) => {
-    const doNome = [`${i + 1}`, ...nome.split(' ')].map(forma)
-    return ditas.every((palavra) => doNome.includes(forma(palavra))) ? [i] : []
-  })
-  return outras.length > 0 ? -1 : unica
-}
-
-const noSingular = (palavra: string): string => palavra.replace(/oes$/, 'ao').replace(/(?<=[rz])es$|s$/, '')

@@ -16,7 +16,6 @@ import {
   type OpcaoDoMenu,
   type OrigemDoParametro,
   type ParametroDaOpcao,
-  PEDIDO_DE_RECADO,
   TETO_CARACTERES_ALVO,
   TETO_CARACTERES_COLUNA,
   TETO_CARACTERES_FRASE,
@@ -33,7 +32,7 @@ import {
 /** O que uma normalização deixou de fora e o gestor precisa saber. */
 export type CorteDaConfig = { opcoesDescartadas: number; consultasIncompletas: number }
 
-// Os campos de outro tipo de ação, ou de outra origem, são conhecidos: saem, em vez de ficar escondidos.
+// Os campos de outro tipo de ação, de outra origem ou de antes são conhecidos: saem, em vez de ficar escondidos.
 const CAMPOS_DAS_ACOES = ['texto', 'pedeRecado', 'ferramenta', 'alvo', 'parametros', 'instrucao', 'linhasDe']
 const CAMPOS_DAS_ORIGENS = ['valor', 'pergunta']
 
@@ -73,9 +72,7 @@ const ehTipoDeAcao = (valor: unknown): valor is TipoDeAcao =>
   typeof valor === 'string' && Object.hasOwn(LER_ACAO, valor)
 
 function responder(acao: Record<string, unknown>): AcaoDaOpcao {
-  const texto = textoDoGestor(acao.texto, TETO_CARACTERES_TEXTO_OPCAO)
-  const pedeRecado = acao.pedeRecado === true || texto === PEDIDO_DE_RECADO
-  return { tipo: 'responder', texto, ...(pedeRecado && { pedeRecado }) }
+  return { tipo: 'responder', texto: textoDoGestor(acao.texto, TETO_CARACTERES_TEXTO_OPCAO) }
 }
 
 function consultar(acao: Record<string, unknown>, corte?: CorteDaConfig): AcaoDaOpcao {

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { apagarArquivo } from '#main/base/apagar'
 import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
-import { chaveDeChat, numeroDoChatDireto, numeroDoPiloto } from '#main/base/chats'
+import { chaveDeChat, digitosDoContato, numeroDoChatDireto, numeroDoPiloto } from '#main/base/chats'
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
 import { inicioDoValor, leituraSegura, recortarLista, recortarObjeto } from './recorte'
 
@@ -169,7 +169,9 @@ function ordemDe(ant: Registro): Ordem[] {
 function identidadesDe(valor: unknown): string[] {
   const chat = chaveDeChat(valor)
   // O número que não dá para comparar ainda é de alguém: vale como foi escrito.
-  const identidades = chat ? [chat, numeroDoChatDireto(chat)] : [numeroDoPiloto(valor) || apara(valor)]
+  const identidades = chat
+    ? [chat, numeroDoChatDireto(chat)]
+    : [digitosDoContato(numeroDoPiloto(valor)) || apara(valor)]
   return identidades.filter(Boolean)
 }
 

@@ -50,6 +50,14 @@ test.each([
   expect(ehDoGestor({ ...CELULAR, ativo: false }, chat)).toBe(false)
 })
 
+test('o de outro país é ele, e não alguém do Brasil, também depois de gravado', () => {
+  const deFora = cadastro(cadastro({ numero: '+598 99 123 456' }))
+  expect(['59899123456@c.us', '5559899123456@c.us'].map((chat) => ehDoGestor(deFora, chat))).toEqual([
+    true,
+    false,
+  ])
+})
+
 test('um grupo não é ele nem gravado como o chat dele', () => {
   expect(ehDoGestor(cadastro({ chatId: '554199998888-16@g.us' }), '554199998888-16@g.us')).toBe(false)
 })

@@ -1,4 +1,5 @@
 import {
+  chatDoNumero,
   chaveDeChat,
   ehGrupo,
   formasDoMesmoNumero,
@@ -83,8 +84,6 @@ export function contatoDoGestorSalvo(
 export function trocaAIdentidade(contato: ContatoDoGestor, guardado: ContatoDoGestor): boolean {
   return contato.numero !== guardado.numero || contato.chatId !== guardado.chatId
 }
-
-export const chatDoNumero = (numero: string): string => `${numero}@c.us`
 
 /** Os números e o chat que deixaram o cadastro; trocar só a pontuação não tira ninguém. */
 export function numeroDoGestorQueSaiu(antes: unknown, depois: ContatoDoGestor): string[] {

@@ -1,3 +1,4 @@
+import { chatDoNumero } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
 import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
@@ -29,7 +30,7 @@ export class StoreDoGestor extends StoreDosPontos {
   /** Aonde se escreve a ele; vazio quando as Obrelas não o reconhecem no WhatsApp. */
   chatDoGestor(): string {
     const { chatId, numero } = this.getContatoDoGestor()
-    return this.ehONumeroDoGestor(chatId || gestor.chatDoNumero(numero)) ? chatId || numero : ''
+    return this.ehONumeroDoGestor(chatId || chatDoNumero(numero)) ? chatId || numero : ''
   }
 
   setContatoDoGestor(dados: unknown): {
@@ -63,7 +64,7 @@ export class StoreDoGestor extends StoreDosPontos {
 
   /** O que ficou no cadastro continua lá: tirá-lo apagaria o que o gestor mandou por ele. */
   gestorEhNumeroDaEmpresa({ numero, chatId } = this.getContatoDoGestor()): boolean {
-    return [gestor.chatDoNumero(numero), chatId].some(ehNumeroDaEmpresa)
+    return [chatDoNumero(numero), chatId].some(ehNumeroDaEmpresa)
   }
 
   formasComparadasDoGestor(config = this.getContatoDoGestor()): string[] {

@@ -25,7 +25,8 @@ const EMOJI = /\p{Extended_Pictographic}/u
 
 /** `null` quer dizer que ele disse, ou pediu, alguma coisa. */
 export function lerCortesia(texto: unknown, jaAtendido = false): SemPedido | null {
-  if (typeof texto !== 'string' || texto.includes('?')) return null
+  // Um número escolhe uma opção, ou responde a algo.
+  if (typeof texto !== 'string' || /[?0-9]/.test(texto)) return null
   const mensagem = normalizarParaComparar(texto)
   if (texto === FIGURINHA || (!mensagem && EMOJI.test(texto))) return 'aceno'
   if (jaAtendido && DESEJA.test(mensagem)) return 'aceno'
@@ -52,4 +53,4 @@ function lerPalavras(palavras: string[]): Cortesia | null {
 }
 
 /** O que ele diz depois do "oi, boa tarde". A mensagem vem, e fica, na forma de comparar. */
-export const semCumprimento = (mensagem: string): string => mensagem.replace(CUMPRIMENTO, '')
+const semCumprimento = (mensagem: string): string => mensagem.replace(CUMPRIMENTO, '')

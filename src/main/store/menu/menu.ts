@@ -1,11 +1,11 @@
 import {
   casarOpcao,
-  type Escolha,
   marcaDeTexto,
   marcaDoMenu,
   montarMenu,
   type NomesDoMenu,
   opcoesDoMenu,
+  pedeOMenu,
   pediuGente,
 } from '#main/store/atendimento/ofertas'
 import { type AvisoDaPassagem, avisoDaPassagem } from '#main/store/atendimento/quem-atende'
@@ -23,7 +23,7 @@ import type {
 import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
-import { lerCortesia, semCumprimento } from './cortesia'
+import { lerCortesia } from './cortesia'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 const TEXTO_DO_LEMBRETE = 'Para eu te ajudar, escolha uma destas opções:'
@@ -158,15 +158,19 @@ function proximoPasso(
   if (opcoes.length === 0) return { acao: 'transferir', motivo: null }
 
   const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
+  if (viuOMenu && pedeOMenu(opcoes, mensagem)) {
+    delete ponto.opcaoId
+    return { acao: 'repetir-menu', resposta: montarMenu(roteiro, nomes, false) }
+  }
   const emCurso = viuOMenu ? opcoes.find(({ id }) => id === ponto.opcaoId) : undefined
   const antes = Date.parse(conversa.ponto?.ultimaEm ?? '')
   const voltou = antes < conversa.abertoDesde || agora - antes > VOLTOU_DEPOIS_DE_MS
-  const escolhida = viuOMenu ? escolher(opcoes, mensagem, emCurso) : null
+  const escolhida = viuOMenu ? casarOpcao(opcoes, mensagem, emCurso ? comoEscolhe(emCurso) : 'solta') : null
   // "A 2, obrigada" escolhe.
   const dita = emCurso || escolhida ? null : lerCortesia(texto, ponto.ultimaFala !== undefined && !voltou)
   const cortesia = dita === 'queixa' ? null : dita
-  const soCumprimenta = cortesia === 'cumprimento' && ponto.ultimaFala !== 'pedido-de-recado'
-  if (cortesia && !soCumprimenta && (viuOMenu || cortesia === 'agradecimento')) return despedir(ponto, voltou)
+  if (cortesia && cortesia !== 'cumprimento' && (viuOMenu || cortesia === 'agradecimento'))
+    return despedir(ponto, voltou)
 
   // Vale também para a lista que mudou e para o menu cujo envio ninguém confirmou.
   if (!viuOMenu) {
@@ -178,6 +182,9 @@ function proximoPasso(
 
   if (escolhida) {
     ponto.opcaoId = escolhida.id
+    // Quem escolheu já leu o menu: o que escrever depois tem resposta na hora.
+    delete ponto.menuEm
+    delete ponto.esperaRecado
     zerarPerguntas(ponto)
     if (escolhida.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
     return { acao: 'seguir-opcao', opcao: structuredClone(escolhida), comeca: !emCurso }
@@ -188,24 +195,18 @@ function proximoPasso(
 
   const aindaLia = escritaEm <= Date.parse(ponto.menuEm ?? '') + PRAZO_PARA_LER_O_MENU_MS
   if (aindaLia || (ponto.espera === 'lembrete' && !voltou)) return esperarAEscolha(ponto, mensagem)
-  // Quem volta depois de um tempo, ou de ser atendido, não respondia ao menu; e quem escreve "menu" o pede.
-  if (voltou || ponto.ultimaFala || cortesia || mensagem === 'menu')
+  // Quem volta depois de um tempo, ou de ser atendido, não respondia ao menu.
+  if (voltou || ponto.ultimaFala || cortesia)
     return { acao: 'repetir-menu', resposta: montarMenu(roteiro, nomes, false) }
   contarPergunta(ponto, mensagem)
   return responderAoErro(conversa, ponto)
 }
 
-const escolher = (opcoes: OpcaoDoMenu[], mensagem: string, emCurso?: OpcaoDoMenu): OpcaoDoMenu | null =>
-  emCurso ? casarOpcao(opcoes, mensagem, comoEscolhe(emCurso)) : casarOpcao(opcoes, semCumprimento(mensagem))
-
-/** "Aptamil 2" responde ao que a opção perguntou; a "Para quantas pessoas?", até um "4" sozinho. */
-function comoEscolhe({ acao }: OpcaoDoMenu): Escolha {
-  const parametros = acao.tipo === 'consultar' ? acao.parametros : []
-  const perguntaQuantos = parametros.some(
-    ({ origem }) => origem.de === 'resposta' && /\bquant[ao]s?\b/i.test(origem.pergunta),
-  )
-  return perguntaQuantos ? 'pelo-nome' : 'exata'
-}
+/** A "Para quantas pessoas?", um "4" é a resposta. */
+const comoEscolhe = ({ acao }: OpcaoDoMenu) =>
+  acao.tipo === 'consultar' && acao.parametros.some(({ origem }) => origem.de === 'resposta')
+    ? 'pelo-nome'
+    : 'exata'
 
 /** À segunda cortesia seguida não há o que responder. */
 function despedir(ponto: PontoDoMenu, voltou: boolean): Passo {

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { describe, expect, test, vi } from 'vitest'
 import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
+import { roteiroEscrito } from '#apoio/roteiro'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
 import { roteiroVazio, type VereditoDoMenu } from '#shared/atendimento'
@@ -21,7 +22,7 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
   const store = abrir()
   const obrelaId = store.listAnts()[0]?.id ?? ''
   store.setHired(obrelaId, true)
-  const exemplo = roteiroDeExemplo()
+  const exemplo = roteiroEscrito()
   const salvar = (outra: object = {}) =>
     store.setConfigAtendimento({
       roteiros: [
@@ -68,13 +69,33 @@ test('o primeiro contato recebe o menu mesmo respondendo um número, e então es
   expect(conversar('quero um piso')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
 })
 
-test('quem escreve "menu" o recebe de novo, sem ouvir que errou', () => {
-  const { conversar } = comMenu()
-  conversar('oi')
-  expect(conversar('Menu')).toMatchObject({
+test.each<[palavra: string, onde: string, antes: string[]]>([
+  ['Menu', 'logo depois de ler o menu', []],
+  ['voltar', 'dentro de uma opção', ['2']],
+  ['MENU!', 'depois de um erro', ['vocês fazem bolo?']],
+])('"%s" traz o menu na hora, sem queixa, %s', (palavra, _onde, antes) => {
+  const { conversar, emSeguida } = comMenu()
+  for (const texto of ['oi', ...antes]) conversar(texto)
+  const veredito = emSeguida(palavra)
+  expect(veredito).toMatchObject({
+    acao: 'repetir-menu',
     resposta: expect.stringMatching(/^1 - Informações/),
-    ponto: { semCasar: 0 },
   })
+  expect(veredito?.ponto).not.toHaveProperty('opcaoId')
+})
+
+test('quem acabou de ser atendido não espera pela resposta seguinte', () => {
+  const { store, emSeguida } = comMenu()
+  for (const texto of ['oi', '1']) emSeguida(texto)
+  store.concluirOpcao(DO_CLIENTE)
+  store.lembrarFala(DO_CLIENTE, 'resposta')
+  expect(emSeguida('e no sábado')?.acao).toBe('repetir-menu')
+})
+
+test('a resposta de fábrica que o gestor não trocou não é uma resposta, também em um menu já salvo', () => {
+  const { salvar, dizer } = comMenu()
+  salvar({ opcoes: roteiroDeExemplo().opcoes })
+  expect(dizer('oi')?.resposta).toMatch(/\n\n1 - Pedir um orçamento\n2 - Falar com uma pessoa\n/)
 })
 
 test.each<[depoisDe: string, (store: ReturnType<typeof abrir>) => void]>([
@@ -141,7 +162,7 @@ describe('o que ele escreve enquanto ainda lê o menu', () => {
   test.each([
     ['3', { acao: 'transferir', motivo: 'opcao-do-menu' }],
     ['pedir um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
-    ['Boa tarde, queria um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
+    ['orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
     ['a 2, obrigada', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
     ['quero um atendente', { acao: 'transferir', motivo: 'pediu-gente' }],
   ])('"%s" vale na hora, e não há mais o que lembrar', (texto, esperado) => {
@@ -214,9 +235,9 @@ describe('quem não pede nada não errou a escolha', () => {
   test('um "ok" não é o recado que foi pedido, e o recado ainda é esperado', () => {
     const { store, conversar } = comMenu()
     conversar('oi')
-    store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
+    store.esperarRecado(DO_CLIENTE)
     expect(store.recolherRecado(DO_CLIENTE, 'ok')).toBe(false)
-    expect(conversar('ok')?.acao).toBe('esperar')
+    expect([conversar('ok')?.acao, conversar('Oi')?.acao]).toEqual(['esperar', 'repetir-menu'])
     // A fila cheia também pede um recado onde não há menu.
     store.menuNaoLeu(DO_CLIENTE)
     expect(store.recolherRecado(DO_CLIENTE, 'Um clareamento')).toBe(true)
@@ -229,10 +250,11 @@ test.each([
   ['[áudio]', true],
   ['3', false],
   ['Falar com uma pessoa', false],
+  ['voltar', false],
 ])('a quem foi pedido um recado, "%s" é o recado: %s', (texto, esperado) => {
   const { store, conversar } = comMenu()
   conversar('oi')
-  store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
+  store.esperarRecado(DO_CLIENTE)
   store.gravarAgora()
   const reaberto = abrir()
   expect([reaberto, reaberto].map((loja) => loja.recolherRecado(DO_CLIENTE, texto))).toEqual([
@@ -243,11 +265,11 @@ test.each([
 
 test('o recado pedido sem menu nenhum também é esperado, por um silêncio', () => {
   const store = abrir()
-  store.lembrarFala(conversaCom(CLIENTE, 1), 'pedido-de-recado')
+  store.esperarRecado(conversaCom(CLIENTE, 1))
   expect([store.recolherRecado(DO_CLIENTE, '3'), store.recolherRecado(conversaCom(CLIENTE, 1), '3')]).toEqual(
     [false, true],
   )
-  store.lembrarFala(conversaCom(CLIENTE, 1), 'pedido-de-recado')
+  store.esperarRecado(conversaCom(CLIENTE, 1))
   vi.advanceTimersByTime(180 * MINUTO)
   expect(store.recolherRecado(conversaCom(CLIENTE, 1), 'oi')).toBe(false)
 })
@@ -255,7 +277,7 @@ test('o recado pedido sem menu nenhum também é esperado, por um silêncio', ()
 test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com o número', () => {
   const { store, obrelaId, conversar } = comMenu()
   store.adicionarNumeroWhatsApp('Filial')
-  const roteiros = [0, 1].map((slot) => ({ ...roteiroDeExemplo(), slot, ativo: true, obrelaId }))
+  const roteiros = [0, 1].map((slot) => ({ ...roteiroEscrito(), slot, ativo: true, obrelaId }))
   store.setConfigAtendimento({ roteiros })
   conversar('oi')
   expect(store.avaliarMensagemDoCliente(conversaCom(CLIENTE, 1), '1')?.situacao).toBe('primeiro-contato')
@@ -276,7 +298,7 @@ test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado
     resposta: expect.stringMatching(/^Olá! Sou .+\n\nPara te atender/),
   })
 
-  salvar({ opcoes: roteiroDeExemplo().opcoes.slice(1) })
+  salvar({ opcoes: roteiroEscrito().opcoes.slice(1) })
   expect(store.registrarMenuEnviado(DO_CLIENTE)).toBe(true)
   const novo = conversar('3')
   expect(novo?.resposta).toMatch(/^1 - Pedir um orçamento/)
@@ -334,7 +356,7 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
 test('devolvida depois de o gestor a assumir, a conversa volta ao menu sem queixa e sem esperar o recado antigo', () => {
   const { store, conversar } = comMenu()
   conversar('oi')
-  store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
+  store.esperarRecado(DO_CLIENTE)
   store.passarParaHumano(CLIENTE, { por: 'gestor', slot: 0 })
   store.devolverParaObrela(CLIENTE, 'gestor')
   expect(store.recolherRecado(DO_CLIENTE, 'e o outro bolo')).toBe(false)
@@ -472,7 +494,7 @@ test('o menu do segundo número chega a uma pessoa, também o que foi salvo ante
   const semNada = { semCasar: 0, repetida: 0, palavras: [] }
   const soAPalavra = { ...semNada, palavras: ['dono'] }
   const roteiros = [semNada, soAPalavra].map((gatilhos, i) => ({
-    ...roteiroDeExemplo(),
+    ...roteiroEscrito(),
     slot: i + 1,
     ativo: true,
     obrelaId,
@@ -483,8 +505,8 @@ test('o menu do segundo número chega a uma pessoa, também o que foi salvo ante
   const gravados = abrir()
     .getConfigAtendimento()
     .roteiros.map(({ gatilhos }) => gatilhos)
-  expect(gravados).toEqual([roteiroDeExemplo().gatilhos, soAPalavra])
-  expect(roteiroVazio(1).gatilhos).toEqual(roteiroDeExemplo().gatilhos)
+  expect(gravados).toEqual([roteiroEscrito().gatilhos, soAPalavra])
+  expect(roteiroVazio(1).gatilhos).toEqual(roteiroEscrito().gatilhos)
 })
 
 test('na abertura a configuração estragada é consertada e o gestor fica sabendo do que saiu', () => {

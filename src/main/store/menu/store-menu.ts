@@ -1,6 +1,6 @@
 import { chaveDeChat, ehGrupo, slotDaChave } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
-import { casarOpcao, nomesDoMenu, opcoesDoMenu } from '#main/store/atendimento/ofertas'
+import { casarOpcao, nomesDoMenu, opcoesDoMenu, pedeOMenu } from '#main/store/atendimento/ofertas'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
 import { chaveDoPonto, clonarPonto } from '#main/store/pontos/pontos'
 import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
@@ -98,11 +98,12 @@ export class StoreDoMenu extends StoreDoPiloto {
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
   recolherRecado(conversa: Conversa, mensagem: string, agora = Date.now()): boolean {
     const { ponto } = this.pontoDoMenu(conversa, agora)
-    if (ponto?.ultimaFala !== 'pedido-de-recado' || lerCortesia(mensagem, true)) return false
+    if (!ponto?.esperaRecado || lerCortesia(mensagem, true)) return false
     const roteiro = roteiroDoNumero(this.configEmVigor(), conversa.slot)
-    const temMenu = roteiro.ativo && this.atendentePorMenu(roteiro) !== null
-    if (temMenu && casarOpcao(opcoesDoMenu(roteiro), normalizarParaComparar(mensagem), 'exata')) return false
-    delete ponto.ultimaFala
+    const opcoes = roteiro.ativo && this.atendentePorMenu(roteiro) ? opcoesDoMenu(roteiro) : []
+    const dita = normalizarParaComparar(mensagem)
+    if (opcoes.length > 0 && (pedeOMenu(opcoes, dita) || casarOpcao(opcoes, dita, 'exata'))) return false
+    delete ponto.esperaRecado
     this.porPonto(chaveDoPonto(conversa), ponto)
     this.save()
     return true

@@ -54,10 +54,12 @@ test('campos que ninguém conhece continuam, e o botão antigo não', () => {
   expect(ler(bruto).config).not.toHaveProperty('ativo')
 })
 
-const LIBERADOS = lista({ numero: '41 99999-8888' }, { chatId: '777777@lid' })
+const LIBERADOS = lista({ numero: '41 99999-8888' }, { numero: '+51 999 998 888' }, { chatId: '777777@lid' })
 test.each([
   ['5541999998888@c.us', true],
   ['5541999998888@s.whatsapp.net', true],
+  ['51999998888@c.us', true],
+  ['5551999998888@c.us', false],
   ['554199998888@c.us', false],
   ['777777@lid', true],
   ['777778@lid', false],

@@ -1,4 +1,11 @@
-import { chaveDeChat, dataLegivel, ehGrupo, numeroDoChatDireto, numeroDoPiloto } from '#main/base/chats'
+import {
+  chaveDeChat,
+  dataLegivel,
+  digitosDoContato,
+  ehGrupo,
+  numeroDoChatDireto,
+  numeroDoPiloto,
+} from '#main/base/chats'
 import { apara, ehRegistro, listaDe, paraNumero, registroDe, umaLinha } from '#main/base/texto'
 import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
 import { comDesconhecidos } from '#main/store/estado/conserto'
@@ -79,7 +86,9 @@ export function estaNaLista({ contatos }: ConfigPiloto, chatId: unknown): boolea
   const chat = chatDePessoa(chatId)
   const numero = numeroDoChatDireto(chat)
   return contatos.some(
-    (contato) => (chat !== '' && contato.chatId === chat) || (numero !== '' && contato.numero === numero),
+    (contato) =>
+      (chat !== '' && contato.chatId === chat) ||
+      (numero !== '' && digitosDoContato(contato.numero) === numero),
   )
 }
 

@@ -72,6 +72,8 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     opcaoId: apara(bruto.opcaoId) || undefined,
     avisadoForaEm: dataLegivel(bruto.avisadoForaEm) || undefined,
     ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
+    // Antes, era uma das falas.
+    esperaRecado: bruto.esperaRecado === true || bruto.ultimaFala === 'pedido-de-recado' || undefined,
     espera: ESPERAS_DO_MENU.find((espera) => espera === bruto.espera),
   }
   return comDesconhecidos(ponto, bruto)

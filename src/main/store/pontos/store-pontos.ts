@@ -33,21 +33,21 @@ export class StoreDosPontos extends StoreDoAtendimento {
     return true
   }
 
-  /** O que ele acabou de ler. Também de quem não passou pelo menu: a fila cheia pede um recado. */
-  lembrarFala(conversa: Conversa, ultimaFala: UltimaFala, agora = Date.now()): void {
-    const chave = chaveDoPonto(conversa)
-    if (!chave) return
-    const ponto = this.pontoDoMenu(conversa, agora).ponto ?? pontoNovo(chaveDeChat(conversa.chatId), agora)
-    delete ponto.espera
-    this.porPonto(chave, { ...ponto, ultimaFala })
-    this.save()
+  /** O que ele acabou de ler. */
+  lembrarFala(conversa: Conversa, ultimaFala: UltimaFala): void {
+    this.mudarPonto(conversa, { ultimaFala })
+  }
+
+  /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
+  esperarRecado(conversa: Conversa): void {
+    this.mudarPonto(conversa, { ultimaFala: 'resposta', esperaRecado: true })
   }
 
   /** Ele escreveu sem ninguém que assinasse o menu, e podia ser a escolha dele. */
   menuNaoLeu(conversa: Conversa): void {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     // Quem já foi atendido não erraria a escolha, e o recado pedido a alguém ainda pode chegar.
-    if (!ponto || ponto.ultimaFala) return
+    if (!ponto || ponto.ultimaFala || ponto.esperaRecado) return
     this.marcarRespondido(conversa)
     this.save()
   }
@@ -59,6 +59,16 @@ export class StoreDosPontos extends StoreDoAtendimento {
     ponto.ultimaFala = 'resposta'
     delete ponto.opcaoId
     delete ponto.espera
+    delete ponto.esperaRecado
+  }
+
+  private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>): void {
+    const chave = chaveDoPonto(conversa)
+    if (!chave) return
+    const { espera, ...ponto } =
+      this.pontoDoMenu(conversa).ponto ?? pontoNovo(chaveDeChat(conversa.chatId), Date.now())
+    this.porPonto(chave, { ...ponto, ...mudanca })
+    this.save()
   }
 
   /** A mais parada pode sair para esta caber; quem chama grava. */

@@ -3,6 +3,7 @@ import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
 import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { conversaCom } from '#apoio/conversa'
+import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
 import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
@@ -16,7 +17,6 @@ const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
 const NA_OPCAO = 'escolheu a opção "Meu pedido"'
 const INVISIVEL = '\u200b'
 const CONTATO = { de: 'contato' } as const
-const QUANTAS = { de: 'resposta', pergunta: 'Para quantas pessoas?' } as const
 
 const campo = (nome: string, origem: OrigemDoParametro): ParametroDaOpcao => ({ nome, origem })
 const pergunta = (nome: string) => campo(nome, { de: 'resposta', pergunta: `Qual ${nome}?` })
@@ -57,6 +57,7 @@ async function escrever(texto: string, slot = 1) {
   return executarAtendimento(ziva(), { ...mensagem, veredicto })
 }
 
+const perguntou = (pergunta: string, slot = 1) => `${slot}: ${pergunta}\n\n${COMO_VOLTAR}`
 const depoisDosMenus = () => enviadas(ANA).slice(2)
 const dados = (slot = 1) => store.estadoDoContato('ziva', conversaCom(ANA, slot))?.dados
 const motivosDosPasses = () => store.conversasComHumano().map(({ motivo }) => motivo)
@@ -105,7 +106,7 @@ describe('as perguntas', () => {
     expect([dados()?.resp_cpf, execucoes()]).toEqual(['111.222 333', []])
 
     await escrever('80000')
-    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', '1: Qual cep?', '1: Passará amanhã.'])
+    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), perguntou('Qual cep?'), '1: Passará amanhã.'])
     expect(execucoes()).toEqual([
       expect.stringMatching(
         /mensagem 3 de no máximo 6.*Diga só a situação.*campos cpf, cep JÁ.*Só item sai/s,
@@ -122,7 +123,7 @@ describe('as perguntas', () => {
     async (texto) => {
       await comMenu(pergunta('cpf'))
       for (const resposta of ['1', texto]) await escrever(resposta)
-      expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill('1: Qual cpf?'), []])
+      expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill(perguntou('Qual cpf?')), []])
     },
   )
 
@@ -131,7 +132,7 @@ describe('as perguntas', () => {
     async (texto) => {
       await comMenu(pergunta('cpf'))
       for (const resposta of ['1', texto]) await escrever(resposta)
-      expect([depoisDosMenus(), execucoes()]).toEqual([['1: Qual cpf?', `1: ${NAO_CONSEGUI}`], []])
+      expect([depoisDosMenus(), execucoes()]).toEqual([[perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`], []])
       expect(motivosDosPasses()).toEqual([expect.stringContaining('não tem o dado')])
     },
   )
@@ -139,7 +140,7 @@ describe('as perguntas', () => {
   test('a resposta em branco repete a pergunta, até o limite que cresceu com ela', async () => {
     await comMenu(pergunta('cpf'), pergunta('cep'))
     for (const texto of ['1', '111', INVISIVEL, INVISIVEL, INVISIVEL, INVISIVEL]) await escrever(texto)
-    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', ...Array(5).fill('1: Qual cep?')])
+    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), ...Array(5).fill(perguntou('Qual cep?'))])
     await escrever(INVISIVEL)
     expect(motivosDosPasses()).toEqual([expect.stringContaining('limite de mensagens')])
   })
@@ -153,7 +154,7 @@ describe('as perguntas', () => {
     ziva().stop()
     store.setStatus('ziva', status)
     for (const texto of ['1', 'x'.repeat(tamanho)]) await escrever(texto)
-    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${NAO_CONSEGUI}`])
+    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`])
     expect([motivosDosPasses(), dados()]).toEqual([[expect.stringContaining(motivo)], {}])
   })
 
@@ -162,7 +163,11 @@ describe('as perguntas', () => {
     await escrever('1', 1)
     await escrever('1', 0)
     await escrever('111', 1)
-    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', '0: Qual cpf?', '1: Qual cep?'])
+    expect(depoisDosMenus()).toEqual([
+      perguntou('Qual cpf?'),
+      perguntou('Qual cpf?', 0),
+      perguntou('Qual cep?'),
+    ])
     store.expirarContatos()
     expect([dados(0)?.resp_cpf, dados(1)?.resp_cpf]).toEqual([undefined, '111'])
     store.removerNumeroWhatsApp(1)
@@ -180,7 +185,7 @@ describe('as perguntas', () => {
     await escrever('1')
     await largar()
     await escrever('1')
-    expect([enviadas(ANA).at(-1), execucoes()]).toEqual(['1: Qual pedido?', []])
+    expect([enviadas(ANA).at(-1), execucoes()]).toEqual([perguntou('Qual pedido?'), []])
   })
 })
 
@@ -189,9 +194,11 @@ describe('a conversa dentro da opção', () => {
 
   test('o que ela pergunta volta para ela, com o que já disse; respondido, a opção termina', async () => {
     await comMenu()
-    servico().roteirizar('| 1', [{ texto: 'Tenho terça às 9h ou quinta às 14h. Qual você prefere?' }])
+    const PERGUNTA = 'Tenho terça às 9h ou quinta às 14h. Qual você prefere?'
+    servico().roteirizar('| 1', [{ texto: `PERGUNTAR: ${PERGUNTA}` }])
     servico().roteirizar('| quinta', [{ texto: 'Marcado. Posso ajudar em mais alguma coisa?' }])
     for (const texto of ['1', 'quinta']) await escrever(texto)
+    expect(depoisDosMenus()[0]).toBe(`1: ${PERGUNTA}`)
     expect(noPedido()).toMatch(
       /mensagem 2 de no máximo 4[\s\S]*já respondeu[\s\S]*terça às 9h ou quinta às 14h/,
     )
@@ -201,25 +208,33 @@ describe('a conversa dentro da opção', () => {
     expect(noPedido()).toMatch(/mensagem 1 de no máximo 4(?![\s\S]*terça às 9h)/)
   })
 
-  test('só um número sozinho ou o nome exato leva a outra opção, e nem ele a quem ouviu "Quantos?"', async () => {
-    await comOpcoes(consulta(pergunta('produto')), consulta(campo('pessoas', QUANTAS)))
-    for (const fala of ['| Aptamil 2', '| 1']) servico().roteirizar(fala, [{ texto: 'Temos.' }])
-    for (const texto of ['1', 'Aptamil 2']) await escrever(texto)
-    expect(noPedido()).toContain('"Meu pedido"')
-    for (const texto of ['1', '2', '1']) await escrever(texto)
-    expect([dados(), noPedido()]).toEqual([{}, expect.stringContaining('"Meu pedido 2"')])
+  test('a uma pergunta responde até o número de outra opção; o nome dela e "voltar" saem da pergunta', async () => {
+    await comOpcoes(consulta(pergunta('mesa')), consulta(pergunta('nome')))
+    servico().roteirizar('| 2', [{ texto: 'Livre.' }])
+    for (const texto of ['1', '2']) await escrever(texto)
+    expect(depoisDosMenus()).toEqual([perguntou('Qual mesa?'), '1: Livre.'])
+    for (const texto of ['1', 'meu pedido 2', 'Voltar', '1']) await escrever(texto)
+    expect(depoisDosMenus().slice(2)).toEqual([
+      perguntou('Qual mesa?'),
+      perguntou('Qual nome?'),
+      expect.stringMatching(/^1: 1 - Meu pedido/),
+      perguntou('Qual mesa?'),
+    ])
+    expect(execucoes()).toHaveLength(1)
   })
 
-  test('quem respondeu com uma frase manda só o dado, e é ele que vai para a consulta', async () => {
-    await comMenu(pergunta('pedido'))
-    servico().roteirizar('| é o pedido 4512', [{ texto: 'Me mande só o número do pedido, por favor.' }])
-    for (const texto of ['1', 'é o pedido 4512']) await escrever(texto)
-    expect(noPedido()).toContain('isso não prova que não existe')
-    expect(dados()?.resp_pedido).toBe('é o pedido 4512')
-    const modelo = servico().segurarModelo('| 4512')
-    const atendimento = escrever('4512')
+  test('o campo que ela pergunta de novo leva só o valor novo à consulta', async () => {
+    await comMenu(pergunta('produto'))
+    servico().roteirizar('| Aptamil', [{ texto: 'PERGUNTAR Produto: R$ 60. Quer saber o de outro?' }])
+    for (const texto of ['1', 'Aptamil']) await escrever(texto)
+    expect([depoisDosMenus().at(-1), dados()?.resp_produto]).toEqual([
+      '1: R$ 60. Quer saber o de outro?',
+      undefined,
+    ])
+    const modelo = servico().segurarModelo('| Ninho')
+    const atendimento = escrever('Ninho')
     await modelo.chegou
-    expect(dados()?.resp_pedido).toBe('4512')
+    expect(dados()?.resp_produto).toBe('Ninho')
     modelo.soltar()
     await atendimento
   })
@@ -227,7 +242,11 @@ describe('a conversa dentro da opção', () => {
   test('quem agradece em vez de responder foi embora, e a pergunta fecha', async () => {
     await comMenu(pergunta('pedido'))
     for (const texto of ['1', 'ok', 'não precisa, obrigada']) await escrever(texto)
-    expect(depoisDosMenus()).toEqual(['1: Qual pedido?', '1: Qual pedido?', `1: ${TEXTO_DA_DESPEDIDA}`])
+    expect(depoisDosMenus()).toEqual([
+      perguntou('Qual pedido?'),
+      perguntou('Qual pedido?'),
+      `1: ${TEXTO_DA_DESPEDIDA}`,
+    ])
     expect([dados(), execucoes()]).toEqual([{}, []])
   })
 
@@ -237,7 +256,7 @@ describe('a conversa dentro da opção', () => {
     store.passarParaHumano(ANA, { por: 'gestor', slot: 1 })
     store.devolverParaObrela(ANA, 'gestor')
     for (const texto of ['obrigada, resolveu!', '1']) await escrever(texto)
-    expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill('1: Qual pedido?'), []])
+    expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill(perguntou('Qual pedido?')), []])
   })
 })
 
@@ -282,7 +301,7 @@ describe('o que a opção consulta', () => {
 
     // Sem roteiro, o modelo local consulta e repete as linhas.
     for (const texto of ['1', 'sei lá']) await escrever(texto)
-    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${NAO_CONSEGUI}`])
+    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`])
     expect(JSON.stringify(servico().pedidos())).toContain('não entende um dos valores')
 
     store.devolverParaObrela(ANA, 'gestor')

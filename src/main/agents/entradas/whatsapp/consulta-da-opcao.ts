@@ -9,6 +9,7 @@ import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
+import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
 import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
@@ -49,10 +50,7 @@ type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
 type Desistencia = MotivoDoExecutor | NaoSaiu | undefined
 
 const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
-/** O "?" de um endereço não é o de uma pergunta. */
-const FRASES = /[^.!?\n]+(?:\?(?![\w/=&])|[.!\n]|$)/g
-const PERGUNTA_OU_PEDE = /\?$|\bme (?:mand|envi|inform|dig|diz|fal|pass|confirm|escrev)/i
-const OFERECE_AJUDA = /ajud|mais alguma|algo mais|outra coisa|(?:se|quando) precisar|d[úu]vida/i
+const COMECA_COM_PERGUNTAR = /^perguntar(?![\p{L}\p{N}_])\s*/iu
 const RASTRO_DA_RESPOSTA = '[WhatsApp] [respondi — com dado dos sistemas da empresa, fora da memória]'
 
 /** O trabalho que a fila roda: a opção pergunta, responde ou chama uma pessoa. */
@@ -115,7 +113,7 @@ async function perguntarAoContato(
   { nomeDoParametro, texto }: PerguntaDaOpcao,
 ): Promise<Desistencia> {
   if (!marcarPergunta(runtime, entrada, nomeDoParametro)) return 'fluxo-nao-gravou'
-  if (!(await enviarNoWhatsApp(runtime, entrada, texto))) return 'fluxo-nao-gravou'
+  if (!(await enviarNoWhatsApp(runtime, entrada, `${texto}\n\n${COMO_VOLTAR}`))) return 'fluxo-nao-gravou'
   runtime.log(
     'whatsapp-enviado',
     'contato',
@@ -138,7 +136,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
     registrarQueNaoAtendeu(runtime, oQue, execucao)
   }
   if (saiuDeMim) return
-  const resposta = texto.trim()
+  const { resposta, continua, campo } = lerResposta(texto.trim(), entrada.consulta)
   // Sem nada do sistema, o que ela escreveu é invenção, por mais certo que pareça.
   if (!ok || sistemasNaoResponderam || !resposta || COMECA_COM_PASSAR.test(resposta))
     return 'obrela-nao-resolveu'
@@ -147,8 +145,6 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
   if (naoSaiu) return naoSaiu
   runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant)
-  const aRefazer = execucao.nadaAchado ? respostaARefazer(entrada.consulta, escopo) : undefined
-  const continua = perguntouAlgo(resposta) || aRefazer?.emFrase === true
   remember(runtime.conversas, entrada, {
     em: new Date().toISOString(),
     tipo: 'texto',
@@ -156,7 +152,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
     ...(continua && { naOpcao: resposta }),
   })
   if (!continua) concluirOpcao(runtime, entrada, 'resposta')
-  else if (aRefazer) marcarPergunta(runtime, entrada, aRefazer.nome)
+  else if (campo) marcarPergunta(runtime, entrada, campo)
   runtime.log(
     'tarefa-concluida',
     'contato',
@@ -164,31 +160,30 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   )
 }
 
-/** Oferecer mais ajuda não é perguntar: o que ele escrever depois é outro assunto, e volta ao menu. */
-const perguntouAlgo = (texto: string): boolean =>
-  (texto.match(FRASES) ?? []).some((frase) => PERGUNTA_OU_PEDE.test(frase) && !OFERECE_AJUDA.test(frase))
-
-/** Nada foi achado com o que ele respondeu: a próxima mensagem fica no lugar da resposta que mais parece uma frase. */
-function respostaARefazer(
+/** Só ela sabe se espera algo dele. Com o nome de um campo, a próxima mensagem é o novo valor desse campo. */
+function lerResposta(
+  texto: string,
   { parametros }: ConsultaDaOpcao,
-  { valores }: EscopoDaOpcao,
-): { nome: string; emFrase: boolean } | undefined {
-  const [refazer] = parametros
-    .filter(({ origem }) => origem.de === 'resposta')
-    .map(({ nome }) => ({ nome, palavras: (valores[nome] ?? '').split(/\s+/).length }))
-    .sort((uma, outra) => outra.palavras - uma.palavras)
-  return refazer && { nome: refazer.nome, emFrase: refazer.palavras > 1 }
+): { resposta: string; continua: boolean; campo?: string | undefined } {
+  const pergunta = texto.replace(COMECA_COM_PERGUNTAR, '')
+  if (pergunta === texto) return { resposta: texto, continua: false }
+  const campo = camposPerguntados(parametros).find((nome) =>
+    pergunta.toLowerCase().startsWith(`${nome.toLowerCase()}:`),
+  )
+  return { resposta: pergunta.slice(campo?.length ?? 0).replace(/^:\s*/, ''), continua: true, campo }
 }
+
+const camposPerguntados = (parametros: ConsultaDaOpcao['parametros']): string[] =>
+  parametros.filter(({ origem }) => origem.de === 'resposta').map(({ nome }) => nome)
 
 function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez, jaDisse: string[]): string {
   const { chatId, de, contexto, texto, escritaEm, tipo, opcao, consulta } = entrada
   const mensagem = { remetente: quemEscreveu(runtime, de, chatId), contexto, texto, escritaEm, tipo }
-  const perguntou = consulta.parametros.some(({ origem }) => origem.de === 'resposta')
   return pedidoDaOpcao({
     rotulo: opcao.rotulo,
     instrucao: consulta.instrucao,
     ...vez,
-    perguntou,
+    perguntados: camposPerguntados(consulta.parametros),
     jaDisse,
     mensagem,
   })

@@ -69,10 +69,7 @@ export async function responderPeloMenu(
   if (parou || acao === 'esperar' || acao === 'seguir-opcao') return parou
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, resposta)
   if (naoSaiu) return naoSaiu
-  // Um "ok" não é o recado que foi pedido: ele ainda vem.
-  const { ultimaFala } = veredicto.ponto
-  if (acao === 'despedir-se')
-    store.lembrarFala(conversa, ultimaFala === 'pedido-de-recado' ? ultimaFala : 'despedida')
+  if (acao === 'despedir-se') store.lembrarFala(conversa, 'despedida')
   else marcarMenuVisto(runtime, conversa, acao, veredicto.situacao)
   return undefined
 }
@@ -151,7 +148,9 @@ async function seguirOpcao(
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
   if (naoSaiu) return naoSaiu
   runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
-  concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
+  concluirOpcao(runtime, conversa)
+  // Só o gestor sabe se o texto dele pede algo: o que vier depois, uma pessoa lê.
+  store.esperarRecado(conversa)
   runtime.log(
     'whatsapp-enviado',
     'contato',

@@ -8,7 +8,6 @@ import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
 import { lerCortesia } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import type { UltimaFala } from '#shared/atendimento'
-import { normalizarParaComparar } from '#shared/comparar'
 
 // O que uma opção do menu guarda na ficha do contato.
 const CAMPO_OPCAO_ABERTA = 'opcao_aberta'
@@ -70,11 +69,12 @@ export function contarTurnoDaOpcao(runtime: AntRuntime, conversa: Conversa): num
   return null
 }
 
-/** Antes de a pergunta sair: a resposta pode chegar logo depois. */
+/** Antes de a pergunta sair: a resposta pode chegar logo depois. O que ele tinha respondido a ela já não serve. */
 export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoParametro: string): boolean {
   const recusa = porQueNaoAnotou(runtime, conversa, {
     etapa: 'aguardando o que a opção do menu pediu',
     dados: { [CAMPO_PERGUNTA_ABERTA]: nomeDoParametro },
+    apagar: [chaveDeResposta(nomeDoParametro)],
   })
   if (!recusa) return true
   runtime.log(
@@ -88,11 +88,11 @@ export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoPa
 /** A mensagem inteira é a resposta, sem interpretação. A que não diz nada não é guardada, e a pergunta se repete. */
 export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: string): boolean {
   const resposta = limparTextoDeTerceiro(texto, true)
-  const chave = resposta && !lerCortesia(texto) && ondeGuardar(runtime, conversa, resposta)
-  if (!chave) return true
+  const aberta = dadosLegiveis(runtime, conversa)[CAMPO_PERGUNTA_ABERTA]
+  if (!aberta || !resposta || lerCortesia(texto)) return true
   const recusa = porQueNaoAnotou(runtime, conversa, {
     etapa: 'respondendo o que a opção do menu pediu',
-    dados: { [chave]: resposta },
+    dados: { [chaveDeResposta(aberta)]: resposta },
     apagar: [CAMPO_PERGUNTA_ABERTA],
   })
   if (!recusa) return true
@@ -154,17 +154,6 @@ const registrarQueNaoFechou = (runtime: AntRuntime, erro: unknown): void =>
 /** Ele não respondeu à pergunta do aplicativo: agradeceu, e foi embora. */
 export const desistiuDaPergunta = (runtime: AntRuntime, conversa: Conversa, texto: string): boolean =>
   lerCortesia(texto) === 'agradecimento' && CAMPO_PERGUNTA_ABERTA in dadosLegiveis(runtime, conversa)
-
-/** Quem disse "é o pedido 4512" e agora diz "4512" responde à mesma pergunta, ainda que ela já tenha fechado. */
-function ondeGuardar(runtime: AntRuntime, conversa: Conversa, resposta: string): string | undefined {
-  const dados = dadosLegiveis(runtime, conversa)
-  const aberta = dados[CAMPO_PERGUNTA_ABERTA]
-  if (aberta) return chaveDeResposta(aberta)
-  const dita = ` ${normalizarParaComparar(resposta)} `
-  const daFrase = ([campo, frase]: [string, string]) =>
-    campo.startsWith(PREFIXO_RESPOSTA) && ` ${normalizarParaComparar(frase)} `.includes(dita)
-  return Object.entries(dados).find(daFrase)?.[0]
-}
 
 /** A ficha que não se deixa ler é relatada logo adiante, por quem precisa das respostas. */
 function dadosLegiveis(runtime: AntRuntime, conversa: Conversa): Record<string, string> {

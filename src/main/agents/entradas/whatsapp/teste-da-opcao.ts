@@ -5,7 +5,7 @@ import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
 import { camposDeclarados, nomeComparavel, valoresFinais } from '#main/agents/kit/escopo'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
-import { NUMERO_DE_NINGUEM, numeroDoPiloto } from '#main/base/chats'
+import { chatDoNumero, NUMERO_DE_NINGUEM, numeroDoPiloto } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import type { UsoDeConexao } from '#main/conexoes/recusas'
@@ -33,7 +33,7 @@ export async function testarOpcao(ant: Ant, consulta: ConsultaDaOpcao, ditos: Di
   const doNumero = consulta.parametros.find(({ origem }) => origem.de === 'contato')
   const numero = doNumero ? numeroDoPiloto(ditos[doNumero.nome]) : NUMERO_DE_NINGUEM
   if (!numero) return semLinhas('Escreva o telefone com o DDD, como em (41) 99999-0000.')
-  const chatId = `${numero}@c.us`
+  const chatId = chatDoNumero(numero)
   const respostas = Object.fromEntries(
     Object.entries(ditos).map(([nome, dito]) => [chaveDeResposta(nome), dito.trim()]),
   )

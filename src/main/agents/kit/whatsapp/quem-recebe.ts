@@ -28,7 +28,7 @@ const passouDoTeto = (para: string): string =>
   `NÃO enviei nada para ${para}: atendendo um contato, você escreve a no máximo ${TETO_DE_DESTINATARIOS} destinatários por tarefa, e já chegou a eles. Use avisar_gestor dizendo o que falta e para quem.`
 
 const semDestino = (escrito: string): string =>
-  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD, sem mais nada junto. De um grupo, vale também o nome inteiro, se nenhum outro grupo o tem.`
+  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD (o de outro país, com "+" e o código do país), sem mais nada junto. De um grupo, vale também o nome inteiro, se nenhum outro grupo o tem.`
 const PELAS_ORDENS =
   'Se são as suas ordens que mandam avisar um grupo, use avisar_gestor com o aviso, e diga que, para você mesma escrever ao grupo, elas precisam do nome inteiro dele, entre aspas, como aparece no WhatsApp.'
 const osGrupos = (grupos: readonly Grupo[]): string =>

@@ -76,8 +76,8 @@ export const passarParaHumano = (envia: boolean, foraDoHorario?: string): string
 
 export const WHATSAPP_ENVIAR = `
 - whatsapp_enviar: responde no WhatsApp da empresa. O destino precisa ser o chatId exato (…@c.us ou …@lid; num
-  grupo, …@g.us, ou o nome inteiro dele) ou o número completo, com DDI e DDD. Sem o chatId da pessoa, pegue antes com whatsapp_ultimas:
-  nunca use o nome dela nem invente número. Se o envio falhar, leia o erro, corrija o destino e tente de novo
+  grupo, …@g.us, ou o nome inteiro dele) ou o número com DDD; o de outro país, com "+" e o código do país. Sem o chatId da
+  pessoa, pegue antes com whatsapp_ultimas: nunca use o nome dela nem invente número. Se o envio falhar, leia o erro, corrija o destino e tente de novo
   antes de dizer ao gestor que não deu. O envio que ficou sem confirmação não falhou, e nunca se repete.`.trim()
 
 /** Quem escreve para a empresa não decide a quem ela escreve. */

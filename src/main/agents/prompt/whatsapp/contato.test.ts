@@ -28,5 +28,6 @@ test('das ordens de uma colega ela lê tudo; das que não cabem, o começo e o f
     tres.match(/«Responda sobre bolos 🎂\. .* não coube aqui\] .* Entrega é com a Dora\.»/g),
   ).toHaveLength(3)
   expect(tres.length).toBeLessThan(12_000)
-  expect(tres.isWellFormed()).toBe(true)
+  // Nenhum emoji pela metade.
+  expect(() => encodeURIComponent(tres)).not.toThrow()
 })

@@ -201,19 +201,20 @@ test.each([
 )
 
 test(
-  'a que as duas deixaram uma para a outra, elas leem de novo, uma vez; um "obrigado", não',
+  'a que as duas deixaram uma para a outra, uma lê de novo, sozinha, e a colega só se ela a deixar outra vez',
   PRAZO,
   async () => {
     contratar('tevo', true)
     const [rita, caio] = [cliente(), cliente()]
     const ignorar = { texto: 'IGNORAR' }
-    const perguntas = () => servico().pedidos(dela('Tevo')).length
+    const perguntas = () => ['Ziva', 'Tevo'].map((nome) => servico().pedidos(dela(nome)).length)
     servico().roteirizar(dela('Ziva'), [ignorar, dizer(rita.chatId, 'Já confirmo.'), { texto: 'Respondi.' }])
-    servico().roteirizar(dela('Tevo'), [ignorar, ignorar])
+    servico().roteirizar(dela('Tevo'), [ignorar])
     rita.escrever('meu celular já está pronto?')
     await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Já confirmo.'])
-    await expect.poll(() => oQueOuviu('Tevo'), COM_AGENTES).toContain('cada uma a deixou para a outra')
     await vi.waitFor(() => expect(ziva().estaTrabalhandoAgora()).toBe(false), COM_AGENTES)
+    expect(oQueOuviu('Ziva')).not.toContain('Você divide esta mensagem')
+    expect(perguntas()).toEqual([3, 1])
 
     for (const [texto, vezes] of [
       ['vocês gostam de futebol?', 2],
@@ -223,9 +224,32 @@ test(
       for (const nome of ['Ziva', 'Tevo']) servico().roteirizar(dela(nome), Array(vezes).fill(ignorar))
       caio.escrever(texto)
       await expect.poll(semResposta, COM_AGENTES).toContain('também leu e não respondeu')
-      expect(perguntas() - antes).toBe(vezes)
+      expect(perguntas()).toEqual(antes.map((quantas) => quantas + vezes))
     }
     expect(caio.recebidas()).toEqual([])
+    expect(Object.values(naEquipe()).flat()).toMatchObject([{ chatId: caio.chatId }])
+  },
+)
+
+test(
+  'as duas respondem à mesma mensagem: a segunda lê antes o que ele ouviu, e só diz o que falta',
+  PRAZO,
+  async () => {
+    contratar('tevo', true)
+    const rita = cliente()
+    const resposta = servico().segurarModelo(dela('Tevo'))
+    servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Abrimos às 8h.'), { texto: 'Respondi.' }])
+    servico().roteirizar(dela('Tevo'), [
+      dizer(rita.chatId, 'Abrimos às 8h, e custa R$ 40.'),
+      dizer(rita.chatId, 'Custa R$ 40.'),
+      { texto: 'Respondi.' },
+    ])
+    rita.escrever('que horas abre, e quanto custa?')
+    // Ela não espera pela colega.
+    await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Abrimos às 8h.'])
+    resposta.soltar()
+    await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Abrimos às 8h.', 'Custa R$ 40.'])
+    expect(oQueOuviu('Tevo')).toMatch(/AINDA NÃO enviei.*Ziva, sua colega: «Abrimos às 8h\.»/)
   },
 )
 
@@ -389,7 +413,8 @@ test('no grupo, quem é chamada pelo nome responde, e a colega só lê', PRAZO, 
   expect(oQueOuviu('Ziva')).toContain('esta conversa é atendida por Tevo')
 
   servico().roteirizar(dela('Ziva'), [dizer(grupo, 'Abrimos às 8h'), { texto: 'Respondi.' }])
-  servico().roteirizar(dela('Tevo'), [dizer(grupo, 'E fechamos às 18h'), { texto: 'Respondi.' }])
+  const fecha = dizer(grupo, 'E fechamos às 18h')
+  servico().roteirizar(dela('Tevo'), [fecha, fecha, { texto: 'Respondi.' }])
   cliente().escrever('Ziva e Tevo, que horas?', { grupo })
   await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(3)
 })
@@ -459,7 +484,7 @@ test(
 
     // Também depois que o feed as esquece.
     expect(colonia.conversasComContatos('tevo', [0]).join('\n')).toMatch(
-      /«quanto custa\?»\n.*Ziva, sua colega, respondeu: «R\$ 40\.»\n.*\n.*«tem pão\?»\n.*A lista .* está vazia/,
+      /«quanto custa\?»\n.*Ziva, sua colega, respondeu: «R\$ 40\.»\n.*\n.*«tem pão\?»\n.*lista de quem ficou sem resposta.*\n- .*Ziva leu e não respondeu/,
     )
   },
 )

@@ -175,11 +175,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   ignorada: {
     dizer: ({ ela }) =>
       `${ela} leu e não respondeu: pelas ordens permanentes dela, esta mensagem não era para responder.`,
-    semEspera: true,
   },
   'terminou-sem-enviar': {
     dizer: ({ ela }) => `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,
-    semEspera: true,
   },
   'envio-barrado': soComVoce(
     ({ ela, foraDoWhatsApp }) =>

@@ -110,7 +110,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   }
   const [ausente] = faltavam
   // Um "obrigado" não espera por ninguém.
-  if (respondida || (semEspera && !ausente) || !esperava) return
+  if (respondida || semEspera || !esperava) return
   const aVista = !comUmaPessoa && marcarSemResposta(recebida, porque, (ausente?.ant ?? ant)?.id)
   const texto = oQueFalta({ ant, parou }, slot)
   if (alarme) avisarUmaVezNoDia(slot, parou, aVista ? `${texto} ${QUEM_E}` : texto)

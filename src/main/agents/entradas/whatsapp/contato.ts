@@ -29,8 +29,16 @@ export type EquipeDoContato = {
   doHistorico?: Ant | undefined
 }
 
-/** Uma colega ainda pode conseguir. */
-const SO_ELA_FALHOU: PorQueParou[] = ['servico-indisponivel', 'passou-do-tempo', 'execucao-falhou']
+/** Uma colega ainda pode responder. */
+const DEIXOU_OU_FALHOU: PorQueParou[] = [
+  'ignorada',
+  'servico-indisponivel',
+  'passou-do-tempo',
+  'execucao-falhou',
+]
+
+/** Como a vez dele terminou para cada uma; sem motivo, ela o atendeu. */
+type Desfechos = Map<AntRuntime, PorQueParou | undefined>
 
 type ComEquipe = MensagemDoContato & { equipe: EquipeDoContato; anotaram: Set<AntRuntime> }
 
@@ -81,34 +89,28 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   const { quemAtende, doHistorico } = mensagem.equipe
   const trabalham = quemAtende().filter((ela) => atende(ela, mensagem))
   const primeira = trabalham.find(({ conversas }) => respondeuPorUltimo(conversas, mensagem)) ?? titular
-  const desfechos = new Map<AntRuntime, PorQueParou | undefined>()
-  let juntas = trabalham.length > 0 ? comEstaNaFrente(primeira, trabalham) : [titular]
-  const faltam = quemAtende().filter((ela) => !juntas.includes(ela))
+  const todas = trabalham.length > 0 ? comEstaNaFrente(primeira, trabalham) : [titular]
+  const faltam = quemAtende().filter((ela) => !todas.includes(ela))
   // Em um grupo ninguém espera resposta, nem ouve que ela vem depois.
   const paradas = ehGrupo(mensagem.chatId) ? [] : faltam
   // Agora: quando a vez dele terminar, elas podem estar de volta.
   const pararam = faltam.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
-  const equipeAgora = () => quemAtende().filter((ela) => atende(ela, mensagem))
-  let sobrou = false
-  while (juntas.length > 0) {
-    const daVez = juntas
-    for (const ela of daVez) for (const mensagem of lote) anotar(ela, mensagem)
-    const atender = async (ela: AntRuntime) =>
-      desfechos.set(
-        ela,
-        await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas, sobrou, doHistorico }),
-      )
-    await Promise.all(daVez.map(atender))
-    juntas = quemAssume(daVez, desfechos, equipeAgora())
-    // Quem assumiu e respondeu o fez também por quem tinha falhado.
-    if (daVez.some((ela) => !desfechos.get(ela)))
-      for (const ela of desfechos.keys()) if (!daVez.includes(ela)) desfechos.delete(ela)
-    // Uma vez só, antes de ele ficar sem resposta: elas podem tê-la deixado uma para a outra.
-    if (juntas.length === 0 && !sobrou && ninguemFicouComEla(lote, desfechos)) {
-      sobrou = true
-      juntas = equipeAgora().filter((ela) => daVez.includes(ela))
-    }
+  const desfechos: Desfechos = new Map()
+  const ler = async (ela: AntRuntime, juntas: AntRuntime[]) => {
+    for (const mensagem of lote) anotar(ela, mensagem)
+    const parou = await semDerrubarAsOutras(ela, lote, { juntas, paradas, doHistorico })
+    // Sozinha, ela responde também pelas outras.
+    if (!parou && juntas.length === 1) desfechos.clear()
+    desfechos.set(ela, parou)
   }
+  await Promise.all(todas.map((ela) => ler(ela, todas)))
+
+  // Antes de ele ficar sem resposta, uma depois da outra, e cada uma sem ter a quem deixar a mensagem.
+  const trabalha = (ela: AntRuntime) => quemAtende().includes(ela) && atende(ela, mensagem)
+  const leemDeNovo = todas.length > 1 && esperaResposta(lote) ? todas : []
+  for (const ela of leemDeNovo.filter((ela) => desfechos.get(ela) === 'ignorada'))
+    if (trabalha(ela) && ninguemFicouComEla(desfechos, trabalha)) await ler(ela, [ela])
+
   for (const { equipe } of lote) {
     for (const { ant, parou } of pararam) equipe.contar(ant, parou)
     for (const [{ ant }, parou] of desfechos) equipe.contar(ant, parou)
@@ -133,28 +135,15 @@ async function semDerrubarAsOutras(
 }
 
 /** Em um grupo ninguém espera resposta, e um "obrigado" também não. */
-const ninguemFicouComEla = (
-  lote: Lote<ComEquipe>,
-  desfechos: ReadonlyMap<AntRuntime, PorQueParou | undefined>,
-): boolean =>
-  desfechos.size > 1 &&
-  [...desfechos.values()].every((parou) => parou === 'ignorada') &&
+const esperaResposta = (lote: Lote<ComEquipe>): boolean =>
   lote.some(({ chatId, texto }) => !ehGrupo(chatId) && !soSeDespede(texto))
 
-/** Cada assunto é de uma. Se ela falhou ou saiu, quem lhe deixou a mensagem lê de novo, já sem ela. */
-function quemAssume(
-  daVez: AntRuntime[],
-  desfechos: ReadonlyMap<AntRuntime, PorQueParou | undefined>,
-  equipe: AntRuntime[],
-): AntRuntime[] {
-  const respondido = [...desfechos.values()].some((fim) => !fim || NINGUEM_REPETE.includes(fim))
-  const deixou = (ela: AntRuntime) => desfechos.get(ela) === 'ignorada'
-  const faltou = (ela: AntRuntime) => {
-    const parou = desfechos.get(ela)
-    return !equipe.includes(ela) || (parou !== undefined && SO_ELA_FALHOU.includes(parou))
-  }
-  return !respondido && daVez.some((ela) => !deixou(ela) && faltou(ela)) ? equipe.filter(deixou) : []
-}
+/** Cada uma pode tê-la deixado para a outra, ou para quem falhou ou saiu. */
+const ninguemFicouComEla = (desfechos: Desfechos, trabalha: (ela: AntRuntime) => boolean): boolean =>
+  [...desfechos].every(
+    ([ela, parou]) =>
+      parou && !NINGUEM_REPETE.includes(parou) && (DEIXOU_OU_FALHOU.includes(parou) || !trabalha(ela)),
+  )
 
 function oQueValeParaEle(desfechos: (PorQueParou | undefined)[]): PorQueParou | undefined {
   if (desfechos.includes(undefined)) return undefined

@@ -41,11 +41,10 @@ export type MensagemDoContato = Conversa &
     chegouEm?: string
   }
 
-/** `paradas` também respondem a ele, e agora não trabalham. Com `sobrou`, todas já leram e nenhuma ficou com ela. */
+/** `paradas` também respondem a ele, e agora não trabalham. */
 export type EquipeNaVez = {
   juntas: AntRuntime[]
   paradas: AntRuntime[]
-  sobrou?: boolean
   doHistorico?: Ant | undefined
 }
 
@@ -129,7 +128,7 @@ export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
 
 function colegasNaVez(
   runtime: AntRuntime,
-  { juntas, paradas, sobrou = false, doHistorico }: EquipeNaVez,
+  { juntas, paradas, doHistorico }: EquipeNaVez,
 ): ColegasNaVez | undefined {
   const outras = juntas
     .filter((ela) => ela !== runtime)
@@ -140,7 +139,6 @@ function colegasNaVez(
   return {
     outras,
     paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
-    sobrou,
     desempata: primeira === runtime.ant ? 'você' : nomeDaObrela(primeira),
   }
 }

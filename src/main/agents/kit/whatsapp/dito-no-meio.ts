@@ -2,12 +2,10 @@ import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/k
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { slotDaExecucao } from '#main/agents/origens/servido'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
-import { ehGrupo } from '#main/base/chats'
 import { horaDe } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomeDaObrela } from '#shared/obrelas'
-import { comUmaPessoa } from './passar-para-humano'
 
 /** Duas execuções podem escrever à mesma pessoa ao mesmo tempo, cada uma sem saber da outra. */
 
@@ -18,7 +16,7 @@ type Dito = {
   em: number
   obrelaId: string
   nome: string
-  /** O que a execução respondia; vazio no que não se divide. */
+  /** O que o gestor pediu a um grupo de Obrelas; vazio no resto. */
   pedido: string
 }
 
@@ -41,7 +39,7 @@ export function anotarDito(para: string, texto: string, execucao: ExecucaoDasFer
     em: Date.now(),
     obrelaId: ant.id,
     nome: nomeDaObrela(ant),
-    pedido: pedidoDividido(execucao),
+    pedido: pedidoAoGrupo(execucao),
   }
   jaSabe(execucao).add(dito)
   ditos = [...ditos.filter(({ em }) => em > dito.em - PRAZO_MS), dito]
@@ -50,11 +48,10 @@ export function anotarDito(para: string, texto: string, execucao: ExecucaoDasFer
 /** A frase conta, uma vez, o que a pessoa ouviu de outra execução depois de esta começar; repetido, o envio sai. */
 export function ditoNoMeio(para: string, execucao: ExecucaoDasFerramentas): string | null {
   const { fatos, comecouEm, colonia, ferrolho, ganchos, obterAnt } = execucao
-  // Em um grupo falam várias pessoas; ao gestor, cada uma manda a sua parte.
-  if (ehGrupo(para) || colonia.ehAConversaDoGestor?.(para)) return null
+  // A ele, cada uma manda a sua parte.
+  if (colonia.ehAConversaDoGestor?.(para)) return null
   const [pessoa, slot] = [chatDaPessoa(para), slotDaExecucao(fatos)]
-  // Quem a passou a uma pessoa costuma dizer isso a ela, e a colega ia dizer o mesmo.
-  const pedido = comUmaPessoa(para, execucao) ? '' : pedidoDividido(execucao)
+  const pedido = pedidoAoGrupo(execucao)
   const sabidos = jaSabe(execucao)
   const novos = ditos.filter(
     (dito) =>
@@ -62,7 +59,7 @@ export function ditoNoMeio(para: string, execucao: ExecucaoDasFerramentas): stri
       dito.slot === slot &&
       dito.em > comecouEm &&
       !sabidos.has(dito) &&
-      // Quem divide a mesma mensagem, ou o mesmo pedido a um grupo, já sabe das colegas.
+      // Quem divide o mesmo pedido a um grupo já sabe das colegas.
       !(pedido && dito.pedido === pedido),
   )
   if (novos.length === 0) return null
@@ -85,7 +82,5 @@ export function esquecerOsDitos(slot?: number): void {
   ditos = slot === undefined ? [] : ditos.filter((dito) => dito.slot !== slot)
 }
 
-function pedidoDividido({ fatos: { servido } }: ExecucaoDasFerramentas): string {
-  if (servido.tipo === 'contato') return chatDaPessoa(servido.chatId)
-  return servido.tipo === 'gestor-na-tela' && servido.parte ? (servido.mensagem ?? '') : ''
-}
+const pedidoAoGrupo = ({ fatos: { servido } }: ExecucaoDasFerramentas): string =>
+  servido.tipo === 'gestor-na-tela' && servido.parte ? (servido.mensagem ?? '') : ''

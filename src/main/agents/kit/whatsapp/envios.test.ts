@@ -448,32 +448,26 @@ test.each(documentos)('o documento do gestor, "%s": %s', async (situacao, frase)
     expect(await mandar(GESTOR, arquivo(dirname(documento), '2-outro.pdf'))).toContain('não está nela')
 })
 
-const CORRIDAS: [caso: string, antes: Situacao, depois: Situacao, saem: string[]][] = [
+const CORRIDAS: [caso: string, antes: Situacao, depois: Situacao][] = [
   [
     'o gestor manda responder a quem ela já atendia',
     { servido: doContato(ANA) },
     { servido: naTela(`Responda o ${NUMERO}`) },
-    ['Custa R$ 90', 'É R$ 120'],
   ],
-  ['e ao contrário', {}, { servido: doContato(ANA) }, ['Custa R$ 90', 'É R$ 120']],
-  [
-    'duas que dividem a mesma mensagem não esperam uma pela outra',
-    { servido: doContato(ANA) },
-    { servido: doContato(ANA) },
-    ['Custa R$ 90', 'Até logo', 'É R$ 120'],
-  ],
+  ['e ao contrário', {}, { servido: doContato(ANA) }],
+  ['e duas que dividem a mesma mensagem', { servido: doContato(ANA) }, { servido: doContato(ANA) }],
 ]
 test.each(CORRIDAS)(
   'de duas que escrevem à mesma pessoa, a segunda lê antes o que ela ouviu: %s',
-  async (_caso, antes, depois, saem) => {
+  async (_caso, antes, depois) => {
     const [primeira, segunda] = [execucao(antes), execucao(depois)]
     const dizer = (quem: typeof primeira, texto: string) => quem.usar('whatsapp_enviar', { para: ANA, texto })
     await new Promise((passar) => setTimeout(passar, 2))
     await dizer(primeira, 'Custa R$ 90')
     const resposta = await dizer(segunda, 'Até logo')
-    if (saem.length === 2) expect(resposta).toMatch(/^AINDA NÃO enviei.*«Custa R\$ 90»/s)
+    expect(resposta).toMatch(/^AINDA NÃO enviei.*«Custa R\$ 90»/s)
     expect(await dizer(segunda, 'É R$ 120')).toContain('Mensagem enviada')
-    expect(enviadas().map(({ texto }) => texto)).toEqual(saem)
+    expect(enviadas().map(({ texto }) => texto)).toEqual(['Custa R$ 90', 'É R$ 120'])
 
     // Quem começa depois já lembra de tudo.
     expect(await dizer(execucao(depois), 'Até amanhã')).toContain('Mensagem enviada')

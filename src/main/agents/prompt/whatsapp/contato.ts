@@ -1,7 +1,8 @@
 import { type AnexosDaMensagem, blocoDoArquivo } from '#main/agents/prompt/arquivo'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
-import { umaLinha } from '#main/base/texto'
+import { ehGrupo } from '#main/base/chats'
+import { comecoDe, umaLinha } from '#main/base/texto'
 import {
   apresentacaoDoRemetente,
   avisoDeVariasFalas,
@@ -24,8 +25,6 @@ export type ColegasNaVez = {
   outras: { nome: string; ordens: string }[]
   /** As que também respondem a clientes, e agora não trabalham. */
   paradas: string[]
-  /** Todas já leram, e cada uma a deixou para a outra. */
-  sobrou: boolean
   /** Quem responde o que cabe a mais de uma; "você" quando é ela. */
   desempata: string
 }
@@ -38,7 +37,8 @@ type Pedido = {
   jaAvisado?: string[]
 }
 
-const TETO_DAS_ORDENS_DE_UMA_COLEGA = 400
+/** Em caracteres, as de todas. */
+const TETO_DAS_ORDENS_DAS_COLEGAS = 8_000
 
 /** `esperaResposta`: em um grupo, só quem chamou uma colega pelo nome. */
 export const pedidoDoContato = ({
@@ -50,10 +50,15 @@ export const pedidoDoContato = ({
     pedido,
     [
       `- Para responder no WhatsApp use whatsapp_enviar com para="${pedido.chatId}".`,
+      ...(ehGrupo(pedido.chatId) ? [] : [AINDA_SEM_ASSUNTO]),
       ...(esperaResposta ? [DEIXADO_COM_QUEM_NAO_RESPONDE] : []),
       ...(colegas ? [regraDasColegas(colegas)] : []),
     ].join('\n'),
   )
+
+/** "Oi" não cabe em ordem nenhuma que fale de um assunto, e é assim que quase todo cliente começa. */
+const AINDA_SEM_ASSUNTO =
+  '- Quem só cumprimenta, ou ainda não disse o que quer, não está fora das suas ordens. Se elas mandam responder a clientes, mesmo que só de um assunto, e não escolhem quais pessoas nem a palavra que começa a mensagem, cumprimente e pergunte do que a pessoa precisa. Se você perguntou, e o assunto não é seu nem de uma colega, diga que a equipe responde depois, e use avisar_gestor.'
 
 /** A que só lê, ou que saiu da equipe: com o assunto deixado a ela, o cliente ficaria sem ninguém. */
 const DEIXADO_COM_QUEM_NAO_RESPONDE =
@@ -88,18 +93,22 @@ const regraDasColegas = ({ paradas, ...naVez }: ColegasNaVez): string =>
     ),
   ].join('\n')
 
-function regraDeQuemDivide({ outras, sobrou, desempata }: Omit<ColegasNaVez, 'paradas'>): string {
+function regraDeQuemDivide({ outras, desempata }: Omit<ColegasNaVez, 'paradas'>): string {
+  const teto = TETO_DAS_ORDENS_DAS_COLEGAS / outras.length
   const comQuem = outras.map(
-    ({ nome, ordens }) =>
-      `  ${nome}, que segue estas ordens: «${umaLinha(ordens, TETO_DAS_ORDENS_DE_UMA_COLEGA)}»`,
+    ({ nome, ordens }) => `  ${nome}, que segue estas ordens: «${semOMeio(umaLinha(ordens), teto)}»`,
   )
   return `- Você divide esta mensagem com quem também a lê agora e responde a esta pessoa:
 ${comQuem.join('\n')}
-  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma delas tratam fica com ela, e você não anuncia que ela vai responder. Ao que cabe a mais de uma (um cumprimento, o pedido de falar com alguém da empresa, o assunto de uma colega que não responde aqui) responde só ${desempata}. Se não sobrar nada seu, responda apenas: IGNORAR.${sobrou ? NINGUEM_FICOU_COM_ELA : ''}`
+  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma delas tratam fica com ela, e você não anuncia que ela vai responder. Ao que cabe a mais de uma (um cumprimento, o pedido de falar com alguém da empresa, o assunto de uma colega que não responde aqui) responde só ${desempata}. Se não sobrar nada seu, responda apenas: IGNORAR.`
 }
 
-const NINGUEM_FICOU_COM_ELA =
-  '\n  ATENÇÃO: vocês todas já leram esta mensagem, cada uma a deixou para a outra, e a pessoa continua sem resposta. Se as suas ordens, sem as das colegas, mandariam responder a ela, responda agora.'
+/** A frase que divide o trabalho costuma ser a última que o gestor escreveu. */
+function semOMeio(ordens: string, teto: number): string {
+  if (ordens.length <= teto) return ordens
+  const fim = ordens.slice(-teto / 2).replace(/^\S*\s/, '')
+  return `${comecoDe(ordens, teto / 2)} [o meio destas ordens não coube aqui] ${fim}`
+}
 
 const oQueEleJaSabe = (jaAvisado: string[]): string =>
   jaAvisado.length > 0

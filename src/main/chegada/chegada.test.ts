@@ -362,7 +362,7 @@ describe('quando ninguém responde', () => {
       await expect.poll(rita.recebidas).toHaveLength(texto === 'oi' ? 1 : 2)
     }
     expect(rita.recebidas()).toEqual([MENU, RESPOSTA_PRONTA])
-    const depois = expect.stringMatching(/não saiu\..* Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/)
+    const depois = expect.stringMatching(/^Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/)
     await expect
       .poll(() => feed().map(({ semResposta }) => semResposta))
       .toEqual([depois, undefined, depois, undefined])

@@ -10,7 +10,13 @@ import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { avisarDeQuemEspera, deixarDeEsperar, quemFicouSemResposta } from '#main/whatsapp/quem-espera'
+import {
+  avisarDeQuemEspera,
+  deixarDeEsperar,
+  QUEM_NAO_ESTA,
+  quemFicouSemResposta,
+  umaPorConversa,
+} from '#main/whatsapp/quem-espera'
 import type { Atendentes } from '#shared/canais'
 import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
@@ -24,8 +30,6 @@ const JANELA_DO_AVISO = 10 * 60_000
 const FECHOU = 'O aplicativo fechou, ou o computador desligou,'
 const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
-/** O que chegou com ele fechado, o serviço não manda depois. */
-const QUEM_NAO_ESTA = 'Quem escreveu com o Talvim fechado não está nesta lista: veja no celular da empresa.'
 /** No fim de um aviso, que não diz o nome de ninguém. */
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
@@ -132,7 +136,7 @@ function relatarQueFechou(uma: EmAberto): void {
 /** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */
 function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   const clientes: Record<string, ClienteSemResposta[]> = {}
-  for (const uma of umaPorPessoa(quemFicouSemResposta())) {
+  for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
     const { id, chatId, slot, nome, chegouEm, escritaEm, porque = '' } = uma
@@ -159,7 +163,9 @@ const quantosAVista = (): number => Object.values(semRespostaPorObrela()).flat()
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id)))
-    deixarDeEsperar((uma) => deQuem(uma) === deQuem(vista) && uma.chegouEm <= vista.chegouEm)
+    deixarDeEsperar(
+      (uma) => chaveDaConversa(uma) === chaveDaConversa(vista) && uma.chegouEm <= vista.chegouEm,
+    )
 }
 
 function quantosEsperam(): number {
@@ -203,9 +209,9 @@ function contarPerdidas(): void {
   if (!janela) return
 
   const donas = [...new Set(novas.flatMap((uma) => quemConta(uma) ?? []))]
-  for (const id of donas) deixarORecado(id, umaPorPessoa(novas.filter((uma) => quemConta(uma) === id)))
+  for (const id of donas) deixarORecado(id, umaPorConversa(novas.filter((uma) => quemConta(uma) === id)))
   for (const uma of novas) store.deixarEmAberto({ ...uma, contado: true })
-  avisar(umaPorPessoa(novas), enumerar(donas.map((id) => store.nomeDe(id))))
+  avisar(umaPorConversa(novas), enumerar(donas.map((id) => store.nomeDe(id))))
 }
 
 function avisar(perdidas: EmAberto[], donas: string): void {
@@ -234,13 +240,6 @@ function avisar(perdidas: EmAberto[], donas: string): void {
 
 /** Cada um pode estar em um celular; vazio quando a empresa só tem um. */
 const noNumero = (slot: number): string => (store.numerosDeWhatsApp().length > 1 ? rotuloDoNumero(slot) : '')
-
-/** A mais nova de cada uma. */
-const umaPorPessoa = (lista: EmAberto[]): EmAberto[] => [
-  ...new Map(lista.map((uma) => [deQuem(uma), uma])).values(),
-]
-
-const deQuem = (uma: EmAberto): string => (uma.chatId ? chaveDaConversa(uma) : uma.nome)
 
 const identificar = ({ nome, chatId }: EmAberto, obrelaId: string): string =>
   comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)

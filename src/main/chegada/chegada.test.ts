@@ -367,7 +367,7 @@ describe('quando ninguém responde', () => {
       .poll(() => feed().map(({ semResposta }) => semResposta))
       .toEqual([depois, undefined, depois, undefined])
     // Entre uma falha e a outra ela foi atendida, e o motivo é o mesmo.
-    expect(avisos('Um cliente ficou sem resposta')).toHaveLength(1)
+    expect(avisos('Um cliente espera por você')).toHaveLength(1)
   })
 })
 

@@ -10,7 +10,7 @@ export const QUEM_NAO_ESTA =
 
 let retirarAviso: (() => void) | undefined
 
-/** Um por vez: o mais novo também conta quantos ainda esperam dos outros. */
+/** Um por vez: o mais novo também fala dos que já esperavam. */
 export function avisarDeQuemEspera(titulo: string, corpo: string): void {
   retirarAviso?.()
   retirarAviso = notify(titulo, corpo)
@@ -21,7 +21,7 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
   const sairam = store.fecharEmAberto(sai)
   if (!sairam.some(({ porque }) => porque)) return sairam
   avisarTela('talvim:antsChanged')
-  if (!store.emAberto().some(({ porque }) => porque)) {
+  if (quemFicouSemResposta().length === 0) {
     retirarAviso?.()
     retirarAviso = undefined
   }

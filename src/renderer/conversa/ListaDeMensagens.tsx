@@ -173,16 +173,11 @@ function diasAbertos(mensagens: HillMessage[]): Map<string, string> {
   return abertos
 }
 
-/** As que ficaram sem resposta pelo mesmo motivo de uma de cima, que já o diz. */
+/** As que ficaram sem resposta pelo mesmo motivo de uma mais nova: a conversa abre no fim, e é lá que ele o lê. */
 function jaExplicadas(mensagens: HillMessage[]): Set<string> {
-  const ditos = new Set<string>()
-  const repetem = new Set<string>()
-  for (const { id, semResposta } of mensagens) {
-    if (!semResposta) continue
-    if (ditos.has(semResposta)) repetem.add(id)
-    ditos.add(semResposta)
-  }
-  return repetem
+  const semResposta = mensagens.filter((mensagem) => mensagem.semResposta)
+  const ultimas = new Map(semResposta.map((mensagem) => [mensagem.semResposta, mensagem]))
+  return new Set(semResposta.filter((uma) => ultimas.get(uma.semResposta) !== uma).map(({ id }) => id))
 }
 
 /** O "Hoje" de uma janela que fica aberta vira "Ontem". De minuto em minuto: um prazo longo para com o computador suspenso. */

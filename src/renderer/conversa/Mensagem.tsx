@@ -178,9 +178,19 @@ function QuemAtende({ de, comVoce, acoes: { assumir, devolver }, tabIndex }: Pro
     ? [`↩️ ${CONTROLES.devolver}`, DEVOLVER, () => devolver(de.id)]
     : [`🙋 ${CONTROLES.assumir}`, ASSUMIR, () => assumir(de)]
   return (
-    <button type="button" className="link" title={dica} aria-label={dica} tabIndex={tabIndex} onClick={fazer}>
-      {rotulo}
-    </button>
+    <>
+      {' · '}
+      <button
+        type="button"
+        className="link"
+        title={dica}
+        aria-label={dica}
+        tabIndex={tabIndex}
+        onClick={fazer}
+      >
+        {rotulo}
+      </button>
+    </>
   )
 }
 

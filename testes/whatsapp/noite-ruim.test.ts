@@ -75,9 +75,9 @@ test('o envio que o serviço não confirma não passa por resposta nem por falha
     await feed
       .getByRole('listitem')
       .filter({ hasText: texto })
-      .getByText(/Resposta sem confirmação\. Não sei se a resposta de Lia chegou/)
+      .getByText('Resposta sem confirmação.')
       .waitFor()
-  expect(await porques()).toContain('Confira no celular da empresa')
+  expect(await porques()).toMatch(/Não sei se a resposta de Lia chegou.* Confira no celular da empresa/)
   for (const envio of envios) envio.soltar()
   await esperar(nina.recebidas).toEqual([eco('Entrega no centro?')])
   await esperar(raul.recebidas).toEqual(['Fazemos.'])

@@ -137,7 +137,7 @@ test('das notícias fica à vista a última; uma falha, sempre; e as outras, a u
   const { pagina, avisar } = await abrirCasca({ 'atualizacoes:baixar': () => false })
   await pagina.getByRole('button', { name: 'Sobre' }).click()
   const avisos = pagina.getByRole('region', { name: 'Avisos' })
-  for (const title of ['Primeira', 'Segunda', 'Terceira'])
+  for (const title of ['Primeira', 'Segunda', 'Primeira', 'Terceira'])
     await avisar('talvim:notification', { title, body: 'Pronta.' })
   const titulos = () => avisos.getByRole('listitem').locator('strong').allTextContents()
   await avisos.getByText('Terceira').waitFor()
@@ -146,7 +146,7 @@ test('das notícias fica à vista a última; uma falha, sempre; e as outras, a u
   expect(await titulos()).toEqual(['Terceira'])
 
   await avisos.getByRole('button', { name: 'Ver mais 2' }).click()
-  expect(await titulos()).toEqual(['Terceira', 'Segunda', 'Primeira'])
+  expect(await titulos()).toEqual(['Terceira', 'Primeira', 'Segunda'])
   await avisos.getByRole('button', { name: 'Fechar os 4 avisos' }).click()
   expect(await avisos.getByRole('button').count()).toBe(0)
 })

@@ -170,6 +170,28 @@ test('em uma janela estreita, com muitas Obrelas e um aviso comprido, ele ainda 
   for (const parte of partes) await expect.poll(() => estaAVista(parte)).toBe(true)
 })
 
+test('o mesmo porquê é dito uma vez, sob a mais nova, e o 🙋 que ele manda apertar está em todas, sem o ponteiro', async () => {
+  const semResposta = 'Lia estava pausada: assuma a conversa (🙋).'
+  const assumir = vi.fn(() => ({ ok: true, sabemos: true, passes: [] }))
+  const { pagina } = await abrirChat({
+    'chat:history': (channelId) =>
+      ['Tem pão?', 'Tem broa?', 'Tem bolo?'].map((texto) =>
+        mensagem('sistema', texto, { channelId, semResposta }),
+      ),
+    'ui:confirmar': () => true,
+    'whatsapp:assumirConversa': assumir,
+  })
+  await pagina.getByRole('button', { name: /^WhatsApp/ }).click()
+  const linhas = pagina.getByRole('listitem').filter({ hasText: 'Sem resposta.' })
+  await expect.poll(() => linhas.count()).toBe(3)
+  expect(await pagina.getByText(semResposta).count()).toBe(1)
+  expect(await linhas.filter({ hasText: semResposta }).textContent()).toContain('Tem bolo?')
+  expect(await pagina.getByText('🙋 Assumir').count()).toBe(3)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  await linhas.first().getByText('🙋 Assumir').click()
+  await expect.poll(() => assumir.mock.calls).toEqual([['5541999990000@c.us', 0]])
+})
+
 test('o que ele escreve a uma fica na caixa dela, e não vai à outra', async () => {
   const enviar = vi.fn(mensagemDe)
   const { pagina, caixa } = await abrirChat({ 'chat:send': enviar })

@@ -30,7 +30,6 @@ export const talvezRespondida = (porque: string): boolean => comoFicou(porque) !
 /** Pelo que escreveu por último. */
 export type ClienteSemResposta = {
   id: string
-  /** Vazio um dia depois. */
   chatId: string
   slot: number
   /** O rótulo do número da empresa, quando ela tem mais de um. */

@@ -11,6 +11,8 @@ export type PasseParaHumano = {
   por: QuemPediu
   obrelaId?: string
   motivo?: string
+  /** Como a pessoa se chama no WhatsApp. */
+  nome?: string
   slot: number
   /** Foi o piloto que a reservou, e ele só vale no número em que está ligado. */
   origem?: 'piloto'

@@ -1,6 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
 import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
-import { diaLocal } from '#shared/dias'
 
 // Quem só olha as telas precisa saber, no fim da noite, quem ficou sem resposta e por quê.
 const loja = lojaDeTeste()
@@ -53,9 +52,8 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
     loja.app.sinalizar('SIGUSR2')
     return (await recados()).slice(1)
   }).toEqual([expect.stringMatching(/Caio.*\n.*Davi/)])
-  const aviso = loja.pagina.getByText('2 clientes ficaram sem resposta')
+  const aviso = loja.pagina.getByText('Há clientes à sua espera')
   await aviso.waitFor()
-  await loja.pagina.getByText('Com os de antes, 3 esperam por você em').waitFor()
   expect((await recados()).join()).not.toMatch(/torta|pudim|quindim/)
 
   for (const cliente of [rita, caio, davi]) cliente?.escrever('E agora?')
@@ -77,9 +75,9 @@ test('o envio que o serviço não confirma não passa por resposta nem por falha
     await feed
       .getByRole('listitem')
       .filter({ hasText: texto })
-      .getByText(/Resposta sem confirmação\. Não sei se a resposta de Lia chegou/)
+      .getByText('Resposta sem confirmação.')
       .waitFor()
-  expect(await porques()).toContain('Confira no celular da empresa')
+  expect(await porques()).toMatch(/Não sei se a resposta de Lia chegou.* Confira no celular da empresa/)
   for (const envio of envios) envio.soltar()
   await esperar(nina.recebidas).toEqual([eco('Entrega no centro?')])
   await esperar(raul.recebidas).toEqual(['Fazemos.'])
@@ -158,7 +156,6 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
         .join(),
     ).toMatch(/Ivo.*Lara/)
     expect(JSON.stringify(loja.estado().emAberto)).not.toContain('Segredo')
-    const dia = diaLocal(new Date(loja.agora()))
     loja.app.sinalizar(sinal)
     await loja.app.terminou()
     modelo.soltar()
@@ -171,15 +168,16 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     ])
     expect(await esperam()).toEqual(expect.arrayContaining(['Ivo', 'Lara']))
     expect(await porques()).toContain('O aplicativo fechou, ou o computador desligou')
-    expect((await loja.talvim.reports.daily('lia', dia)).falhas.join()).toMatch(
-      /Ivo.*Lara.*o aplicativo fechou/,
-    )
+    const comUmaPessoa = loja.cliente('Nara')
+    comUmaPessoa.escrever('Quero falar com o dono')
+    await esperar(comUmaPessoa.recebidas).toHaveLength(1)
+    await loja.talvim.whatsapp.assumirConversa(comUmaPessoa.chatId, 0)
     // O gestor pode mandá-la responder a eles: ela precisa saber quem são, e o feed de ontem já se foi.
     const lidas = loja.roteiro(`Quem espera (${sinal})?`, [usar('whatsapp_ultimas')])
     await loja.abrirCanal('Lia')
     await loja.escrever(`Quem espera (${sinal})?`)
     await esperar(() => lidas().join()).toMatch(
-      /55\d+@c\.us \\+"Ivo\\+", (?:hoje|ontem) .*O aplicativo fechou/,
+      /só aparece no celular da empresa.*55\d+@c\.us \\+"Ivo\\+", (?:hoje|ontem) .*O aplicativo fechou.*esperam por uma pessoa.*Nara/,
     )
     if (!amanha)
       await (await loja.abrirFeed())
@@ -190,7 +188,7 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     loja.app.sinalizar('SIGKILL')
     await loja.app.terminou()
     await loja.usarPagina(await loja.app.abrir())
-    await loja.pagina.getByText(/clientes ainda esperam por você/).waitFor()
+    await loja.pagina.getByText('Há clientes à sua espera').waitFor()
     expect(await recados()).toHaveLength(antes + 1)
   },
 )

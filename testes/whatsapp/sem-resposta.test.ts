@@ -4,6 +4,7 @@ import { eco, esperar, lojaDeTeste } from '#apoio/loja'
 
 const loja = lojaDeTeste()
 const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: 'UTC' }
+const FIM_DE_SEMANA = 60 * 3_600_000
 const ORDENS = 'Responda a todos os clientes.'
 
 /** O primeiro dia com um passo a menos; cada caso desfaz o que fez. */
@@ -63,7 +64,7 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem quem fic
   }
 })
 
-test('quem ficou sem resposta sai da lista quando o gestor o assume ou já respondeu, e o que ele escreve depois volta a ela', async () => {
+test('quem ficou sem resposta espera na lista o fim de semana todo, sai quando o gestor o assume ou já respondeu, e volta se escrever de novo', async () => {
   const { talvim } = loja
   await talvim.ants.stop('lia')
   const [ana, beto] = [loja.cliente('Ana'), loja.cliente('Beto')]
@@ -74,6 +75,7 @@ test('quem ficou sem resposta sai da lista quando o gestor o assume ou já respo
   await esperar(() => loja.estado().emAberto.map(({ nome }) => nome)).toEqual(['Ana', 'Beto'])
   loja.app.sinalizar('SIGKILL')
   await loja.app.terminou()
+  loja.deixarRelogioEm(new Date(loja.agora() + FIM_DE_SEMANA))
   await loja.usarPagina(await loja.app.abrir())
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
   expect(await nomes()).toEqual(['Ana', 'Beto'])
@@ -93,6 +95,7 @@ test('quem ficou sem resposta sai da lista quando o gestor o assume ou já respo
   await esperar(nomes).toEqual([])
   await talvim.whatsapp.devolverConversa(ana.chatId)
   expect(await nomes()).toEqual([])
+  await loja.acertarRelogio(new Date())
 })
 
 test('pausada ou iniciada à mão, ela passa a só seguir o horário, e até lá ninguém é atendido', async () => {

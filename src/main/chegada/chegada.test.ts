@@ -362,12 +362,12 @@ describe('quando ninguém responde', () => {
       await expect.poll(rita.recebidas).toHaveLength(texto === 'oi' ? 1 : 2)
     }
     expect(rita.recebidas()).toEqual([MENU, RESPOSTA_PRONTA])
-    const depois = expect.stringMatching(/não saiu\..* Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/)
+    const depois = expect.stringMatching(/^Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/)
     await expect
       .poll(() => feed().map(({ semResposta }) => semResposta))
       .toEqual([depois, undefined, depois, undefined])
     // Entre uma falha e a outra ela foi atendida, e o motivo é o mesmo.
-    expect(avisos('Um cliente ficou sem resposta')).toHaveLength(1)
+    expect(avisos('Um cliente espera por você')).toHaveLength(1)
   })
 })
 

@@ -272,6 +272,8 @@ describe('o que espera por ele e pede o código', () => {
     escrever(await celular.codigo())
     expect(await lida(4)).toMatch(/^1: Gravada às/)
     expect(ordens()).toContain('Abra aos domingos.')
+    // O cartão já diz o que ficou gravado.
+    expect(store.listMessages('ziva').filter(({ text }) => text.includes('domingos'))).toEqual([])
     expect(await lida(5)).toContain('2. Ziva quer mandar um arquivo')
     expect(recebeu()).toEqual(['Já vai!'])
 

@@ -2,7 +2,6 @@ import { comTelefone, quemDizSer } from '#main/agents/entradas/whatsapp/lote'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { chaveDaConversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
-import { enumerar } from '#main/base/texto'
 import { deixarRecado } from '#main/colonia/colonia'
 import { getRuntime } from '#main/equipe/runtimes'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
@@ -10,9 +9,15 @@ import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { avisarDeQuemEspera, deixarDeEsperar, quemFicouSemResposta } from '#main/whatsapp/quem-espera'
+import {
+  avisarDeQuemEspera,
+  deixarDeEsperar,
+  QUEM_NAO_ESTA,
+  quemFicouSemResposta,
+  umaPorConversa,
+} from '#main/whatsapp/quem-espera'
 import type { Atendentes } from '#shared/canais'
-import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
+import type { ClienteSemResposta } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
 import { rotuloDoNumero } from './atendente'
 import { ASSUMA_E_RESPONDA, soAParteDela } from './explicacoes'
@@ -24,9 +29,6 @@ const JANELA_DO_AVISO = 10 * 60_000
 const FECHOU = 'O aplicativo fechou, ou o computador desligou,'
 const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
-/** O que chegou com ele fechado, o serviço não manda depois. */
-const QUEM_NAO_ESTA = 'Quem escreveu com o Talvim fechado não está nesta lista: veja no celular da empresa.'
-/** No fim de um aviso, que não diz o nome de ninguém. */
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
 /** Enquanto corre, quem se perde espera por ela. */
@@ -96,18 +98,8 @@ export function contarQuemFicouNoMeio(): void {
     }
   }
   contarPerdidas()
-  if (!janela) lembrarDosDeAntes()
-}
-
-/** Os avisos de ontem ficaram na janela que fechou. */
-function lembrarDosDeAntes(): void {
-  const quantos = quantosAVista()
-  if (quantos === 1) avisarDeQuemEspera('Um cliente ainda espera por você', QUEM_E)
-  else if (quantos > 1)
-    avisarDeQuemEspera(
-      `${quantos} clientes ainda esperam por você`,
-      `Quem são e por quê está em ${TELAS.equipe}.`,
-    )
+  // Os avisos de ontem ficaram na janela que fechou.
+  if (!janela) avisarQueEsperam()
 }
 
 /** Sem colegas que dividam a mensagem com ela, a resposta que saiu era a única. */
@@ -132,7 +124,7 @@ function relatarQueFechou(uma: EmAberto): void {
 /** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */
 function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   const clientes: Record<string, ClienteSemResposta[]> = {}
-  for (const uma of umaPorPessoa(quemFicouSemResposta())) {
+  for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
     const { id, chatId, slot, nome, chegouEm, escritaEm, porque = '' } = uma
@@ -154,12 +146,12 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   return clientes
 }
 
-const quantosAVista = (): number => Object.values(semRespostaPorObrela()).flat().length
-
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id)))
-    deixarDeEsperar((uma) => deQuem(uma) === deQuem(vista) && uma.chegouEm <= vista.chegouEm)
+    deixarDeEsperar(
+      (uma) => chaveDaConversa(uma) === chaveDaConversa(vista) && uma.chegouEm <= vista.chegouEm,
+    )
 }
 
 function quantosEsperam(): number {
@@ -203,44 +195,20 @@ function contarPerdidas(): void {
   if (!janela) return
 
   const donas = [...new Set(novas.flatMap((uma) => quemConta(uma) ?? []))]
-  for (const id of donas) deixarORecado(id, umaPorPessoa(novas.filter((uma) => quemConta(uma) === id)))
+  for (const id of donas) deixarORecado(id, umaPorConversa(novas.filter((uma) => quemConta(uma) === id)))
   for (const uma of novas) store.deixarEmAberto({ ...uma, contado: true })
-  avisar(umaPorPessoa(novas), enumerar(donas.map((id) => store.nomeDe(id))))
+  avisarQueEsperam()
 }
 
-function avisar(perdidas: EmAberto[], donas: string): void {
-  const [{ porque = '' } = {}] = perdidas
-  const talvez = perdidas.some((uma) => talvezRespondida(uma.porque ?? ''))
-  const ficaram = talvez ? 'podem ter ficado' : 'ficaram'
-  const todos = quantosAVista()
-  const comOsDeAntes =
-    todos > perdidas.length && `Com os de antes, ${todos} esperam por você em ${TELAS.equipe}.`
-  if (perdidas.length === 1)
-    avisarDeQuemEspera(
-      `Um cliente ${talvez ? 'pode ter ficado' : 'ficou'} sem resposta`,
-      `${porque} ${comOsDeAntes || QUEM_E}`,
-    )
-  else
-    avisarDeQuemEspera(
-      `${perdidas.length} clientes ${ficaram} sem resposta`,
-      [
-        `Quem são, a que horas escreveram e por quê está na conversa com ${donas}, no ${TELAS.obreleiro}.`,
-        comOsDeAntes,
-      ]
-        .filter(Boolean)
-        .join(' '),
-    )
+/** Sem o nome de ninguém, que o sistema guardaria; e sem quantos são, que muda a cada resposta. */
+function avisarQueEsperam(): void {
+  const [uma, outra] = Object.values(semRespostaPorObrela()).flat()
+  if (outra) avisarDeQuemEspera('Há clientes à sua espera', `Quem são e por quê está em ${TELAS.equipe}.`)
+  else if (uma) avisarDeQuemEspera('Um cliente espera por você', `${uma.porque} ${QUEM_E}`)
 }
 
 /** Cada um pode estar em um celular; vazio quando a empresa só tem um. */
 const noNumero = (slot: number): string => (store.numerosDeWhatsApp().length > 1 ? rotuloDoNumero(slot) : '')
-
-/** A mais nova de cada uma. */
-const umaPorPessoa = (lista: EmAberto[]): EmAberto[] => [
-  ...new Map(lista.map((uma) => [deQuem(uma), uma])).values(),
-]
-
-const deQuem = (uma: EmAberto): string => (uma.chatId ? chaveDaConversa(uma) : uma.nome)
 
 const identificar = ({ nome, chatId }: EmAberto, obrelaId: string): string =>
   comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)

@@ -26,7 +26,7 @@ import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from '
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
-import { semRespostaParaEla, situacaoDaConversa } from './situacao'
+import { quemEsperaParaEla, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
 const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
@@ -42,7 +42,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
       ),
     conversasComContatos: (obrelaId, slots) => [
       ...conversasComContatos(runtimeDe(obrelaId), slots),
-      ...semRespostaParaEla(runtimeDe(obrelaId), slots),
+      ...quemEsperaParaEla(runtimeDe(obrelaId), slots),
     ],
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
     textosDosContatos: () => textosDosContatos(runtimeDe),

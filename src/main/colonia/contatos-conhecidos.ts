@@ -5,7 +5,7 @@ import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
-/** De quem espera uma resposta e dos recados, por um dia; da memória curta delas, até fechar; do feed, que esquece logo. */
+/** De quem espera uma resposta, por três dias; dos recados, por um; da memória curta delas, até fechar; do feed, que esquece logo. */
 export function contatosConhecidos(
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): { chatId: string; nome: string }[] {
@@ -13,13 +13,12 @@ export function contatosConhecidos(
   const nosRecados = mensagens.flatMap(({ sobre, nomeDele }) =>
     sobre && nomeDele ? [{ chatId: sobre, nome: nomeDele }] : [],
   )
-  const emAberto = store.emAberto().filter(({ chatId }) => chatId !== '')
   const noFeed = mensagens
     .filter(({ channelId, from }) => ehFeed(channelId) && !ehGrupo(from.id))
     .map(({ from }) => ({ chatId: from.id, nome: from.name }))
   const contratadas = store.listAnts().filter(({ hired }) => hired)
   const naMemoria = contratadas.flatMap(({ id }) => nomesDosContatos(runtimeDe(id).conversas))
-  return [...emAberto, ...nosRecados, ...naMemoria, ...noFeed]
+  return [...store.emAberto(), ...nosRecados, ...naMemoria, ...noFeed]
 }
 
 /** Também dos grupos; o que o gestor escreveu é palavra dele. */

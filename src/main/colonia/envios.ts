@@ -58,8 +58,8 @@ export function contarRespostaNoFeed(
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
     if (respondida || (leuAte && createdAt > leuAte) || chatDaPessoa(from.id) !== pessoa) continue
     store.marcarRespondidaNoFeed(id, de.id, agora)
-    // O motivo continua ali: a frase conta, uma vez, o que veio depois.
-    if (semResposta) explicarNoFeed(id, `${semResposta} ${quemEscreveu(de.id, agora)}`)
+    // O conselho de assumir a conversa já não vale.
+    if (semResposta) explicarNoFeed(id, quemEscreveu(de.id, agora))
   }
 }
 

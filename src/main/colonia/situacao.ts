@@ -4,16 +4,17 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
 import { horaDe, quandoCurto } from '#main/base/tempo'
 import { store } from '#main/store/store'
-import { quemFicouSemResposta } from '#main/whatsapp/quem-espera'
+import { QUEM_NAO_ESTA, quemFicouSemResposta } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { TELAS } from '#shared/telas'
 import type { Chegada } from './feed'
 
-const FORA_DA_LISTA =
-  'Quem não está nela, e em uma conversa aparece sem resposta, pode ter sido respondido por ele pelo celular: não diga que ficou sem.'
-const SEM_RESPOSTA = `Esta é a lista de quem ficou sem resposta desde ontem, como o gestor a vê em ${TELAS.equipe}. ${FORA_DA_LISTA}`
+const FORA_DA_LISTA = `Quem não está nela, e em uma conversa aparece sem resposta, pode ter sido respondido por ele pelo celular: não diga que ficou sem. ${QUEM_NAO_ESTA} Quando ele perguntar quem ficou sem resposta, diga isso também.`
+const SEM_RESPOSTA = `Esta é a lista de quem ficou sem resposta nos últimos três dias, como o gestor a vê em ${TELAS.equipe}. ${FORA_DA_LISTA}`
 const NINGUEM = `A lista de quem ficou sem resposta, que o gestor vê em ${TELAS.equipe}, está vazia. ${FORA_DA_LISTA}`
+const COM_UMA_PESSOA =
+  'E estes esperam por uma pessoa da empresa: diga ao gestor quem são, e que só ele sabe se alguém já respondeu. Não escreva a eles.'
 
 /** Em que pé está a última mensagem de um cliente, para quem a lê a pedido do gestor. */
 export function situacaoDaConversa(
@@ -45,13 +46,23 @@ export function situacaoDaConversa(
 }
 
 /** Como ela os lê em uma tarefa do gestor: as conversas que ela lembra não passam do fechamento do aplicativo. */
-export function semRespostaParaEla(ela: AntRuntime, slots: number[]): string[] {
-  const daqui = quemFicouSemResposta().filter(({ chatId, slot }) => chatId && slots.includes(slot))
-  const linhas = new Map(
-    daqui.map(({ chatId, nome, chegouEm, escritaEm, porque }) => [
-      chatDaPessoa(chatId),
-      `- ${quemEscreveu(ela, nome, chatId).curta}, ${quandoCurto(escritaEm ?? chegouEm, Date.now())}: ${porque}`,
-    ]),
-  )
-  return [linhas.size > 0 ? SEM_RESPOSTA : NINGUEM, ...linhas.values()]
+export function quemEsperaParaEla(ela: AntRuntime, slots: number[]): string[] {
+  const linha = (chatId: string, nome: string, desde: string, porque: string) =>
+    `- ${quemEscreveu(ela, nome, chatId).curta}, ${quandoCurto(desde, Date.now())}: ${porque}`
+  const semResposta = quemFicouSemResposta()
+    .filter(({ slot }) => slots.includes(slot))
+    .map(({ chatId, nome, chegouEm, escritaEm = chegouEm, porque = '' }) =>
+      linha(chatId, nome, escritaEm, porque),
+    )
+  const comUmaPessoa = store
+    .conversasComHumano()
+    .filter(({ chatId, slot }) => slots.includes(slot) && !ehGrupo(chatId))
+    .map(({ chatId, nome = '', desde, motivo = 'a conversa está com o gestor.' }) =>
+      linha(chatId, nome, desde, motivo),
+    )
+  return [
+    semResposta.length > 0 ? SEM_RESPOSTA : NINGUEM,
+    ...semResposta,
+    ...(comUmaPessoa.length > 0 ? [COM_UMA_PESSOA, ...comUmaPessoa] : []),
+  ]
 }

@@ -138,6 +138,7 @@ async function cumprirComOCodigo(
     obrelaId: channelId,
     chat: linha.chatId,
     slot: linha.slot,
+    emCartao: true,
     desistiu: () => !aindaEspera(mensagemCom(id)?.decisao),
   })
   if (resposta === 'aprovado')

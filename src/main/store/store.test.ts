@@ -159,26 +159,23 @@ test('o telefone de um fornecedor, que nenhum cliente escreveu, só sai quando o
   expect(textos(store)).toEqual([`Farinha: ${MARCA_CONTATO_REMOVIDO}`])
 })
 
-test('quem ficou sem resposta perde o contato em 24 horas, o já contado sai, e a limpeza leva os dois do disco', () => {
+test('quem ficou sem resposta continua na lista por 72 horas, com o contato inteiro, e a limpeza o leva do disco', () => {
   const store = abrir()
+  const deRui = {
+    slot: 0,
+    chatId: '5541999998888@c.us',
+    nome: 'Rui',
+    porque: 'Falhou.',
+    contado: true,
+  } as const
   const deixar = (id: string, idade: number, resto = {}) =>
-    store.deixarEmAberto({
-      id,
-      slot: 0,
-      chatId: '5541999998888@c.us',
-      nome: 'Rui',
-      chegouEm: new Date(AGORA - idade).toISOString(),
-      ...resto,
-    })
-  deixar('sem nome', 24 * HORA, { nome: '41 99999-8888' })
-  deixar('contada', 24 * HORA, { porque: 'Falhou.', contado: true })
-  deixar('recente', 24 * HORA - 1)
+    store.deixarEmAberto({ ...deRui, id, chegouEm: new Date(AGORA - idade).toISOString(), ...resto })
+  deixar('vencida', 72 * HORA)
+  deixar('de sexta', 72 * HORA - 1)
+  deixar('como uma versão anterior deixava', 25 * HORA, { chatId: '' })
   store.podarFeedWhatsApp()
   store.gravarAgora()
-  expect(abrir().emAberto()).toMatchObject([
-    { id: 'sem nome', chatId: '', nome: MARCA_CONTATO_REMOVIDO },
-    { id: 'recente', chatId: '5541999998888@c.us', nome: 'Rui' },
-  ])
+  expect(abrir().emAberto()).toMatchObject([{ ...deRui, id: 'de sexta' }])
   store.limparFeedWhatsApp()
   expect(noDisco().join()).not.toContain('Rui')
 })

@@ -1,11 +1,16 @@
+import { chaveDaConversa } from '#main/base/conversa'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 
+/** O serviço não manda depois o que chegou com o aplicativo fechado. */
+export const QUEM_NAO_ESTA =
+  'Quem escreveu com o Talvim fechado não está nesta lista, e só aparece no celular da empresa.'
+
 let retirarAviso: (() => void) | undefined
 
-/** Um por vez: o mais novo também conta quantos ainda esperam dos outros. */
+/** Um por vez: o mais novo também fala dos que já esperavam. */
 export function avisarDeQuemEspera(titulo: string, corpo: string): void {
   retirarAviso?.()
   retirarAviso = notify(titulo, corpo)
@@ -16,13 +21,21 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
   const sairam = store.fecharEmAberto(sai)
   if (!sairam.some(({ porque }) => porque)) return sairam
   avisarTela('talvim:antsChanged')
-  if (!store.emAberto().some(({ porque }) => porque)) {
+  if (quemFicouSemResposta().length === 0) {
     retirarAviso?.()
     retirarAviso = undefined
   }
   return sairam
 }
 
-/** Os que Minha Equipe mostra; a conversa que está com uma pessoa já não é de uma Obrela. */
+/**
+ * A lista que as telas, os avisos e as Obrelas leem. A conversa que está com uma pessoa já não é de uma Obrela: essas,
+ * dizem os passes.
+ */
 export const quemFicouSemResposta = (): EmAberto[] =>
-  store.emAberto().filter((uma) => uma.porque && store.donoDaConversa(uma) !== 'humano')
+  umaPorConversa(store.emAberto().filter((uma) => uma.porque && store.donoDaConversa(uma) !== 'humano'))
+
+/** A mais nova de cada uma. */
+export const umaPorConversa = (lista: EmAberto[]): EmAberto[] => [
+  ...new Map(lista.map((uma) => [chaveDaConversa(uma), uma])).values(),
+]

@@ -26,16 +26,16 @@ type Props = {
 /** O que chega a um número da empresa, e quem o gestor atende por ele. */
 export function CanalDoWhatsApp({ slot, passes, numeros, contar }: Props) {
   const conversa = useConversa(canalDoNumero(slot), contar)
-  const { mensagens, atual, rolagem } = conversa
+  const { mensagens, rolagem } = conversa
   const { assumir, devolver } = passes
   const daConversa = useAcoes(conversa, rolagem.focarLista)
   const acoes = useMemo(
     (): Acoes => ({
       ...daConversa,
-      assumir: (chatId) => assumir(chatId, slot, rotuloDoContato(chatId, atual.current.mensagens)),
+      assumir: ({ id, name }) => assumir(id, slot, rotuloDoContato(id, name)),
       devolver,
     }),
-    [daConversa, slot, atual, assumir, devolver],
+    [daConversa, slot, assumir, devolver],
   )
   const comVoce = useMemo(() => {
     const daqui = passes.passes.filter((passe) => valeNoNumero(passe, slot))
@@ -59,7 +59,6 @@ export function CanalDoWhatsApp({ slot, passes, numeros, contar }: Props) {
       <ComVoce
         sabemos={passes.sabemos}
         passes={passes.passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot)}
-        rotular={(chatId) => rotuloDoContato(chatId, mensagens)}
         devolver={devolverPelaFaixa}
       />
       <Fixadas fixadas={conversa.fixadas} desafixar={acoes.fixar} />

@@ -2,16 +2,17 @@ import type { PasseNaTela } from '#shared/passes'
 import { CONTROLES } from '#shared/telas'
 import { quandoCurto } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
+import '../pecas/linhas.css'
+import { rotuloDoContato } from './contato'
 
 type Props = {
   sabemos: boolean
   passes: PasseNaTela[]
-  rotular: (chatId: string) => string
   devolver: (chatId: string) => void
 }
 
 /** As conversas deste número que estão com o gestor e não com as Obrelas. */
-export function ComVoce({ sabemos, passes, rotular, devolver }: Props) {
+export function ComVoce({ sabemos, passes, devolver }: Props) {
   if (sabemos && passes.length === 0) return null
   return (
     <section className="conversa-faixa com-voce" aria-label="Conversas que estão com você">
@@ -22,9 +23,9 @@ export function ComVoce({ sabemos, passes, rotular, devolver }: Props) {
             Estas conversas estão com você: as Obrelas <strong>não recebem</strong> as mensagens desses
             contatos. Responda pelo WhatsApp da empresa no seu celular.
           </p>
-          <ul>
+          <ul className="painel-linhas">
             {passes.map((passe) => (
-              <Passe key={passe.chatId} passe={passe} contato={rotular(passe.chatId)} devolver={devolver} />
+              <Passe key={passe.chatId} passe={passe} devolver={devolver} />
             ))}
           </ul>
           <p className="secundario com-voce-depois">
@@ -47,14 +48,14 @@ function quemReservou({ por, origem, obrelaNome }: PasseNaTela): string {
   return origem === 'piloto' ? 'o modo piloto reservou' : 'você assumiu'
 }
 
-type PropsDoPasse = { passe: PasseNaTela; contato: string; devolver: (chatId: string) => void }
+type PropsDoPasse = { passe: PasseNaTela; devolver: (chatId: string) => void }
 
-function Passe({ passe, contato, devolver }: PropsDoPasse) {
-  const { chatId, desde, devolveEm, soNoHorario, obrelaNome, motivo } = passe
+function Passe({ passe, devolver }: PropsDoPasse) {
+  const { chatId, nome, desde, devolveEm, soNoHorario, obrelaNome, motivo } = passe
   return (
     <li>
-      <span>
-        <strong>{contato}</strong>{' '}
+      <span className="painel-item">
+        <strong>{rotuloDoContato(chatId, nome)}</strong>{' '}
         <span className="secundario">
           {quemReservou(passe)} {quandoCurto(desde)} · volta {quandoCurto(devolveEm)}
           {soNoHorario && ' (o prazo só conta no horário da sua equipe)'}

@@ -34,6 +34,7 @@ type Props = {
 type PropsDasMensagens = Omit<Props, 'moldura' | 'children'>
 type PropsDoBloco = Pick<Props, 'mensagens' | 'comVoce' | 'acoes'> & {
   dias: ReadonlyMap<string, string>
+  explicadas: ReadonlySet<string>
   ateOFim: number
 }
 
@@ -66,6 +67,7 @@ const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
   useEffect(() => startTransition(() => setInteira(true)), [])
   useViradaDoDia()
   const dias = diasAbertos(mensagens)
+  const explicadas = jaExplicadas(mensagens)
   const blocos = [...Map.groupBy(mensagens, (_, ordem) => Math.floor((posicao + ordem) / BLOCO))]
   const aMostrar = inteira ? blocos : blocos.slice(-2)
   return (
@@ -80,6 +82,7 @@ const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
           key={chave}
           mensagens={bloco}
           dias={dias}
+          explicadas={explicadas}
           ateOFim={aMostrar.length - 1 - ordem}
           comVoce={comVoce}
           acoes={acoes}
@@ -124,7 +127,7 @@ function Vizinhas({ ler, children }: { ler: () => void; children: string }) {
 }
 
 /** Desenhar as marcas de milhares de mensagens levaria segundos: cada bloco espera chegar perto da vista. */
-function Bloco({ mensagens, dias, ateOFim, comVoce, acoes }: PropsDoBloco) {
+function Bloco({ mensagens, dias, explicadas, ateOFim, comVoce, acoes }: PropsDoBloco) {
   const [visto, setVisto] = useState(false)
   if (!visto && ateOFim < 2) setVisto(true)
   const vigiar = useCallback((bloco: HTMLOListElement | null) => {
@@ -145,6 +148,7 @@ function Bloco({ mensagens, dias, ateOFim, comVoce, acoes }: PropsDoBloco) {
           <Mensagem
             mensagem={mensagem}
             comMarcas={visto}
+            jaExplicada={explicadas.has(mensagem.id)}
             comVoce={comVoce.has(chaveDoChat(mensagem.from.id))}
             acoes={acoes}
           />
@@ -167,6 +171,13 @@ function diasAbertos(mensagens: HillMessage[]): Map<string, string> {
     aberto = dia
   }
   return abertos
+}
+
+/** As que ficaram sem resposta pelo mesmo motivo de uma mais nova: a conversa abre no fim, e é lá que ele o lê. */
+function jaExplicadas(mensagens: HillMessage[]): Set<string> {
+  const semResposta = mensagens.filter((mensagem) => mensagem.semResposta)
+  const ultimas = new Map(semResposta.map((mensagem) => [mensagem.semResposta, mensagem]))
+  return new Set(semResposta.filter((uma) => ultimas.get(uma.semResposta) !== uma).map(({ id }) => id))
 }
 
 /** O "Hoje" de uma janela que fica aberta vira "Ontem". De minuto em minuto: um prazo longo para com o computador suspenso. */

@@ -1,7 +1,7 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
 import { aindaEspera } from '#shared/decisoes'
 import { formatoFechado } from '#shared/formatos-fechados'
-import { type ArquivoEntregue, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
+import { type ArquivoEntregue, type Autor, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
 import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
@@ -20,7 +20,7 @@ export type Acoes = AcoesDoCartao & {
   favoritar: (id: string) => void
   fixar: (id: string) => void
   apagar: (mensagem: HillMessage) => void
-  assumir?: (chatId: string) => void
+  assumir?: (de: Autor) => void
   devolver?: (chatId: string) => void
 }
 
@@ -29,9 +29,10 @@ type Props = { mensagem: HillMessage; comVoce: boolean; acoes: Acoes }
 export const Mensagem = memo(function Mensagem({
   mensagem,
   comMarcas,
+  jaExplicada,
   comVoce,
   acoes,
-}: Props & { comMarcas: boolean }) {
+}: Props & { comMarcas: boolean; jaExplicada: boolean }) {
   const {
     id,
     channelId,
@@ -45,6 +46,7 @@ export const Mensagem = memo(function Mensagem({
     arquivos,
     decisao,
     semResposta,
+    respondida,
     comHumano,
     favorite,
     pinned,
@@ -92,8 +94,9 @@ export const Mensagem = memo(function Mensagem({
           ))}
         </NoTab>
         {semResposta && (
-          <p className="sem-resposta">
-            <strong>{comoFicou(semResposta)}</strong> {semResposta}
+          <p className="sem-resposta" title={jaExplicada ? semResposta : undefined}>
+            <strong>{respondida ? 'Sem resposta na hora.' : comoFicou(semResposta)}</strong>{' '}
+            {!jaExplicada && semResposta}
           </p>
         )}
         {comHumano && !comVoce && (
@@ -111,8 +114,9 @@ export const Mensagem = memo(function Mensagem({
           {via?.canal === 'whatsapp' && (
             <span title="Esta mensagem foi pela conversa de vocês no WhatsApp"> · pelo WhatsApp</span>
           )}
+          <QuemAtende de={from} comVoce={comVoce} acoes={acoes} tabIndex={comFoco ? 0 : -1} />
         </footer>
-        {(comPonteiro || comFoco) && <AcoesDaMensagem mensagem={mensagem} comVoce={comVoce} acoes={acoes} />}
+        {(comPonteiro || comFoco) && <AcoesDaMensagem mensagem={mensagem} acoes={acoes} />}
       </div>
     </li>
   )
@@ -165,21 +169,38 @@ function Arquivo({ arquivo, abrir }: PropsDoArquivo) {
   )
 }
 
-function AcoesDaMensagem({ mensagem, comVoce, acoes }: Props) {
-  const { id, from, favorite, pinned } = mensagem
-  const deContato = from.kind === 'sistema' && from.id.includes('@')
+type PropsDeQuemAtende = Pick<Props, 'comVoce' | 'acoes'> & { de: Autor; tabIndex: number }
+
+/** Sempre à vista: é o que os textos do feed mandam apertar. */
+function QuemAtende({ de, comVoce, acoes: { assumir, devolver }, tabIndex }: PropsDeQuemAtende) {
+  if (de.kind !== 'sistema' || !de.id.includes('@') || !assumir || !devolver) return null
+  const [rotulo, dica, fazer] = comVoce
+    ? [`↩️ ${CONTROLES.devolver}`, DEVOLVER, () => devolver(de.id)]
+    : [`🙋 ${CONTROLES.assumir}`, ASSUMIR, () => assumir(de)]
+  return (
+    <>
+      {' · '}
+      <button
+        type="button"
+        className="link"
+        title={dica}
+        aria-label={dica}
+        tabIndex={tabIndex}
+        onClick={fazer}
+      >
+        {rotulo}
+      </button>
+    </>
+  )
+}
+
+const ASSUMIR = 'Assumir esta conversa — as Obrelas param de receber as mensagens deste contato'
+const DEVOLVER = 'Devolver esta conversa às Obrelas'
+
+function AcoesDaMensagem({ mensagem, acoes }: Omit<Props, 'comVoce'>) {
+  const { id, favorite, pinned } = mensagem
   return (
     <div className="mensagem-acoes">
-      {deContato && comVoce && acoes.devolver && (
-        <Acao sinal="↩️" dica="Devolver esta conversa às Obrelas" fazer={() => acoes.devolver?.(from.id)} />
-      )}
-      {deContato && !comVoce && acoes.assumir && (
-        <Acao
-          sinal="🙋"
-          dica="Assumir esta conversa — as Obrelas param de receber as mensagens deste contato"
-          fazer={() => acoes.assumir?.(from.id)}
-        />
-      )}
       <Copiar texto={textoNaTela(mensagem)} />
       <Acao
         sinal={favorite ? '★' : '☆'}

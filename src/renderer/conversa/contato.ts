@@ -1,4 +1,4 @@
-import type { Autor, HillMessage } from '#shared/mensagens'
+import type { Autor } from '#shared/mensagens'
 import { identificarContato } from '../formatos/contatos'
 import { formatarNumero } from '../formatos/digitos'
 
@@ -9,12 +9,10 @@ export function nomeDoAutor({ id, name }: Autor): string {
   return chaveDoChat(id) === `${name}@c.us` ? formatarNumero(name) : name
 }
 
-export function rotuloDoContato(chatId: string, mensagens: HillMessage[]): string {
+export function rotuloDoContato(chatId: string, nome?: string): string {
   const chave = chaveDoChat(chatId)
   const [local = ''] = chave.split('@')
-  if (chave.endsWith('@g.us')) return `Grupo do WhatsApp · …${local.slice(-4)}`
-  return identificarContato(
-    chave,
-    mensagens.find(({ from }) => chaveDoChat(from.id) === chave)?.from.name.trim(),
-  )
+  return chave.endsWith('@g.us')
+    ? `Grupo do WhatsApp · …${local.slice(-4)}`
+    : identificarContato(chave, nome?.trim())
 }

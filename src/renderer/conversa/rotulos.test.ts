@@ -9,13 +9,12 @@ import { perguntaDeApagar } from './perguntas'
 const de = (id: string, name: string, text = '') =>
   ({ from: { kind: 'sistema', id, name }, text }) as HillMessage
 
-test('o contato aparece pelo primeiro nome conhecido, e o número só quando o chat o traz', () => {
-  const mensagens = [de('5541999990000@C.us ', ' Marina '), de('5541999990000@c.us', 'Outra')]
-  expect(
-    ['5541999990000@c.us', '554133330000@c.us', '12345678901@c.us', '99887766@lid', '120363@g.us'].map((id) =>
-      rotuloDoContato(id, mensagens),
-    ),
-  ).toEqual([
+test('o contato aparece pelo nome, e o número só quando o chat o traz', () => {
+  const semNome = ['554133330000@c.us', '12345678901@c.us', '99887766@lid', '120363@g.us']
+  expect([
+    rotuloDoContato('5541999990000@C.us ', ' Marina '),
+    ...semNome.map((id) => rotuloDoContato(id)),
+  ]).toEqual([
     'Marina · +55 41 99999-0000',
     '+55 41 3333-0000',
     '+12345678901',
@@ -27,7 +26,7 @@ test('o contato aparece pelo primeiro nome conhecido, e o número só quando o c
 test('quem não tem nome aparece pelo telefone, uma vez só', () => {
   const semNome = de('5541999990000@c.us', '5541999990000')
   expect(nomeDoAutor(semNome.from)).toBe('+55 41 99999-0000')
-  expect(rotuloDoContato(semNome.from.id, [semNome])).toBe('+55 41 99999-0000')
+  expect(rotuloDoContato(semNome.from.id, semNome.from.name)).toBe('+55 41 99999-0000')
 })
 
 test('o anexo perde só a hora que o aplicativo pôs no nome dele', () => {

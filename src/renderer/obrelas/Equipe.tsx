@@ -14,6 +14,7 @@ import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useAEspera } from '../pecas/useAEspera'
 import { useLeitura } from '../pecas/useLeitura'
 import { usePasses } from '../pecas/usePasses'
+import { useSemResposta } from '../pecas/useSemResposta'
 import { DUAS_RESPOSTAS, menusLigados, queRespondemJuntas } from './clientes'
 import { LinhaDaObrela } from './LinhaDaObrela'
 import './equipe.css'
@@ -23,11 +24,7 @@ const ONDE_DEVOLVER = `no canal WhatsApp do ${TELAS.obreleiro}`
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
 export function Equipe({ casca }: { casca: Casca }) {
   const [abertas, setAbertas] = useState(casca.onde ? [casca.onde] : [])
-  const semResposta = useLeitura({
-    ler: talvim.whatsapp.semResposta,
-    relerCom: talvim.on.antsChanged,
-    rastro: '[equipe] não consegui ler quem ficou sem resposta',
-  })
+  const semResposta = useSemResposta()
   const aEspera = useAEspera()
   const atendimento = useLeitura({
     ler: talvim.atendimento.obter,

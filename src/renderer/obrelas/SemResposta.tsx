@@ -70,11 +70,9 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
               </span>
             </span>
             <span className="painel-acoes">
-              {chatId && (
-                <Botao aria-label={`Assumir a conversa de ${quem}`} fazer={() => assumir(cliente, quem)}>
-                  🙋 {CONTROLES.assumir}
-                </Botao>
-              )}
+              <Botao aria-label={`Assumir a conversa de ${quem}`} fazer={() => assumir(cliente, quem)}>
+                🙋 {CONTROLES.assumir}
+              </Botao>
               <Botao
                 className="link"
                 aria-label={`Já respondi a ${quem}`}

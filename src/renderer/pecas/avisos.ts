@@ -8,7 +8,8 @@ type Aviso = {
   citado?: boolean | undefined
 }
 
-const TETO_DE_AVISOS = 30
+/** Das notícias, e também das falhas: o que elas contam está nas telas de que falam. */
+const TETO_DE_CADA = 5
 const TEMPO_DA_PASSAGEIRA = 8_000
 
 let avisos: Aviso[] = []
@@ -53,10 +54,12 @@ export function ouvirAvisos(ouvinte: () => void): () => void {
   return () => ouvintes.delete(ouvinte)
 }
 
-/** O aviso repetido volta para cima em vez de se empilhar. */
+/** O mais novo toma o lugar do que tem o mesmo título ou, sem um, o mesmo texto. */
 function acrescentar(novo: Omit<Aviso, 'id'>): void {
-  const outros = avisos.filter(({ titulo, texto }) => titulo !== novo.titulo || texto !== novo.texto)
-  trocar([{ ...novo, id: ++ultimoId }, ...outros].slice(0, TETO_DE_AVISOS))
+  const chave = ({ titulo, texto }: Omit<Aviso, 'id'>) => titulo ?? texto
+  const todos = [{ ...novo, id: ++ultimoId }, ...avisos.filter((um) => chave(um) !== chave(novo))]
+  const doTom = Map.groupBy(todos, ({ tom }) => tom)
+  trocar(todos.filter((um) => (doTom.get(um.tom) ?? []).indexOf(um) < TETO_DE_CADA))
 }
 
 function trocar(novos: Aviso[]): void {

@@ -1,9 +1,11 @@
 import { useRef, useState } from 'react'
 import { diaLocal } from '#shared/dias'
-import type { DailyReport } from '#shared/mensagens'
+import type { ClienteSemResposta, DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+import { identificarContato } from '../formatos/contatos'
 import { nomePeloId } from '../formatos/nomes'
+import { quandoCurto } from '../formatos/tempo'
 import { Campo, Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
@@ -13,6 +15,7 @@ import { Lido } from '../pecas/Lido'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { semEmpilhar } from '../pecas/sem-empilhar'
 import { useLeitura } from '../pecas/useLeitura'
+import { useSemResposta } from '../pecas/useSemResposta'
 import { LogCompleto } from './LogCompleto'
 import './relatorios.css'
 
@@ -44,6 +47,10 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   const [antId, setAntId] = useState(primeira)
   const [dia, setDia] = useState(() => diaLocal(new Date()))
   const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
+  const semResposta = useSemResposta()
+  const doDia = (semResposta.valor?.[antId] ?? []).filter(
+    ({ chegouEm }) => diaLocal(new Date(chegouEm)) === dia,
+  )
   const folga = useRef(MENOR_FOLGA)
   const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando === dia
   const leitura = useLeitura<DailyReport>({
@@ -87,7 +94,7 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
         <Lido leitura={leitura} espera="Abrindo o relatório..." falha="Não consegui ler este relatório.">
           {(relatorio) => (
             <>
-              <Resumo relatorio={relatorio} />
+              <Resumo relatorio={relatorio} semResposta={doDia} />
               <LogCompleto
                 logs={relatorio.logs}
                 recentesPrimeiro={recentesPrimeiro}
@@ -101,25 +108,46 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   )
 }
 
-function Resumo({ relatorio: { headline, highlights, falhas, logs } }: { relatorio: DailyReport }) {
-  const escondidas = falhas.slice(TETO_A_VISTA)
+type PropsDoResumo = { relatorio: DailyReport; semResposta: ClienteSemResposta[] }
+
+function Resumo({ relatorio: { headline, highlights, falhas, logs }, semResposta }: PropsDoResumo) {
   return (
     <Cartao titulo={headline}>
       {highlights.length > 0 && <Lista frases={highlights} />}
+      {semResposta.length > 0 && (
+        <Cartao embutido nivel={3} titulo="Clientes que esperam por você">
+          <Comeco frases={semResposta.map(quemEspera)} />
+          <p className="nota">O porquê, e o que fazer, está em {TELAS.equipe}.</p>
+        </Cartao>
+      )}
       {falhas.length > 0 && (
         <Cartao embutido nivel={3} titulo="O que não deu certo">
-          <Lista frases={falhas.slice(0, TETO_A_VISTA)} />
-          {escondidas.length > 0 && (
-            <Dobra titulo={`Mais ${escondidas.length}`}>
-              <Lista frases={escondidas} />
-            </Dobra>
-          )}
+          <Comeco frases={falhas} />
         </Cartao>
       )}
       {highlights.length + falhas.length > 0 && logs.length > highlights.length && (
         <p className="nota">O resto do dia está no log completo, abaixo.</p>
       )}
     </Cartao>
+  )
+}
+
+function quemEspera({ chatId, nome, numero, chegouEm, escritaEm = chegouEm }: ClienteSemResposta): string {
+  const onde = numero ? ` no número "${numero}"` : ''
+  return `${identificarContato(chatId, nome)} escreveu ${quandoCurto(escritaEm)}${onde}`
+}
+
+function Comeco({ frases }: { frases: string[] }) {
+  const escondidas = frases.slice(TETO_A_VISTA)
+  return (
+    <>
+      <Lista frases={frases.slice(0, TETO_A_VISTA)} />
+      {escondidas.length > 0 && (
+        <Dobra titulo={`Mais ${escondidas.length}`}>
+          <Lista frases={escondidas} />
+        </Dobra>
+      )}
+    </>
   )
 }
 

@@ -21,6 +21,8 @@ export type PedidoDeToken = textos.AcaoAAprovar & {
   chat: string
   /** O número da empresa para o qual ele escreveu: a pergunta sai por ele. */
   slot: number
+  /** O que ele aprova já está em um cartão na conversa dela, que diz como ficou. */
+  emCartao?: true
   /** A tarefa que pediu acabou ou foi interrompida: não há mais o que aprovar. */
   desistiu?: (() => boolean) | undefined
 }
@@ -165,7 +167,7 @@ function aprovar(coleta: Coleta): void {
   console.log('[token] código conferido: ação sensível aprovada')
   errouEm = []
   // O envio e o cancelamento já aparecem no relatório, um por um.
-  if (pedido.acao === 'ordem') ecoarOrdemNoObreleiro(pedido.obrelaId, pedido.resumo)
+  if (pedido.acao === 'ordem' && !pedido.emCartao) ecoarOrdemNoObreleiro(pedido.obrelaId, pedido.resumo)
   fecharColetaDeToken(coleta, 'aprovado')
 }
 

@@ -5,7 +5,6 @@ export type EmAberto = {
   /** O da linha dela no feed. */
   id: string
   slot: number
-  /** Vazio depois do prazo dos identificadores. */
   chatId: string
   nome: string
   chegouEm: string

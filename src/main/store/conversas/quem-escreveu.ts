@@ -32,10 +32,10 @@ export function quemEscreveu(
     .map(({ hora, ...linha }) => linha)
 }
 
-/** O número da empresa em que a conversa escreveu por último, se o feed ainda a tem. */
-export function numeroEmQueEscreveu(messages: HillMessage[], chat: string): number | undefined {
+/** O nome e o número da empresa da última mensagem de uma conversa, se o feed ainda a tem. */
+export function ultimaDoFeed(messages: HillMessage[], chat: string) {
   const ultima = messages.findLast(
     ({ channelId, from }) => numeroDoCanal(channelId) !== null && chaveDeChat(from.id) === chat,
   )
-  return ultima && (numeroDoCanal(ultima.channelId) ?? undefined)
+  return ultima && { slot: numeroDoCanal(ultima.channelId) ?? undefined, nome: ultima.from.name }
 }

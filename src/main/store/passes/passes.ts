@@ -11,6 +11,7 @@ import { CAMINHOS } from '#shared/telas'
 
 const PRAZO_ATENDIMENTO_HUMANO_MS = 6 * 60 * 60_000
 const TETO_CARACTERES_MOTIVO = 120
+const TETO_CARACTERES_NOME = 120
 
 /** `origem` "piloto" só vem do portão do piloto, que pede em nome do gestor. */
 export type PedidoDePasse = {
@@ -96,6 +97,7 @@ export function montarPasse(
     por: pedido.por === 'gestor' ? 'gestor' : 'obrela',
     obrelaId: apara(pedido.obrelaId) || undefined,
     motivo: umaLinha(pedido.motivo, TETO_CARACTERES_MOTIVO) || undefined,
+    nome: umaLinha(pedido.nome, TETO_CARACTERES_NOME) || undefined,
     origem: pedido.origem === 'piloto' ? 'piloto' : undefined,
     slot: Number.isInteger(pedido.slot) ? Number(pedido.slot) : SLOT_PADRAO,
   }

@@ -1,8 +1,8 @@
-import { chaveDeChat } from '#main/base/chats'
+import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { horarioDasPessoas } from '#main/store/atendimento/atendimento'
-import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
+import { ultimaDoFeed } from '#main/store/conversas/quem-escreveu'
 import { semVazios } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
@@ -36,7 +36,7 @@ export class StoreDosPasses extends StoreDoGestor {
       // Quem assume a conversa depois não desfaz o que o contato já leu.
       soNoHorario: (pedido.prometido && faltaGente) || anterior?.soNoHorario,
       obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
-      slot: Number.isInteger(pedido.slot) ? pedido.slot : this.numeroDaConversa(chat),
+      ...this.comoEscreveu(chat, pedido.slot),
     })
     const passe: PasseParaHumano = semVazios(completo)
     this.state.passesParaHumano[chat] = passe
@@ -125,9 +125,20 @@ export class StoreDosPasses extends StoreDoGestor {
     return { ms: this.prazoDoPasseMs(), horario: horarioDasPessoas(this.configEmVigor()) }
   }
 
-  /** O feed só vive meia hora; depois dela, quem ainda sabe o número é o passe anterior. */
-  private numeroDaConversa(chat: string): number | undefined {
-    return numeroEmQueEscreveu(this.state.messages, chat) ?? this.state.passesParaHumano[chat]?.slot
+  /** O feed só vive meia hora; depois dela, quem ainda sabe é a falta de resposta ou o passe anterior. */
+  private comoEscreveu(
+    chat: string,
+    slot: number | undefined,
+  ): Pick<PasseParaHumano, 'nome'> & { slot?: number } {
+    const { emAberto, passesParaHumano, messages } = this.state
+    const ultima =
+      ultimaDoFeed(messages, chat) ??
+      emAberto.findLast(({ chatId }) => chaveDeChat(chatId) === chat) ??
+      passesParaHumano[chat]
+    return {
+      nome: ehGrupo(chat) ? undefined : ultima?.nome,
+      slot: Number.isInteger(slot) ? slot : ultima?.slot,
+    }
   }
 
   /** Não grava: quem chama tira um ou muitos e grava uma vez. */

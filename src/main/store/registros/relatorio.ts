@@ -11,9 +11,11 @@ const NAO_E_TAREFA_FEITA =
 /** O que ele já viu quando aconteceu: só é destaque quando sobra lugar. */
 const FOI_COM_ELE = /^(?:Tarefa executada: apresentação a você$|Respondi você )/
 
-/** Alguém ficou sem o que pediu. As outras linhas de erro são passos, que ela pode ter refeito. */
+/** As outras linhas de erro são passos, que ela pode ter refeito. */
 const FALHOU_COM_ALGUEM =
-  /^(?:Não consegui |Não respondi |Não sei se |Tarefa (?:agendada não concluída|não executada|passou de |interrompida: o app)|O app foi fechado|(?:Pausada|Fora do expediente \([^)]*\)) — não atendeu )/
+  /^(?:Não consegui |Tarefa (?:agendada não concluída|não executada|passou de |interrompida: o app)|O app foi fechado)/
+/** Os clientes que ainda esperam a tela lê da lista deles: de lá, os respondidos saem. */
+const COM_UM_CLIENTE = /^Não consegui atender a mensagem de /
 /** A linha seguinte diz de quem era. */
 const SO_DIZ_QUE_FALHOU = /^Tarefa (?:não executada|passou de )/
 const DIZ_DE_QUEM = /^(?:Não consegui atender |Tarefa agendada não concluída)/
@@ -60,7 +62,9 @@ export function montarRelatorio(logs: ActionLog[], antId: string, date: string):
 function falhasDe(logs: ActionLog[]): string[] {
   const falhas = logs.map(({ summary }) => summary).filter((resumo) => FALHOU_COM_ALGUEM.test(resumo))
   return falhas.filter(
-    (resumo, posicao) => !(SO_DIZ_QUE_FALHOU.test(resumo) && DIZ_DE_QUEM.test(falhas[posicao + 1] ?? '')),
+    (resumo, posicao) =>
+      !COM_UM_CLIENTE.test(resumo) &&
+      !(SO_DIZ_QUE_FALHOU.test(resumo) && DIZ_DE_QUEM.test(falhas[posicao + 1] ?? '')),
   )
 }
 

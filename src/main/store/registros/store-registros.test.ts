@@ -145,7 +145,7 @@ test('só conta como tarefa concluída o trabalho que chegou ao fim', () => {
   expect([headline, ...highlights]).toEqual(['3 ações registradas, 1 tarefa concluída.', 'Respondeu a Rita.'])
 })
 
-test('o que não deu certo é de alguém, uma vez só, e não um passo que ela refez', () => {
+test('o que não deu certo aparece uma vez só, sem os passos que ela refez nem os clientes, que têm a sua lista', () => {
   const dia = '2026-03-19'
   const escritos: [ActionLog['kind'], string][] = [
     ['erro', 'A ferramenta Read não funcionou: não achei.'],
@@ -154,16 +154,14 @@ test('o que não deu certo é de alguém, uma vez só, e não um passo que ela r
     ['erro', 'Tarefa não executada: causa não identificada.'],
     ['whatsapp-recebido', 'conversa direta — mensagem de quem diz ser "Pausada — não atendeu": "oi"'],
     ['whatsapp-recebido', 'Fora do expediente (seg a sex, 08:00 às 18:00) — não atendeu quem diz ser "Rui".'],
-    ['whatsapp-recebido', 'Fora do expediente (seg a sex, 08:00 às 18:00) — não atendeu quem diz ser "Rui".'],
+    ['erro', 'Tarefa não executada: causa não identificada.'],
     ['tarefa-concluida', 'Respondeu a Rita.'],
   ]
   const store = abrirCom(
     escritos.map(([kind, summary], n) => registro(`${dia}T12:00:0${n}.000Z`, { kind, summary })),
   )
   expect(store.buildDailyReport('ziva', dia).falhas).toEqual([
-    'Não consegui atender a mensagem de "Rita": sem conexão.',
     'Tarefa não executada: causa não identificada.',
-    'Fora do expediente (seg a sex, 08:00 às 18:00) — não atendeu "Rui".',
   ])
 })
 

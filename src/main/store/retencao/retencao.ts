@@ -1,5 +1,5 @@
 import { expirou } from '#main/base/chats'
-import type { RemovidosDosContatos } from '#main/store/contatos/contatos'
+import { PRAZO_ESTADO_CONTATO_MS, type RemovidosDosContatos } from '#main/store/contatos/contatos'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import type { Mapa } from '#main/store/estado/estado'
@@ -41,15 +41,10 @@ export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, var
   return redigidos
 }
 
-/** A própria lista quando nada venceu. Da que o gestor ainda não sabe que ficou sem resposta, só sai o contato. */
-export function emAbertoNoPrazo(lista: EmAberto[], agora: number): EmAberto[] {
-  const venceu = ({ chegouEm, chatId, contado }: EmAberto) =>
-    (contado || chatId !== '') && expirou(chegouEm, agora, PRAZO_IDENTIFICADOR_MS)
-  if (!lista.some(venceu)) return lista
-  return lista
-    .filter((uma) => !(uma.contado && venceu(uma)))
-    .map((uma) => (venceu(uma) ? { ...uma, chatId: '', nome: redigirIdentificadores(uma.nome).texto } : uma))
-}
+/** Como o que se sabe de um contato: um fim de semana depois, o gestor ainda lê quem é e pode assumir a conversa. */
+export const emAbertoNoPrazo = (lista: EmAberto[], agora: number): EmAberto[] =>
+  // Uma versão anterior tirava o contato depois de um dia, e sem ele não há a quem responder.
+  lista.filter(({ chatId, chegouEm }) => chatId !== '' && !expirou(chegouEm, agora, PRAZO_ESTADO_CONTATO_MS))
 
 /** As linhas do gestor só entram quando é ele quem pede. */
 export function redigirConversas(

@@ -88,7 +88,7 @@ export class StoreDaRetencao extends StoreDosContatos {
       retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos) +
       retencao.redigirResumosVencidos(this.mapasDeResumo(), agora, this.varridos)
     const emAberto = retencao.emAbertoNoPrazo(this.state.emAberto, agora)
-    const venceuEmAberto = emAberto !== this.state.emAberto
+    const venceuEmAberto = emAberto.length < this.state.emAberto.length
     this.state.emAberto = emAberto
     const removidos = this.expirarContatos(agora)
     const linhas = retencao.linhasDoPrazo(redigidas, removidos, this.prazoDeSilencioMs() / 60_000)

@@ -14,7 +14,7 @@ import { nomesDaObrela } from '#shared/obrelas'
 const DESCRICAO =
   'Lê as mensagens mais recentes que chegaram no WhatsApp da empresa (o feed guarda só os últimos minutos). Quando uma mensagem trouxe um ARQUIVO, a linha dela vem com o campo "arquivo" — o caminho no computador: abra com Read para ver o conteúdo.'
 const COM_AS_CONVERSAS =
-  'Nas tarefas do gestor, traz também o mais novo do que você conversou com os contatos, e o que já contou deles ao gestor.'
+  'Nas tarefas do gestor, traz também quem ficou sem resposta, o mais novo do que você conversou com os contatos, e o que já contou deles ao gestor.'
 const CABECALHO =
   'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
 const CONVERSAS =

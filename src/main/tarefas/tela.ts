@@ -26,9 +26,9 @@ async function rodarAgora(id: string, forcar: boolean): Promise<TarefaRodada> {
 
   // Se já era a hora, esta é a execução do dia: senão o tique entregaria outra um minuto depois.
   const ehADoDia = deveRodar(tarefa, agora) !== 'nao' && reservar(id, agora)
-  const resposta = await executar(tarefa, 'a-pedido')
-  if (ehADoDia) liberar(id)
-  return resposta
+  const rodada = await executar(tarefa, 'a-pedido')
+  if (ehADoDia) liberar(tarefa, rodada)
+  return rodada
 }
 
 /** O dia fica gasto também quando ela falha ou o aplicativo cai no meio, e então nada foi entregue. */

@@ -46,6 +46,8 @@ export type Coleta = {
   pelaLinhaDoGestor?: boolean
   /** Quem espera por ela é um cliente, e não o gestor. */
   serveUmContato?: boolean
+  /** Antes disto ela não fez nada: o pedido nem chegou ao modelo. */
+  modeloRespondeu?: true
   lidos: Set<string>
   buscas: Set<string>
   escritasAutorizadas: Map<string, EscritaAutorizada>

@@ -11,13 +11,10 @@ import {
   contarAsQueCairam,
   contarAsQuePerderamODia,
   contarOQueFaltou,
-  estaRodando,
-  executar,
-  liberar,
-  reservar,
   temOQueContar,
   temQuemFaca,
-} from './execucao'
+} from './desfecho'
+import { estaRodando, executar, liberar, reservar } from './execucao'
 import { deveRodar } from './horario'
 import { listarTarefas, mudarTarefas } from './tarefas'
 

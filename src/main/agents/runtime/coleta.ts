@@ -46,7 +46,7 @@ export type Coleta = {
   pelaLinhaDoGestor?: boolean
   /** Quem espera por ela é um cliente, e não o gestor. */
   serveUmContato?: boolean
-  /** Antes disto ela não fez nada: o pedido nem chegou ao modelo. */
+  /** Antes disto ela não pode ter feito nada. */
   modeloRespondeu?: true
   lidos: Set<string>
   buscas: Set<string>

@@ -96,7 +96,7 @@ export type ResultadoDaTarefa = {
   ok: boolean
   texto: string
   interrompida?: true
-  /** O pedido nem chegou ao modelo: repeti-lo não faz nada duas vezes. */
+  /** O modelo nem respondeu: repetir o pedido não faz nada duas vezes. */
   nemComecou?: boolean
   /** Por que o resultado não chegou ao celular dele, ou não se sabe se chegou. */
   semEntrega?: string

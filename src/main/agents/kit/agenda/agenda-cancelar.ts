@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { quandoInteiro } from '#main/agenda/descricao'
+import { recusa } from '#main/agenda/eventos'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { podeCancelarAgenda } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
@@ -71,12 +72,13 @@ function pedirOCodigo(compromissos: Compromisso[], execucao: ExecucaoDasFerramen
 async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string> {
   const feitos: Compromisso[] = []
   const falhas: string[] = []
+  const duvidas: string[] = []
   for (const compromisso of compromissos) {
     const { titulo } = compromisso
     // Não tem volta: se ele mandou parar ou tirou o acesso durante uma espera, o resto fica na agenda.
     const motivo = porQueNaoPodeUsar('agenda_cancelar', execucao)
     const cancelado = motivo
-      ? { ok: false as const, motivo }
+      ? recusa(motivo)
       : await mudarCompromisso(
           titulo,
           () => cancelarConferindo(compromisso, avisaOCancelamento(compromisso)),
@@ -85,13 +87,15 @@ async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasF
     if (cancelado.ok) {
       execucao.ganchos.aoMexerNaAgenda?.('cancelou', titulo)
       feitos.push(compromisso)
-    } else falhas.push(`"${titulo}" (${cancelado.motivo})`)
+    } else if (cancelado.podeTerValido) duvidas.push(cancelado.motivo)
+    else falhas.push(`"${titulo}" (${cancelado.motivo})`)
   }
-  if (feitos.length === 0) return semAgenda(falhas.join('; '))
+  if (feitos.length === 0) return semAgenda([...falhas, ...duvidas].join('; '))
   const naoCancelei = `NÃO consegui cancelar: ${falhas.join('; ')}. Diga isso ao gestor — não afirme que a agenda ficou limpa.`
   return [
     `Cancelei ${feitos.length} compromisso(s): ${feitos.map(({ titulo }) => `"${titulo}"`).join(', ')}.`,
     falhas.length === 0 ? 'Saíram da agenda.' : naoCancelei,
+    ...duvidas,
     ...oQueContinua(feitos),
   ].join(' ')
 }

@@ -119,7 +119,7 @@ test('em um notebook, com tudo a avisar, o menu mostra todos os itens sem rolar 
       ativa: true,
       cliente: 'Panificadora e Confeitaria Nossa Senhora Aparecida Ltda',
     }),
-    'gravacao:falhando': () => true,
+    'gravacao:falhando': () => 'disco',
   })
   await pagina.setViewportSize({ width: 1366, height: 650 })
   await avisar('talvim:atualizacao', comNova)

@@ -87,6 +87,7 @@ test('a restauração pela metade é dita na hora, e de novo depois de o aplicat
     'Não consegui gravar 1 arquivo (entregas/Lia/cardápio.txt)',
   )
   await naTela('O Talvim precisa reiniciar')
+  await loja.pagina.getByRole('alert').getByText('falta reiniciar o Talvim').waitFor()
   expect(await defeitosDaTela(loja.pagina)).toEqual([])
 
   await loja.app.matar()

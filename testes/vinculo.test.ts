@@ -86,6 +86,20 @@ for (const [caso, status, qr, texto] of semCodigo) {
   })
 }
 
+test('sem internet, o canal não convida a conectar quem talvez já esteja conectado, e se acerta sozinho', async () => {
+  let info = semConta('OFFLINE')
+  const { pagina, painel } = await abrirFeed({
+    'whatsapp:statusDosNumeros': () => [{ slot: 0, status: 'OFFLINE' }],
+    'whatsapp:info': () => info,
+  })
+  await painel.getByRole('alert').getByText('Não sei como está este WhatsApp').waitFor()
+  expect(await painel.getByText('Conectar WhatsApp').count()).toBe(0)
+  await pagina.getByTitle('Não consegui saber como está este número').waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  info = LIGADO
+  await painel.getByText('WhatsApp conectado').waitFor()
+})
+
 test('o número que acaba de ser conectado tem a mesma palavra no painel e no ponto da lista', async () => {
   const info = vi.fn().mockReturnValueOnce(semConta('SCAN_QR_CODE')).mockReturnValue(LIGADO)
   const { pagina, painel } = await abrirFeed({

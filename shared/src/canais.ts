@@ -214,7 +214,7 @@ export type Canais = {
   'tarefas:apagar': (id: string) => Tarefa[]
   'tarefas:agora': (id: string, forcar: boolean) => TarefaRodada
 
-  'gravacao:falhando': () => boolean
+  'gravacao:falhando': () => PorQueNaoSalva
   /** Responde se desta vez gravou. */
   'gravacao:tentar': () => boolean
   'ui:confirmar': (titulo: string, detalhe: string) => boolean
@@ -230,6 +230,7 @@ export type Canais = {
   'mudanca:tamanho': () => TamanhoDaMudanca
   'mudanca:exportar': (senha: string) => MudancaSalva
   'mudanca:importar': (senha: string) => MudancaRestaurada
+  'mudanca:reiniciar': () => void
 
   'contas:entrarComChave': (chave: string) => Entrada
   'contas:criarConta': (dados: DadosDaConta) => ContaCriada
@@ -249,6 +250,9 @@ export type Canais = {
   'whatsapp:esquecerTerceiros': () => FeedLimpo
 }
 
+/** O disco recusa, ou a conta restaurada só abre com o aplicativo reiniciado; `false` quando ele salva. */
+export type PorQueNaoSalva = 'disco' | 'falta-reiniciar' | false
+
 /** Cada aviso do processo principal à tela; `undefined` quer dizer que ele não leva carga. */
 export type Eventos = {
   'talvim:message': HillMessage
@@ -258,7 +262,7 @@ export type Eventos = {
   'talvim:antsChanged': undefined
   'talvim:log': ActionLog
   'talvim:dailyReport': DailyReport
-  'talvim:gravacaoFalhando': boolean
+  'talvim:gravacaoFalhando': PorQueNaoSalva
   /** `citado`: o texto pode trazer palavras de um contato ou de um modelo. */
   'talvim:notification': { title: string; body: string; passageira?: boolean; citado?: boolean }
   /** Sem carga, todas. */

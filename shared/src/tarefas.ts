@@ -24,9 +24,11 @@ export type DesfechoDaTarefa = {
   interrompida?: true
   /** Ela ficou pronta, e o resultado não chegou ao celular dele, ou não se sabe se chegou. */
   semEntrega?: string
+  /** Faltou internet também para contar isto no celular dele: conta-se quando ela voltar. */
+  porContar?: true
 }
 
-/** Os três dias são datas deste computador, como "2025-03-10". */
+/** Os dias são datas deste computador, como "2025-03-10". */
 export type Tarefa = EntradaDeTarefa & {
   id: string
   criadaEm: string
@@ -37,6 +39,8 @@ export type Tarefa = EntradaDeTarefa & {
   ultimoDia?: string
   /** O reservado antes dele: um relógio acertado pode voltar a esse dia. */
   penultimoDia?: string
+  /** O dia em que ela não pôde começar, porque faltou internet. */
+  diaSemInternet?: string
   /** Neste dia ela foi criada, mudada ou ligada depois da hora, e fica para o próximo. */
   diaDispensado?: string
 }

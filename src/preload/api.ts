@@ -203,6 +203,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       tamanho: sem('mudanca:tamanho'),
       exportar: com('mudanca:exportar'),
       importar: com('mudanca:importar'),
+      reiniciar: sem('mudanca:reiniciar'),
     },
     contas: {
       entrarComChave: com('contas:entrarComChave'),

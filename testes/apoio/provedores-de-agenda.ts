@@ -6,7 +6,7 @@ import { afterAll, beforeAll, vi } from 'vitest'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 import type { IdDoProvedor } from '#shared/agenda'
 import { type Calendario, CalendarioDoGoogle, CalendarioDoGraph } from './agenda/calendarios'
-import { type Pedido, type Resposta, responder, siteDe } from './agenda/http'
+import { A_LINHA_CAIU, type Pedido, type Resposta, responder, siteDe } from './agenda/http'
 import { CLIENTES, Oauth } from './agenda/oauth'
 import { abrirChaveiro, type Chaveiro } from './chaveiro'
 import { abrirInternet, type Internet } from './internet'
@@ -49,6 +49,14 @@ class ProvedorDeTeste {
 
   recusarAProxima(status: number, mensagem = 'Rate Limit Exceeded'): void {
     this.desviar('agenda', () => this.calendario.erro(status, mensagem))
+  }
+
+  /** O próximo pedido é atendido, ou nem isso, e a resposta não chega. */
+  perderAProxima(atendida: boolean): void {
+    this.desviar('agenda', async (atender) => {
+      if (atendida) await atender()
+      return { status: A_LINHA_CAIU }
+    })
   }
 
   /** Responde quando o próximo pedido já foi atendido; a resposta dele só sai com a função devolvida. */

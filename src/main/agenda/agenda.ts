@@ -63,6 +63,8 @@ export const listarEventos = (de: string, ate: string, pular = 0) =>
 export const criarEvento = (evento: PedidoDeEvento, fuso: string) =>
   naAgenda((provedor) => provedor.criar(evento, fuso))
 
+export const lerEvento = (id: string) => naAgenda((provedor) => provedor.ler(id))
+
 export const lerTextoDoEvento = (id: string) => naAgenda((provedor) => provedor.lerTexto(id))
 
 export const alterarEvento = (id: string, mudancas: MudancasDoEvento, fuso: string, avisar = false) =>

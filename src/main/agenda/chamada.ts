@@ -23,7 +23,7 @@ export type Api = {
   demorou: string
 }
 
-type Chamada = {
+export type Chamada = {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   caminho: string
   busca?: Busca

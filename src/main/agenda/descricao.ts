@@ -25,11 +25,13 @@ export function horaLocal(iso: string, fuso: string): string {
   return partes ? `${partes.day}/${partes.month} ${partes.hour}:${partes.minute}` : iso
 }
 
-/** "20/09" no dia inteiro, que vai até o fim desse dia; senão a hora, com a data quando é outra. */
-export function quandoTermina({ inicio, fim, diaInteiro }: Duracao, fuso: string): string {
-  if (diaInteiro) return ultimoDia(fim).split('-').slice(1).reverse().join('/')
-  const noMesmoDia = diaEm(new Date(inicio), fuso) === diaEm(new Date(fim), fuso)
-  return noMesmoDia ? soHora(fim, fuso) : horaLocal(fim, fuso)
+/** Do começo ao fim: quem lê só o começo de umas férias cancela três semanas por um dia. */
+export function quandoInteiro({ inicio, fim, diaInteiro }: Duracao, fuso: string): string {
+  if (!diaInteiro) return quando(inicio, fim, fuso)
+  const [primeiro, ultimo] = [inicio, fim ? ultimoDia(fim) : inicio].map((dia) =>
+    dia.split('-').slice(1).reverse().join('/'),
+  )
+  return ultimo === primeiro ? `${primeiro} (dia inteiro)` : `${primeiro} a ${ultimo} (dias inteiros)`
 }
 
 function diasDe(inicio: string, fim: string): string {

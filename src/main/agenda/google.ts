@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { CAMINHOS } from '#shared/telas'
-import { type Api, apagar, chamar, listarPaginas, NAO_EXISTE_MAIS } from './chamada'
+import { type Api, apagar, type Chamada, chamar, listarPaginas, NAO_EXISTE_MAIS } from './chamada'
 import { ajusteDoCliente } from './clientes'
 import {
   type EventoDaAgenda,
   eventosPorPedido,
   type MudancasDoEvento,
+  type RespostaDaAgenda,
   recusa,
   semOsVazios,
   tituloDe,
@@ -74,13 +75,13 @@ export const GOOGLE: ProvedorDeAgenda = {
     )
   },
 
-  async lerTexto(id) {
-    const resposta = await chamar(API, { caminho: caminhoDe(id) }, (bruto) => bruto)
-    if (!resposta.ok) return resposta
-    const { status, description, etag } = resposta.dados
-    if (status === 'cancelled') return recusa(NAO_EXISTE_MAIS)
-    return { ok: true, dados: { ...textoPuro(apara(description)), versao: apara(etag) } }
-  },
+  ler: (id) => umSo({ caminho: caminhoDe(id) }, traduzirDoGoogle),
+
+  lerTexto: (id) =>
+    umSo({ caminho: caminhoDe(id) }, ({ description, etag }) => ({
+      ...textoPuro(apara(description)),
+      versao: apara(etag),
+    })),
 
   criar(evento, fuso) {
     const comSala = evento.videoconferencia === true
@@ -90,14 +91,10 @@ export const GOOGLE: ProvedorDeAgenda = {
     return chamar(API, { method: 'POST', caminho: EVENTOS, busca, corpo }, traduzirDoGoogle)
   },
 
-  async alterar(id, mudancas, fuso, avisar) {
+  alterar(id, mudancas, fuso, avisar) {
     const corpo = { ...paraOGoogle(mudancas, fuso), ...pontasMudadas(mudancas, fuso) }
     const pedido = { caminho: caminhoDe(id), busca: aviso(avisar), corpo, versao: mudancas.texto?.versao }
-    const resposta = await chamar(API, { method: 'PATCH', ...pedido }, (bruto) => bruto)
-    if (!resposta.ok) return resposta
-    // O Google guarda por um tempo o que foi cancelado e aceita mudá-lo, sem trazê-lo de volta.
-    if (resposta.dados.status === 'cancelled') return recusa(NAO_EXISTE_MAIS)
-    return { ok: true, dados: traduzirDoGoogle(resposta.dados) }
+    return umSo({ method: 'PATCH', ...pedido }, traduzirDoGoogle)
   },
 
   cancelar: (id, avisar) => apagar(API, caminhoDe(id), aviso(avisar)),
@@ -124,6 +121,18 @@ export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda
     avisaOutros: convidados.some(({ self }) => self !== true) && (!deOutro || bruto.guestsCanModify === true),
     daSerie: apara(bruto.recurringEventId) !== '',
   }
+}
+
+/** O Google guarda por um tempo o que foi cancelado, e aceita lê-lo e mudá-lo sem trazê-lo de volta. */
+async function umSo<Dados>(
+  chamada: Chamada,
+  traduzir: (bruto: Record<string, unknown>) => Dados,
+): Promise<RespostaDaAgenda<Dados>> {
+  const resposta = await chamar(API, chamada, (bruto) => bruto)
+  if (!resposta.ok) return resposta
+  return resposta.dados.status === 'cancelled'
+    ? recusa(NAO_EXISTE_MAIS)
+    : { ok: true, dados: traduzir(resposta.dados) }
 }
 
 const euEm = (bruto: Record<string, unknown>): Record<string, unknown> | undefined =>

@@ -16,6 +16,8 @@ import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
 const ESCOPO_DA_AGENDA = 'Calendars.ReadWrite'
 const EVENTOS = '/me/events'
 const LISTA = '/me/calendarView'
+const CAMPOS =
+  'id,subject,start,end,isAllDay,location,attendees,isOrganizer,organizer,responseStatus,isCancelled,type'
 
 /** Por que uma renovação é recusada sem que ele tenha tirado o acesso. */
 const OUTRAS_CAUSAS: [codigo: RegExp, motivo: string][] = [
@@ -66,8 +68,7 @@ export const MICROSOFT: ProvedorDeAgenda = {
       startDateTime,
       endDateTime,
       $orderby: 'start/dateTime',
-      $select:
-        'id,subject,start,end,isAllDay,location,attendees,isOrganizer,organizer,responseStatus,isCancelled,type',
+      $select: CAMPOS,
       $top: eventosPorPedido(pular),
     }
     const traduzir = (bruto: Record<string, unknown>) => traduzirDoGraph(bruto, 'UTC')
@@ -79,6 +80,11 @@ export const MICROSOFT: ProvedorDeAgenda = {
       { caminho: LISTA, busca, itens: 'value', seguinte: buscaSeguinte, ehDele, traduzir },
       pular,
     )
+  },
+
+  ler(id) {
+    const busca = { $select: `${CAMPOS},onlineMeeting,onlineMeetingUrl` }
+    return chamar(API, { caminho: caminhoDe(id), busca }, (bruto) => traduzirDoGraph(bruto, 'UTC'))
   },
 
   lerTexto(id) {

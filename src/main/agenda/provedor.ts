@@ -30,6 +30,7 @@ export type ProvedorDeAgenda = ConfigDoProvedor & {
   ondeRevogar: string
   configurado(): boolean
   listar(de: string, ate: string, pular: number): Promise<RespostaDaAgenda<ListaDeEventos>>
+  ler(id: string): Promise<RespostaDaAgenda<EventoDaAgenda>>
   lerTexto(id: string): Promise<RespostaDaAgenda<TextoDoCompromisso>>
   criar(evento: PedidoDeEvento, fuso: string): Promise<RespostaDaAgenda<EventoDaAgenda>>
   /** `avisar` manda um e-mail aos convidados; o Outlook manda sempre. */

@@ -26,6 +26,12 @@ export async function conferirChaveDaConta(digitada: string): Promise<Conferenci
   return { ok: false, motivo: recusada ? 'recusada' : 'offline' }
 }
 
+/** Se há internet até o Talvim: uma recusa também é resposta, mas a de quem o esconde, não. */
+export async function servicoResponde(): Promise<boolean> {
+  const resposta = await consultarServico({ caminho: '/me', prazo: PRAZO_DA_CONFERENCIA })
+  return resposta.ok || (resposta.motivo === 'recusa' && resposta.status < 500)
+}
+
 /** Sem o sim do serviço nada muda. Depois dele, o processo precisa reabrir. */
 export async function entrarComChave(digitada: string, antesDaTrava?: () => void): Promise<Conferencia> {
   const conferencia = await conferirChaveDaConta(digitada)

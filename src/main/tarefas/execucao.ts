@@ -1,37 +1,30 @@
-import {
-  contarQueNaoFicouPronta,
-  rodarTarefaAgendada,
-  SEM_CADASTRO,
-} from '#main/agents/entradas/tarefa-agendada'
+import { rodarTarefaAgendada, SEM_CADASTRO } from '#main/agents/entradas/tarefa-agendada'
 import type { ResultadoDaTarefa } from '#main/agents/runtime/contratos'
-import { mensagemDoErro, semFalhar } from '#main/base/erros'
+import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { sincronizarExpediente } from '#main/equipe/expediente'
 import { getRuntime } from '#main/equipe/runtimes'
+import { servicoResponde } from '#main/integrations/conta-no-servico'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
-import { store } from '#main/store/store'
-import { notify } from '#main/tela/notificacoes'
-import type { Tarefa, TarefaRodada } from '#shared/tarefas'
-import { TELAS } from '#shared/telas'
-import { comODiaReservado, jaReservou } from './horario'
-import { listarTarefas, mudarTarefas } from './tarefas'
+import type { DesfechoDaTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
+import { anotar, chatDaEntrega, contar } from './desfecho'
+import { comODiaDeVolta, comODiaReservado, jaReservou } from './horario'
+import { mudarTarefas } from './tarefas'
 
 const TAMANHO_DO_RESUMO = 200
 /** Cabe o que o gestor pode fazer, que vem no fim. */
 const TAMANHO_DO_MOTIVO = 600
 
-const PELA_METADE =
-  'O Talvim fechou, ou o computador desligou, enquanto eu trabalhava nela. Pode ter ficado pela metade: confira o que já saiu antes de pedir de novo.'
-
 /** O que fez a tarefa começar. */
 type Comeco = 'na-hora' | 'atrasada' | 'a-pedido'
+
+/** Com `semInternet` ela nem começou, e nada fica anotado. */
+type Rodada = TarefaRodada & { semInternet?: boolean }
 
 /** As que reservaram o dia e ainda não terminaram. */
 const rodando = new Set<string>()
 
 export const estaRodando = (id: string): boolean => rodando.has(id)
-
-export const temQuemFaca = ({ obrelaId }: Tarefa): boolean => store.getAnt(obrelaId)?.hired === true
 
 /** No disco antes de rodar: o que cair no meio não se repete. Lança quando o disco recusa, e nada fica reservado. */
 export function reservar(id: string, agora: Date): boolean {
@@ -45,33 +38,30 @@ export function reservar(id: string, agora: Date): boolean {
 }
 
 /** Só quem reservou libera: a execução avulsa pode terminar no meio da do dia. */
-export function liberar(id: string): void {
-  rodando.delete(id)
+export function liberar(tarefa: Tarefa, { semInternet }: Rodada): void {
+  if (semInternet) anotar(tarefa, (salva) => comODiaDeVolta(tarefa, salva))
+  rodando.delete(tarefa.id)
 }
 
-/** Vazio quando a resposta fica só no aplicativo. */
-export const chatDaEntrega = ({ noWhatsApp }: Tarefa): string => (noWhatsApp ? store.chatDoGestor() : '')
-
 /** Nunca rejeita: a falha é um desfecho como os outros. */
-export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<TarefaRodada> {
+export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<Rodada> {
   const comecouEm = new Date().toISOString()
   anotar(tarefa, (salva) => ({ ...salva, comecouEm }))
   const resultado: ResultadoDaTarefa = await pedirAObrela(tarefa, comeco).catch((erro: unknown) => {
     console.error(`[tarefas] "${tarefa.nome}" falhou:`, erro)
     return { ok: false, texto: mensagemDoErro(erro) }
   })
-  const { ok, texto, interrompida } = resultado
+  const { ok, texto, interrompida, nemComecou } = resultado
+  const semInternet = nemComecou && !(await servicoResponde())
   const semEntrega = ok && tarefa.noWhatsApp && !chatDaEntrega(tarefa) ? SEM_CADASTRO : resultado.semEntrega
-  const em = new Date().toISOString()
-  // Fica fora do estado, onde nem a retenção nem a limpeza do WhatsApp alcançam o telefone de um cliente.
-  const resumo = primeirosCaracteres(
-    redigirIdentificadores(texto).texto,
-    ok ? TAMANHO_DO_RESUMO : TAMANHO_DO_MOTIVO,
-  )
-  const ultima = {
-    em,
+  const ultima: DesfechoDaTarefa = {
+    em: new Date().toISOString(),
     ok,
-    resumo,
+    // Fica fora do estado, onde nem a retenção nem a limpeza do WhatsApp alcançam o telefone de um cliente.
+    resumo: primeirosCaracteres(
+      redigirIdentificadores(texto).texto,
+      ok ? TAMANHO_DO_RESUMO : TAMANHO_DO_MOTIVO,
+    ),
     atrasada: comeco === 'atrasada',
     ...(interrompida && { interrompida }),
     ...(semEntrega && { semEntrega }),
@@ -79,43 +69,15 @@ export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<TarefaRo
   // A avulsa pode terminar no meio da do dia, que continua rodando.
   anotar(tarefa, (salva) => ({
     ...salva,
-    ultima,
+    ultima: semInternet ? salva.ultima : ultima,
     comecouEm: salva.comecouEm === comecouEm ? undefined : salva.comecouEm,
   }))
-  if (!ok && !interrompida) contarQueFalhou(tarefa, texto, resultado.marcas)
+  if (semInternet) return { ok, texto, semInternet }
+
   // A que ele mandou fazer agora responde na tela.
-  if (comeco !== 'a-pedido' && !interrompida) avisar(tarefa, ok, semEntrega)
+  const jaNaTela = comeco === 'a-pedido'
+  if (!interrompida) contar(tarefa, ultima, { texto, marcas: resultado.marcas, jaNaTela })
   return { ok, texto, ...(semEntrega && { semEntrega }) }
-}
-
-/** Na abertura: as que caíram com o aplicativo não se repetem sozinhas, e ele fica sabendo. */
-export function contarAsQueCairam(): void {
-  for (const tarefa of listarTarefas()) {
-    const { comecouEm: em } = tarefa
-    if (!em) continue
-    const ultima = { em, ok: false, resumo: PELA_METADE, atrasada: false, interrompida: true } as const
-    anotar(tarefa, (salva) => ({ ...salva, ultima, comecouEm: undefined }))
-    contarQueFalhou(tarefa, PELA_METADE)
-    avisar(tarefa, false)
-  }
-}
-
-function contarQueFalhou(tarefa: Tarefa, porque: string, marcas?: ResultadoDaTarefa['marcas']): void {
-  if (!temQuemFaca(tarefa)) return
-  const { nome, obrelaId } = tarefa
-  const chatDoGestor = chatDaEntrega(tarefa)
-  semFalhar(
-    () => contarQueNaoFicouPronta(getRuntime(obrelaId), { nome, chatDoGestor }, porque, marcas),
-    '[tarefas] não contei que ela falhou:',
-  )
-}
-
-/** Fora da janela, só o nome que ele deu à tarefa: o porquê pode repetir o que ela leu. */
-function avisar({ nome, obrelaId }: Tarefa, ok: boolean, semEntrega = ''): void {
-  const onde = `na conversa com ${store.nomeDe(obrelaId)}, no ${TELAS.obreleiro}`
-  if (!ok) notify('Uma tarefa agendada não ficou pronta', `"${nome}": o motivo está ${onde}.`)
-  else if (semEntrega)
-    notify('Confira o resultado de uma tarefa agendada', `"${nome}" está ${onde}. ${semEntrega}`)
 }
 
 async function pedirAObrela(tarefa: Tarefa, comeco: Comeco): Promise<ResultadoDaTarefa> {
@@ -125,16 +87,9 @@ async function pedirAObrela(tarefa: Tarefa, comeco: Comeco): Promise<ResultadoDa
     nome: tarefa.nome,
     pedido: tarefa.pedido,
     atrasada: comeco === 'atrasada',
+    faltouInternet: tarefa.diaSemInternet !== undefined,
     aPedido: comeco === 'a-pedido',
     marcadaPara: tarefa.hora,
     chatDoGestor: chatDaEntrega(tarefa),
   })
-}
-
-/** Apagada e criada de novo enquanto rodava, ela tem o mesmo id e é outra. */
-function anotar({ id, criadaEm }: Tarefa, mudar: (salva: Tarefa) => Tarefa): void {
-  semFalhar(
-    () => mudarTarefas((tarefa) => tarefa.id === id && tarefa.criadaEm === criadaEm, mudar),
-    '[tarefas] não anotei como ela está:',
-  )
 }

@@ -24,6 +24,7 @@ const DESFECHO = z.object({
   atrasada: soVerdadeiro,
   interrompida: talvez(z.literal(true)),
   semEntrega: textoOuNada,
+  porContar: talvez(z.literal(true)),
 } satisfies FormasDe<DesfechoDaTarefa>)
 
 /** A de hora torta fica na lista, para o gestor ver, e nunca roda sozinha. */
@@ -37,5 +38,6 @@ export const TAREFA: z.ZodType<Tarefa> = z.object({
   comecouEm: textoOuNada,
   ultimoDia: textoOuNada,
   penultimoDia: textoOuNada,
+  diaSemInternet: textoOuNada,
   diaDispensado: textoOuNada,
 } satisfies FormasDe<Tarefa>)

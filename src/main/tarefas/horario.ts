@@ -5,7 +5,7 @@ import { FORMA_DA_HORA } from '#shared/expediente'
 import { aindaRodaNoDia, type EntradaDeTarefa, type Tarefa } from '#shared/tarefas'
 
 type Vez = 'nao' | 'na-hora' | 'atrasada'
-type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
+type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaSemInternet' | 'diaDispensado'>
 
 /** Os cinco minutos de tolerância, e o da própria hora. */
 const ATRASO = 6 * 60_000
@@ -27,7 +27,20 @@ export const comODiaReservado = (tarefa: Tarefa, agora: Date): Tarefa => ({
   ...tarefa,
   ultimoDia: diaLocal(agora),
   penultimoDia: tarefa.ultimoDia,
+  diaSemInternet: undefined,
 })
+
+/** Faltou internet antes de ela fazer qualquer coisa: o dia volta a ser dela. */
+export const comODiaDeVolta = (antes: Tarefa, salva: Tarefa): Tarefa => ({
+  ...salva,
+  ultimoDia: antes.ultimoDia,
+  penultimoDia: antes.penultimoDia,
+  diaSemInternet: salva.ultimoDia,
+})
+
+/** O dia passou sem que a internet voltasse, e ela não se repõe. */
+export const perdeuODia = ({ diaSemInternet }: Dias, agora: Date): boolean =>
+  diaSemInternet !== undefined && diaSemInternet !== diaLocal(agora)
 
 /** Uma hora nova libera o dia; mas a que já passou quando ele salva não é culpa do computador, e espera. */
 export function diasDepoisDeSalvar(
@@ -41,6 +54,7 @@ export function diasDepoisDeSalvar(
   return {
     ultimoDia: mesma?.ultimoDia,
     penultimoDia: mesma?.penultimoDia,
+    diaSemInternet: nova.ativa ? mesma?.diaSemInternet : undefined,
     diaDispensado: passou ? diaLocal(agora) : mesma?.diaDispensado,
   }
 }

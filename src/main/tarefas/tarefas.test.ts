@@ -1,9 +1,14 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
-import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
+import {
+  contarNoCelular,
+  contarQueNaoFicouPronta,
+  rodarTarefaAgendada,
+} from '#main/agents/entradas/tarefa-agendada'
 import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { arquivoDoCliente } from '#main/conta/conta'
+import { servicoResponde } from '#main/integrations/conta-no-servico'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
@@ -15,6 +20,7 @@ import { iniciarTarefas, tiqueDasTarefas } from './tique'
 
 // Aqui só se decide quando ela roda; com o agente de verdade, em `testes/whatsapp/tarefas.test.ts`.
 vi.mock('#main/agents/entradas/tarefa-agendada')
+vi.mock('#main/integrations/conta-no-servico')
 vi.mock('#main/tela/notificacoes')
 vi.mock('#main/plataforma/ciclo/ciclo', { spy: true })
 
@@ -28,6 +34,7 @@ const VENDAS: EntradaDeTarefa = {
   noWhatsApp: false,
 }
 const rodar = vi.mocked(rodarTarefaAgendada)
+const internet = (ha: boolean) => vi.mocked(servicoResponde).mockResolvedValue(ha)
 const arquivo = () => arquivoDoCliente('tarefas.json')
 const agora = (forcar = false) => canaisDasTarefas['tarefas:agora']('vendas', forcar)
 const salvar = (mudanca: Partial<EntradaDeTarefa> = {}) =>
@@ -41,7 +48,7 @@ const acertar = (quando: string) =>
 async function tique(quando: string): Promise<string> {
   acertar(quando)
   rodar.mockClear()
-  tiqueDasTarefas()
+  void tiqueDasTarefas()
   await vi.advanceTimersByTimeAsync(0)
   return rodar.mock.calls.map(([, { atrasada }]) => (atrasada ? 'atrasada' : 'na-hora')).join() || 'nao'
 }
@@ -65,6 +72,9 @@ beforeEach(() => {
   equipeNova(computador.raiz)
   store.setHired('ziva', true)
   rodar.mockReset().mockResolvedValue({ ok: true, texto: 'Foram 10.' })
+  for (const contar of [contarNoCelular, contarQueNaoFicouPronta])
+    vi.mocked(contar).mockReset().mockResolvedValue(true)
+  internet(true)
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -181,6 +191,89 @@ describe('uma vez por dia', () => {
     expect((await agora()).texto).toBe('a Obrela responsável não está na equipe.')
     store.setHired('ziva', true)
     expect(await tique('10 10:00')).toBe('atrasada')
+  })
+})
+
+describe('sem internet', () => {
+  const NEM_COMECOU = { ok: false, texto: 'Sem conexão.', nemComecou: true }
+  const comCelular = () => {
+    store.setContatoDoGestor({ ...store.getContatoDoGestor(), ativo: true, numero: '5541977770000' })
+    salvar({ noWhatsApp: true })
+  }
+  const oQueSoube = () => vi.mocked(contarQueNaoFicouPronta).mock.calls.map(([, , porque]) => porque)
+
+  test('na hora dela, ela espera, roda uma vez quando a internet volta e sabe por que atrasou', async () => {
+    salvar()
+    salvarTarefa({ ...VENDAS, nome: 'Caixa' })
+    internet(false)
+    expect([await tique('10 08:00'), await tique('10 09:00')]).toEqual(['nao', 'nao'])
+    expect(acharTarefa('vendas')).toMatchObject({ diaSemInternet: '2025-03-10' })
+    internet(true)
+    expect(await tique('10 09:01')).toBe('atrasada,atrasada')
+    expect(rodar.mock.lastCall?.[1]).toMatchObject({ faltouInternet: true })
+    expect([await tique('10 09:02'), await tique('11 08:00')]).toEqual(['nao', 'na-hora,na-hora'])
+    expect([rodar.mock.lastCall?.[1].faltouInternet, oQueSoube()]).toEqual([false, []])
+  })
+
+  test('até o fim do dia, ela se perde, e ele fica sabendo na manhã seguinte, uma vez', async () => {
+    salvar()
+    internet(false)
+    await tique('10 08:00')
+    internet(true)
+    expect([await tique('11 07:30'), await tique('11 07:31')]).toEqual(['nao', 'nao'])
+    expect(oQueSoube()).toEqual([expect.stringContaining('do dia 10/03, às 08:00. Faltou internet')])
+    expect([acharTarefa('vendas')?.ultima?.ok, await tique('11 08:00')]).toEqual([false, 'na-hora'])
+  })
+
+  test('só se repete a que nem chegou ao modelo: a outra pode ter enviado algo', async () => {
+    salvar()
+    for (const [dia, resultado, depois] of [
+      [10, NEM_COMECOU, 'na-hora'],
+      [11, { ok: false, texto: 'Caiu no meio.', nemComecou: false }, 'nao'],
+    ] as const) {
+      rodar.mockImplementationOnce(async () => {
+        internet(false)
+        return resultado
+      })
+      expect(await tique(`${dia} 08:00`)).toBe('na-hora')
+      internet(true)
+      expect([await tique(`${dia} 08:01`), await tique(`${dia} 08:02`)]).toEqual([depois, 'nao'])
+    }
+    expect(oQueSoube()).toEqual(['Caiu no meio.'])
+    // Com internet, o que ela não conseguiu hoje não é por falta dela.
+    rodar.mockResolvedValueOnce(NEM_COMECOU)
+    expect([await tique('12 08:00'), await tique('12 08:01')]).toEqual(['na-hora', 'nao'])
+  })
+
+  test('"Executar agora" não gasta o dia da que estava esperando', async () => {
+    salvar()
+    internet(false)
+    rodar.mockResolvedValueOnce(NEM_COMECOU)
+    acertar('10 08:10')
+    expect(await agora()).toMatchObject({ ok: false, texto: 'Sem conexão.' })
+    internet(true)
+    expect(await tique('10 08:11')).toBe('atrasada')
+  })
+
+  test('o que o celular dele não soube por falta de internet, ele sabe quando ela volta', async () => {
+    comCelular()
+    for (const [dia, resultado] of [
+      [10, { ok: false, texto: 'Caiu no meio.' }],
+      [11, { ok: true, texto: 'Foram 10.', semEntrega: 'Não chegou.' }],
+    ] as const) {
+      rodar.mockImplementationOnce(async () => {
+        internet(false)
+        return resultado
+      })
+      vi.mocked(contarQueNaoFicouPronta).mockResolvedValueOnce(false)
+      vi.mocked(contarNoCelular).mockClear()
+      await tique(`${dia} 08:00`)
+      await tique(`${dia} 08:01`)
+      expect(contarNoCelular).not.toHaveBeenCalled()
+      internet(true)
+      for (const minuto of ['08:02', '08:03']) await tique(`${dia} ${minuto}`)
+      expect(vi.mocked(contarNoCelular).mock.calls.map(([, , { ok }]) => ok)).toEqual([resultado.ok])
+    }
   })
 })
 

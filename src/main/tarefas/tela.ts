@@ -3,7 +3,8 @@ import type { Atendentes } from '#shared/canais'
 import { diaLocal } from '#shared/dias'
 import type { Tarefa, TarefaRodada } from '#shared/tarefas'
 import { TELAS } from '#shared/telas'
-import { estaRodando, executar, liberar, reservar, temQuemFaca } from './execucao'
+import { temQuemFaca } from './desfecho'
+import { estaRodando, executar, liberar, reservar } from './execucao'
 import { deveRodar, jaReservou } from './horario'
 import { acharTarefa, apagarTarefa, listarTarefas, salvarTarefa } from './tarefas'
 
@@ -26,9 +27,9 @@ async function rodarAgora(id: string, forcar: boolean): Promise<TarefaRodada> {
 
   // Se já era a hora, esta é a execução do dia: senão o tique entregaria outra um minuto depois.
   const ehADoDia = deveRodar(tarefa, agora) !== 'nao' && reservar(id, agora)
-  const resposta = await executar(tarefa, 'a-pedido')
-  if (ehADoDia) liberar(id)
-  return resposta
+  const rodada = await executar(tarefa, 'a-pedido')
+  if (ehADoDia) liberar(tarefa, rodada)
+  return rodada
 }
 
 /** O dia fica gasto também quando ela falha ou o aplicativo cai no meio, e então nada foi entregue. */

@@ -3,22 +3,30 @@ import { estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import type { Recuperacao } from '#main/store/estado/gravacao'
 import { store } from '#main/store/store'
-import type { Atendentes } from '#shared/canais'
+import type { Atendentes, PorQueNaoSalva } from '#shared/canais'
 import { TELAS } from '#shared/telas'
 import { avisarTela, esperarJanela, win } from './janela-principal'
 import { mostrarNoWindows } from './notificacoes'
 
 export const canaisDaGravacao = {
-  'gravacao:falhando': () => store.gravacaoFalhando(),
+  'gravacao:falhando': porQueNaoSalva,
   'gravacao:tentar': () => store.gravarAgora().gravado,
 } satisfies Atendentes
 
 const deVezEmQuando = avisoEspacado()
 
+export const contarQueNaoSalva = (): void => avisarTela('talvim:gravacaoFalhando', porQueNaoSalva())
+
+/** Quem troca de conta também trava a gravação, mas o aplicativo já está se reabrindo. */
+function porQueNaoSalva(): PorQueNaoSalva {
+  if (store.gravacaoTravada()) return 'falta-reiniciar'
+  return store.gravacaoFalhando() && 'disco'
+}
+
 /** Na página o aviso fica enquanto a falha durar; o do sistema alcança quem está com a janela minimizada. */
 export function vigiarGravacao(): void {
   const contar = (falhando: boolean) => {
-    avisarTela('talvim:gravacaoFalhando', falhando)
+    contarQueNaoSalva()
     if (!falhando) return
     deVezEmQuando(() =>
       mostrarNoWindows('Não estou conseguindo salvar', 'Veja o aviso na janela do Talvim antes de fechá-la.'),

@@ -4,7 +4,10 @@ type Props = { monitor: EstadoDoRelay | undefined; numero: StatusDoNumero | unde
 
 type Ponto = readonly [tom: string, dica: string, naLista: string]
 
+const NAO_SEI: Ponto = ['atencao', 'Não consegui saber como está este número', 'sem notícia dele']
 const PONTOS: Record<string, Ponto> = {
+  OFFLINE: NAO_SEI,
+  UNKNOWN: NAO_SEI,
   WORKING: ['bom', 'WhatsApp conectado · ao vivo', ''],
   SCAN_QR_CODE: [
     'atencao',

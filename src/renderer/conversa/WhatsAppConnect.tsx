@@ -16,10 +16,18 @@ type Ligacao = {
 }
 type Props = Ligacao & GanchosDoVinculo & { slot: number }
 
+/** Ninguém sabe se ele está conectado: o convite para conectar diria a quem está que não está. */
+const NAO_SEI = new Map([
+  [
+    'OFFLINE',
+    'Não sei como está este WhatsApp: não consegui falar com o serviço do Talvim. Verifique sua internet.',
+  ],
+  ['UNKNOWN', 'Não sei como está este WhatsApp: o serviço do Talvim não soube dizer. Já pergunto de novo.'],
+  ['SEM_CHAVE', chaveNaoAceita(CONTATO_DO_SUPORTE)],
+])
+
 const NOTA_DO_STATUS = new Map([
   ['FAILED', '⚠️ A última tentativa falhou. Tente novamente.'],
-  ['SEM_CHAVE', `⚠️ ${chaveNaoAceita(CONTATO_DO_SUPORTE)}`],
-  ['OFFLINE', '⚠️ Não consegui falar com o serviço do Talvim. Verifique sua internet.'],
   [
     'SEM_MULTINUMERO',
     '⚠️ O serviço do Talvim ainda não aceita um segundo número. O seu número principal continua funcionando.',
@@ -30,6 +38,7 @@ const NOTA_DO_STATUS = new Map([
 export function WhatsAppConnect({ slot, aoLimpar, aoLer, ...ligacao }: Props) {
   const vinculo = useVinculo(slot, { aoLimpar, aoLer })
   const { info, ocupado } = vinculo
+  const naoSei = info && NAO_SEI.get(info.status)
   const painel = useRef<HTMLElement>(null)
   // O botão apertado some: sem isto, quem usa o teclado perderia o lugar.
   const ficandoNoPainel = (agir: () => unknown) => () => {
@@ -45,7 +54,11 @@ export function WhatsAppConnect({ slot, aoLimpar, aoLer, ...ligacao }: Props) {
       // Com o código não há botão: em uma janela baixa, é o painel que o teclado rola.
       tabIndex={vinculo.qr ? 0 : -1}
     >
-      {info?.status === 'WORKING' ? (
+      {naoSei ? (
+        <p className="vinculo-barra aviso" role="alert">
+          {naoSei}
+        </p>
+      ) : info?.status === 'WORKING' ? (
         <div className="vinculo-barra">
           <Conectado conta={info.conta} {...ligacao} />
           <button

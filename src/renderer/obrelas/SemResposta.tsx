@@ -16,6 +16,12 @@ type Props = GestosComQuemEspera & { clientes: ClienteSemResposta[] }
 
 /** Quem escreveu e ninguém respondeu, até alguém cuidar disso. */
 export function SemResposta({ clientes, ...gestos }: Props) {
+  // Um clique errado tiraria da vista todos os que ainda esperam.
+  async function jaRespondiATodos(): Promise<void> {
+    const pergunta = `Você já respondeu aos ${clientes.length} clientes?`
+    if (await talvim.ui.confirmar(pergunta, 'Eles saem da lista de quem ficou sem resposta.'))
+      gestos.jaRespondi(clientes)
+  }
   const porques = [...new Set(clientes.map(({ porque }) => porque))]
   return (
     <section className="sem-resposta obrela-esperam" aria-label="Clientes sem resposta">
@@ -38,7 +44,7 @@ export function SemResposta({ clientes, ...gestos }: Props) {
         )
       })}
       {clientes.length > 1 && (
-        <Botao className="link" fazer={() => gestos.jaRespondi(clientes)}>
+        <Botao className="link" fazer={jaRespondiATodos}>
           Já respondi a todos
         </Botao>
       )}

@@ -87,9 +87,9 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
         Criar tarefa
       </Botao>
       <p className="nota">
-        A tarefa é feita <strong>neste computador</strong>. Se ele estiver desligado na hora, ela fica para
-        quando você abrir o Talvim naquele dia, e a mensagem diz o atraso. Fora do expediente da Obrela, ela
-        não é feita.
+        A tarefa é feita <strong>neste computador</strong>. Se ele estiver desligado ou sem internet na hora,
+        ela fica para quando der, naquele mesmo dia, e a mensagem diz o atraso. Fora do expediente da Obrela,
+        ela não é feita.
       </p>
       {criada && (
         <Caixa tom="sucesso" titulo="Tarefa criada." aVista>

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { diaLocal } from '#shared/dias'
 import { descreverDias } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
 import {
@@ -127,7 +128,9 @@ function Descricao({ tarefa, ants, contratadas }: Pick<Props, 'ants' | 'contrata
       </p>
       {dia && (
         <p className="nota">
-          próxima: {diaQueVem(dia, new Date())}, {hora}
+          {diaLocal(dia) === tarefa.diaSemInternet
+            ? 'Faltou internet na hora dela: ela é feita quando a conexão voltar, ainda hoje.'
+            : `próxima: ${diaQueVem(dia, new Date())}, ${hora}`}
         </p>
       )}
       {ativa && obrela && <PorQueNaoVaiRodar tarefa={tarefa} obrela={obrela} />}

@@ -275,6 +275,8 @@ export class CalendarioDoGraph extends Calendario {
   protected ler(pedido: Pedido, eraDiaInteiro = false) {
     const { subject, location, body, start, end, isAllDay, isOnlineMeeting } = this.corpoDe(pedido, DO_GRAPH)
     const diaInteiro = isAllDay ?? eraDiaInteiro
+    if (diaInteiro && !start !== !end)
+      throw new Recusado(this.erro(400, 'As duas pontas de um dia inteiro mudam juntas'))
     const [inicio, fim] = [start, end].map((lado) => {
       if (!lado || !diaInteiro) return lado
       if (lado.includes('T00:00:00')) return lado.slice(0, 10)

@@ -6,6 +6,9 @@ export type Pedido = { metodo: string; url: URL; cabecalhos: IncomingHttpHeaders
 /** Um `corpo` de texto é uma página; o resto vai como JSON. */
 export type Resposta = { status: number; corpo?: string | Record<string, unknown>; destino?: string }
 
+/** No lugar do status: o pedido chegou, e a resposta se perde no caminho. */
+export const A_LINHA_CAIU = 0
+
 /** Lançada de qualquer altura de um atendimento. */
 export class Recusado {
   constructor(readonly resposta: Resposta) {}
@@ -32,6 +35,7 @@ export const siteDe =
       texto: await text(entrada),
     }
     const { status, corpo, destino } = await responder(() => atender(pedido))
+    if (status === A_LINHA_CAIU) return void entrada.socket.destroy()
     if (destino) saida.setHeader('location', destino)
     if (typeof corpo === 'object') saida.setHeader('content-type', 'application/json')
     saida.writeHead(status).end(typeof corpo === 'object' ? JSON.stringify(corpo) : corpo)

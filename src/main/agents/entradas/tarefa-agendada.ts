@@ -12,9 +12,12 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirasFrases } from '#main/base/texto'
 import { explicarSaida } from '#main/whatsapp/saidas'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { CAMINHOS, CONTROLES } from '#shared/telas'
+import type { DesfechoDaTarefa } from '#shared/tarefas'
+import { CAMINHOS, CONTROLES, TELAS } from '#shared/telas'
 import { pedirDecisoes, postar } from './postar'
 import { emNomeDela, mandarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
+
+type QualTarefa = Pick<TarefaAgendada, 'nome' | 'chatDoGestor'>
 
 export const SEM_CADASTRO = `O resultado não foi para o seu WhatsApp: o seu celular pessoal não está cadastrado e ligado em ${CAMINHOS.gestor}.`
 const SEM_CONFIRMACAO =
@@ -24,23 +27,31 @@ const COMO_REPETIR = `Ela não se repete sozinha: para pedir de novo, clique em 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
   runtime: AntRuntime,
-  { nome, pedido, atrasada, aPedido = false, marcadaPara, chatDoGestor }: TarefaAgendada,
+  {
+    nome,
+    pedido,
+    atrasada,
+    faltouInternet = false,
+    aPedido = false,
+    marcadaPara,
+    chatDoGestor,
+  }: TarefaAgendada,
 ): Promise<ResultadoDaTarefa> {
   const agora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
   const envia = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
   const prompt = pedidoDaTarefaAgendada(
     pedido,
-    { marcadaPara, agora, atrasada, aPedido },
+    { marcadaPara, agora, atrasada, faltouInternet, aPedido },
     { chatDoGestor, envia },
   )
   const servido = { tipo: 'tarefa-agendada', dito: pedido, chatDoGestor } as const
   const execucao = await runAteTerminar(runtime, prompt, servido)
-  const { ok, texto, parou, travaDeSaida } = execucao
+  const { ok, texto, parou, modeloRespondeu, travaDeSaida } = execucao
   if (!ok) {
     // A limpeza do WhatsApp interrompe tudo, e quem a pediu não pensava nesta tarefa.
     if (mandaramParar(parou) && parou !== 'limpa') return { ok, texto, interrompida: true }
     runtime.log('erro', 'ninguem', `Tarefa agendada não concluída: ${primeirasFrases(texto, 140)}`)
-    return { ok, texto, marcas: marcasDeFora(travaDeSaida, false) }
+    return { ok, texto, nemComecou: modeloRespondeu === false, marcas: marcasDeFora(travaDeSaida, false) }
   }
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
   const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
@@ -62,18 +73,33 @@ export async function rodarTarefaAgendada(
   return { ok, texto, ...(semEntrega && { semEntrega }) }
 }
 
-/** Ele espera um relatório: o que houve com ele chega por onde ele o leria. */
+/** Ele espera um relatório: o que houve com ele chega por onde ele o leria. Responde se o celular dele soube. */
 export function contarQueNaoFicouPronta(
   runtime: AntRuntime,
-  { nome, chatDoGestor }: Pick<TarefaAgendada, 'nome' | 'chatDoGestor'>,
+  tarefa: QualTarefa,
   porque: string,
   marcas: MarcasDeFora = {},
-): void {
-  const aviso = `**${nome}** (tarefa agendada) não ficou pronta.\n\n${porque}\n\n${COMO_REPETIR}`
-  runtime.say(aviso, marcas)
-  if (ehAConversaDoGestor(chatDoGestor))
-    void mandarSemLembrar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, aviso)
+): Promise<boolean> {
+  runtime.say(naoFicouPronta(tarefa, porque), marcas)
+  return contarNoCelular(runtime, tarefa, { ok: false, resumo: porque })
 }
+
+/** Só o que houve: o resultado que não chegou está na conversa dela. */
+export async function contarNoCelular(
+  runtime: AntRuntime,
+  tarefa: QualTarefa,
+  { ok, resumo }: Pick<DesfechoDaTarefa, 'ok' | 'resumo'>,
+): Promise<boolean> {
+  const { nome, chatDoGestor } = tarefa
+  if (!ehAConversaDoGestor(chatDoGestor)) return false
+  const aviso = ok
+    ? `**${nome}** (tarefa agendada) ficou pronta, e faltou internet para mandar o resultado. Ele está na nossa conversa, no ${TELAS.obreleiro}.`
+    : naoFicouPronta(tarefa, resumo)
+  return !(await mandarSemLembrar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, aviso))
+}
+
+const naoFicouPronta = ({ nome }: QualTarefa, porque: string): string =>
+  `**${nome}** (tarefa agendada) não ficou pronta.\n\n${porque}\n\n${COMO_REPETIR}`
 
 /** O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo. */
 async function porQueNaoChegou(

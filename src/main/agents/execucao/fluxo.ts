@@ -60,6 +60,8 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
 function anotar(mensagem: SDKMessage, pendentes: Pendentes, leitor: Leitor, parando: boolean): void {
   if (mensagem.type === 'assistant') {
     leitor.repetindoPor = undefined
+    // A falha do serviço também vem como uma fala dele.
+    if (!mensagem.error) leitor.coleta.modeloRespondeu = true
     anotarUsos(mensagem, pendentes, leitor)
   } else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor, parando)
   else if (mensagem.type === 'system' && mensagem.subtype === 'api_retry')

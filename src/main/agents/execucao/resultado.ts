@@ -31,6 +31,7 @@ type Efeitos = Pick<
   | 'passouAConversa'
   | 'mexeuNaAgenda'
   | 'fezAlgo'
+  | 'modeloRespondeu'
   | 'sistemasNaoResponderam'
 >
 
@@ -54,6 +55,8 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
     fezAlgo: oQueJaFiz(coleta).length > 0,
+    // A continuação só existe porque ele respondeu antes.
+    modeloRespondeu: coleta.modeloRespondeu === true || coleta.antes.length > 0,
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
   }
 }

@@ -58,7 +58,13 @@ ${emLista(jaFeito)}
 
 Esta é uma execução nova: você NÃO tem o conteúdo do que leu antes, só o registro do que entregou. Se precisar dos dados de novo, busque em BLOCO: várias tabelas em uma só chamada de explorar_banco, vários arquivos lidos antes de gravar. Não gaste passos redescobrindo pedaço por pedaço, ou você para de novo.`
 
-type HoraDaTarefa = { marcadaPara: string; agora: string; atrasada: boolean; aPedido: boolean }
+type HoraDaTarefa = {
+  marcadaPara: string
+  agora: string
+  atrasada: boolean
+  faltouInternet: boolean
+  aPedido: boolean
+}
 
 type EntregaDaTarefa = {
   /** Vazio quando o resultado fica só no aplicativo. */
@@ -89,11 +95,14 @@ const DOCUMENTO_SEM_PDF =
 const soOTextoVai = (chat: string, envia: boolean): string =>
   `Quando você terminar, o app manda ao gestor, no WhatsApp dele, SÓ o texto da sua resposta final, e arquivo nenhum: ponha nela o resultado inteiro, sem caminho de pasta.${envia ? ` Se o pedido é um arquivo, mande-o antes com whatsapp_enviar_arquivo, para="${chat}", com o que ele precisa ler na legenda: depois de um envio seu a ele, o app não manda mais nada.` : ''}`
 
-function porQueAgora({ marcadaPara, agora, atrasada, aPedido }: HoraDaTarefa): string {
+function porQueAgora({ marcadaPara, agora, atrasada, faltouInternet, aPedido }: HoraDaTarefa): string {
   if (aPedido)
     return `o gestor mandou fazer este trabalho agora, às ${agora}. O horário marcado, ${marcadaPara}, não conta desta vez.`
   if (!atrasada) return `o gestor combinou este trabalho para ${marcadaPara}, e é a hora.`
+  const oQueHouve = faltouInternet
+    ? 'o computador dele estava sem internet'
+    : 'o computador dele estava desligado ou o Talvim estava fechado'
   return `o gestor combinou este trabalho para ${marcadaPara}, e ele está começando com atraso.
 
-ATENÇÃO: são ${agora} e a tarefa era das ${marcadaPara} — no horário, o computador dele estava desligado ou o Talvim estava fechado. Diga isso na primeira linha da resposta, com a hora real da leitura: os dados são de agora, e não das ${marcadaPara}.`
+ATENÇÃO: são ${agora} e a tarefa era das ${marcadaPara} — no horário, ${oQueHouve}. Diga isso na primeira linha da resposta, com a hora real da leitura: os dados são de agora, e não das ${marcadaPara}.`
 }

@@ -49,6 +49,8 @@ export type Coleta = {
   serveUmContato?: boolean
   /** O da execução, depois que ela o tem. */
   ferrolho?: Ferrolho
+  /** Antes disto ela não pode ter feito nada. */
+  modeloRespondeu?: true
   lidos: Set<string>
   buscas: Set<string>
   escritasAutorizadas: Map<string, EscritaAutorizada>

@@ -42,6 +42,8 @@ export type Execucao = {
   mexeuNaAgenda?: boolean
   /** Mudou, enviou ou consultou algo: o mesmo pedido, lido de novo, o faria outra vez. */
   fezAlgo?: boolean
+  /** Se não, ela falhou antes de fazer qualquer coisa, e o pedido pode ser repetido. */
+  modeloRespondeu?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
   sistemasNaoResponderam?: boolean
   /** A qualquer pessoa. */
@@ -78,6 +80,8 @@ export type TarefaAgendada = {
   pedido: string
   /** Ela não pôde começar na hora marcada. */
   atrasada: boolean
+  /** Foi por isso que ela atrasou. */
+  faltouInternet?: boolean
   /** O gestor mandou fazer agora, seja qual for a hora marcada. */
   aPedido?: boolean
   /** "HH:MM". */
@@ -90,6 +94,8 @@ export type ResultadoDaTarefa = {
   ok: boolean
   texto: string
   interrompida?: true
+  /** O modelo nem respondeu: repetir o pedido não faz nada duas vezes. */
+  nemComecou?: boolean
   /** Por que o resultado não chegou ao celular dele, ou não se sabe se chegou. */
   semEntrega?: string
   /** Da que falhou: o texto pode repetir o que ela leu. */

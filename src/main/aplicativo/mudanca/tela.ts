@@ -5,6 +5,7 @@ import { pastaDeDocumentos } from '#main/plataforma/aplicativo'
 import { estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import { confirmar } from '#main/tela/confirmacao'
+import { contarQueNaoSalva } from '#main/tela/gravacao'
 import { esperarJanela, win } from '#main/tela/janela-principal'
 import { escolherArquivo, escolherOndeSalvar } from '#main/tela/seletor/seletores'
 import type { Atendentes } from '#shared/canais'
@@ -27,6 +28,7 @@ export const canaisDaMudanca = {
   'mudanca:tamanho': tamanhoDaMudanca,
   'mudanca:exportar': (senha) => umaPorVez(() => salvarPelaTela(senha)),
   'mudanca:importar': (senha) => umaPorVez(() => restaurarPelaTela(senha)),
+  'mudanca:reiniciar': reiniciarLimpo,
 } satisfies Atendentes
 
 const FILTROS = [{ nome: 'Mudança do Talvim', extensoes: ['talvim'] }]
@@ -97,6 +99,7 @@ async function restaurarPelaTela(senha: string): Promise<MudancaRestaurada> {
     dona: win,
   })
   if (escolha === 0) reiniciarLimpo()
+  else contarQueNaoSalva()
   return restaurada
 }
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { alterarEvento, lerTextoDoEvento } from '#main/agenda/agenda'
+import { alterarEvento, lerEvento, lerTextoDoEvento } from '#main/agenda/agenda'
 import { algumComDados, anotarComDados, soOTextoDe } from '#main/agenda/compromissos-com-dados'
-import { quandoTermina } from '#main/agenda/descricao'
+import { quandoInteiro } from '#main/agenda/descricao'
 import type { MudancasDoEvento } from '#main/agenda/eventos'
 import { comAnotacao, linhasEscritas, type TextoDoCompromisso } from '#main/agenda/texto'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
@@ -13,12 +13,12 @@ import {
   acharCompromisso,
   agendaDaExecucao,
   type Compromisso,
-  comecoDe,
   ESCRITO_COM_DADOS,
   emUmaLinha,
   mudarCompromisso,
   semAgenda,
 } from './compromissos'
+import { naoSei } from './conferencia'
 import { campoJaPassou } from './horarios'
 import { novosHorarios } from './novos-horarios'
 
@@ -37,6 +37,9 @@ const oQueEstaEscrito = (titulo: string, linhas: string): string =>
     : `NÃO mudei "${titulo}". Para apagar uma linha, copie-a inteira em tirarDaDescricao; se ela só muda, mande também em descricao como ela fica. Está escrito nele:
 
 ${citarTextoDoCompromisso(linhas)}`
+
+const semConfirmacao = (comoEsta: string, local: string): string =>
+  `A agenda não confirmou a mudança. Li de novo: ${comoEsta}${local && `, no local "${local}"`}. Se é o que ele pediu, ela valeu, e é isso que você diz a ele; se não é, não valeu, e você pode pedir de novo. O que está escrito nele você vê chamando só com o numero.`
 
 export const agendaAlterar = ferramenta({
   nome: 'agenda_alterar',
@@ -108,14 +111,19 @@ export const agendaAlterar = ferramenta({
 
     const mudar = () => alterarEvento(id, mudancas, fuso, avisaOutros)
     const alterado = await mudarCompromisso(compromisso.titulo, mudar, execucao)
-    if (!alterado.ok) return semAgenda(alterado.motivo)
-    if (alemDaAgenda && mudaTexto) anotarComDados(titulo || local ? id : soOTextoDe(id))
-    const evento = emUmaLinha(alterado.dados)
+    const incerta = !alterado.ok && alterado.podeTerValido
+    if (alemDaAgenda && mudaTexto && (alterado.ok || incerta))
+      anotarComDados(titulo || local ? id : soOTextoDe(id))
+    const agora = incerta ? await lerEvento(id) : alterado
+    if (!agora.ok)
+      return semAgenda(incerta ? naoSei(`se "${compromisso.titulo}" mudou`).motivo : agora.motivo)
+    const evento = emUmaLinha(agora.dados)
     // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.
     for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })
+    const comoEsta = `"${evento.titulo}" agora está em ${quandoInteiro(evento, fuso)}`
+    if (incerta) return semConfirmacao(comoEsta, evento.local)
     execucao.ganchos.aoMexerNaAgenda?.('alterou', evento.titulo)
-    const pronto = `Pronto: "${evento.titulo}" agora está em ${comecoDe(evento, fuso)}.`
-    return [pronto, `Vai até ${quandoTermina(evento, fuso)}.`, ...paraQuemMudou(evento)].join(' ')
+    return [`Pronto: ${comoEsta}.`, ...paraQuemMudou(evento)].join(' ')
   },
 })
 

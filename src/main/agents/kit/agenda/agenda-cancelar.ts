@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { cancelarEvento } from '#main/agenda/agenda'
+import { quandoInteiro } from '#main/agenda/descricao'
+import { recusa } from '#main/agenda/eventos'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { podeCancelarAgenda } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
@@ -8,13 +9,13 @@ import {
   acharCompromisso,
   agendaDaExecucao,
   type Compromisso,
-  comecoDe,
   mudarCompromisso,
   semAgenda,
 } from './compromissos'
+import { cancelarConferindo } from './conferencia'
 
 /** A linha da pergunta tem teto, e o resto dela vem depois do título. */
-const TETO_DO_TITULO = 70
+const TETO_DO_TITULO = 50
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
@@ -54,8 +55,9 @@ export const agendaCancelar = ferramenta({
 function pedirOCodigo(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string | null> {
   const { fuso } = agendaDaExecucao(execucao)
   const linhas = compromissos.map((um) => {
+    const serie = um.daSerie ? ', só esta data' : ''
     const aviso = avisaOCancelamento(um) ? ' (avisa os convidados)' : ''
-    return `${cortar(um.titulo, TETO_DO_TITULO)} — ${comecoDe(um, fuso)}${aviso}`
+    return `${cortar(um.titulo, TETO_DO_TITULO)} — ${quandoInteiro(um, fuso)}${serie}${aviso}`
   })
   return porQueOGestorNaoAprovou(
     {
@@ -70,23 +72,30 @@ function pedirOCodigo(compromissos: Compromisso[], execucao: ExecucaoDasFerramen
 async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string> {
   const feitos: Compromisso[] = []
   const falhas: string[] = []
+  const duvidas: string[] = []
   for (const compromisso of compromissos) {
-    const { id, titulo } = compromisso
+    const { titulo } = compromisso
     // Não tem volta: se ele mandou parar ou tirou o acesso durante uma espera, o resto fica na agenda.
     const motivo = porQueNaoPodeUsar('agenda_cancelar', execucao)
     const cancelado = motivo
-      ? { ok: false as const, motivo }
-      : await mudarCompromisso(titulo, () => cancelarEvento(id, avisaOCancelamento(compromisso)), execucao)
+      ? recusa(motivo)
+      : await mudarCompromisso(
+          titulo,
+          () => cancelarConferindo(compromisso, avisaOCancelamento(compromisso)),
+          execucao,
+        )
     if (cancelado.ok) {
       execucao.ganchos.aoMexerNaAgenda?.('cancelou', titulo)
       feitos.push(compromisso)
-    } else falhas.push(`"${titulo}" (${cancelado.motivo})`)
+    } else if (cancelado.podeTerValido) duvidas.push(cancelado.motivo)
+    else falhas.push(`"${titulo}" (${cancelado.motivo})`)
   }
-  if (feitos.length === 0) return semAgenda(falhas.join('; '))
+  if (feitos.length === 0) return semAgenda([...falhas, ...duvidas].join('; '))
   const naoCancelei = `NÃO consegui cancelar: ${falhas.join('; ')}. Diga isso ao gestor — não afirme que a agenda ficou limpa.`
   return [
     `Cancelei ${feitos.length} compromisso(s): ${feitos.map(({ titulo }) => `"${titulo}"`).join(', ')}.`,
     falhas.length === 0 ? 'Saíram da agenda.' : naoCancelei,
+    ...duvidas,
     ...oQueContinua(feitos),
   ].join(' ')
 }

@@ -1,12 +1,12 @@
 import { z } from 'zod'
-import { criarEvento, listarEventos } from '#main/agenda/agenda'
 import { anotarComDados } from '#main/agenda/compromissos-com-dados'
+import { horaLocal } from '#main/agenda/descricao'
 import type { EventoDaAgenda, PedidoDeEvento } from '#main/agenda/eventos'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
-import { normalizarParaComparar } from '#shared/comparar'
-import { agendaDaExecucao, comecoDe, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
+import { agendaDaExecucao, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
+import { acharIgual, criarConferindo } from './conferencia'
 import { campoJaPassou, porQueODiaNaoServe, porQueOsHorariosNaoServem } from './horarios'
 
 const SEM_SALA =
@@ -41,35 +41,21 @@ export const agendaCriar = ferramenta({
       porQueODiaNaoServe(entrada.inicio, { jaPassou, fuso })
     if (recusa) return recusa
     const pedido = { ...entrada, inicio: comFuso(entrada.inicio, fuso), fim: comFuso(entrada.fim, fuso) }
+    // Uma listagem que falha não impede de marcar.
     const igual = await acharIgual(pedido)
-    if (igual) return jaExiste(emUmaLinha(igual).titulo)
+    if (igual.ok && igual.dados) return jaExiste(emUmaLinha(igual.dados).titulo)
     // Durante a listagem ele pode ter mandado parar, tirado o acesso ou trocado de conta.
     const impedida = porQueNaoPodeUsar('agenda_criar', execucao)
     if (impedida) return impedida
 
-    const criado = await mudarCompromisso(pedido.titulo, () => criarEvento(pedido, fuso), execucao)
+    const criado = await mudarCompromisso(pedido.titulo, () => criarConferindo(pedido, fuso), execucao)
     if (!criado.ok) return semAgenda(criado.motivo)
     const evento = criado.dados
     if (execucao.ferrolho.alemDaAgenda) anotarComDados(evento.id)
     execucao.ganchos.aoMexerNaAgenda?.('criou', evento.titulo)
-    return `Marquei "${evento.titulo}" para ${comecoDe(evento, fuso)}. ${comoFicou(pedido, evento)}`
+    return `Marquei "${evento.titulo}" para ${horaLocal(evento.inicio, fuso)}. ${comoFicou(pedido, evento)}`
   },
 })
-
-/** Uma listagem que falha não impede de marcar. */
-async function acharIgual({ titulo, inicio, fim }: PedidoDeEvento): Promise<EventoDaAgenda | undefined> {
-  const lista = await listarEventos(inicio, fim)
-  if (!lista.ok) return undefined
-  return lista.dados.eventos.find(
-    (evento) =>
-      !evento.diaInteiro &&
-      Date.parse(evento.inicio) === Date.parse(inicio) &&
-      paraComparar(evento.titulo) === paraComparar(titulo),
-  )
-}
-
-// De um título só de emojis, ou em outro alfabeto, não sobraria nada: todos seriam iguais.
-const paraComparar = (titulo: string): string => normalizarParaComparar(titulo) || titulo.trim()
 
 function comoFicou({ videoconferencia }: PedidoDeEvento, { linkDaChamada }: EventoDaAgenda): string {
   if (!videoconferencia) return 'Já está na agenda dele.'

@@ -101,7 +101,7 @@ test('o compromisso de outra pessoa só muda de horário na agenda dele, e quand
   const remarcar = { numero: 1, inicio: '2076-09-03T17:00' }
   expect(await usar('agenda_alterar', remarcar)).toMatch(/^NÃO mudei "Visita": quem organiza é ana@/)
   const sabendo = await usar('agenda_alterar', { ...remarcar, soNaAgendaDele: true })
-  expect(sabendo).toMatch(/^Pronto: .* 17:00\. Vai até 17:45\. Mudou SÓ na agenda dele: quem organiza é ana@/)
+  expect(sabendo).toMatch(/^Pronto: .* 17:00 às 17:45\. Mudou SÓ na agenda dele: quem organiza é ana@/)
   expect(await usar('agenda_cancelar', { numeros: [1] })).toContain('"Visita" saiu SÓ da agenda dele')
 })
 
@@ -113,7 +113,7 @@ test('o cancelamento diz que a série continua e que os convidados são avisados
   const resposta = await usar('agenda_cancelar', { numeros: [1, 2] })
   expect(resposta).toContain('do que se repete: "Aula de inglês". As outras datas continuam')
   expect(resposta).toContain('Os convidados recebem por e-mail o aviso do cancelamento')
-  const linha = 'Aula de inglês — 03/09 15:00 (avisa os convidados)'
+  const linha = 'Aula de inglês — 03/09 15:00 às 15:45, só esta data (avisa os convidados)'
   expect(perguntar).toHaveBeenCalledWith(
     expect.objectContaining({ compromissos: expect.arrayContaining([linha]) }),
   )
@@ -121,15 +121,21 @@ test('o cancelamento diz que a série continua e que os convidados são avisados
 })
 
 test.each([
-  ['até o dia 20', { fim: '2076-09-20T00:00' }, '2076-09-10', '2076-09-21', 'Vai até 20/09.'],
+  ['até o dia 20', { fim: '2076-09-20T00:00' }, '2076-09-10', '2076-09-21', '10/09 a 20/09 (dias inteiros).'],
   [
     'só no dia 12',
     { inicio: '2076-09-12T00:00', fim: '2076-09-12T00:00' },
     '2076-09-12',
     '2076-09-13',
-    'Vai até 12/09.',
+    '12/09 (dia inteiro).',
   ],
-  ['do dia 12 em diante', { inicio: '2076-09-12T00:00' }, '2076-09-12', '2076-09-14', 'Vai até 13/09.'],
+  [
+    'do dia 12 em diante',
+    { inicio: '2076-09-12T00:00' },
+    '2076-09-12',
+    '2076-09-14',
+    '12/09 a 13/09 (dias inteiros).',
+  ],
 ])('dias inteiros: %s', async (_caso, mudanca, inicio, fim, dito) => {
   const { usar } = kitDe()
   const ferias = calendario().marcar({ titulo: 'Férias', inicio: '2076-09-10', fim: '2076-09-12' })
@@ -297,7 +303,7 @@ test.each([
 test('a pergunta mostra cada compromisso uma vez e como ele está agora, e o cancelamento diz o que falhou', async () => {
   const perguntar = vi.fn(async () => 'aprovado' as const)
   const { usar } = peloWhatsApp(perguntar)
-  calendario().marcar({ titulo: 'Feriado', inicio: '2076-09-03', fim: '2076-09-04' })
+  calendario().marcar({ titulo: 'Férias', inicio: '2076-08-21', fim: '2076-09-11' })
   marcar('Forno')
   const dentista = marcar('Dentista', 17)
   for (const _vez of [1, 2]) await usar('agenda_consultar', O_DIA)
@@ -308,9 +314,13 @@ test('a pergunta mostra cada compromisso uma vez e como ele está agora, e o can
     /^Não cancelei nada\. Não existe .*\[9\]/,
   )
   expect(await usar('agenda_cancelar', { numeros: [1, 4, 5, 5, 3] })).toContain(
-    'Cancelei 2 compromisso(s): "Feriado", "Forno novo". NÃO consegui cancelar: "Dentista" (Esse compromisso não existe mais',
+    'Cancelei 2 compromisso(s): "Férias", "Forno novo". NÃO consegui cancelar: "Dentista" (Esse compromisso não existe mais',
   )
-  const compromissos = ['Feriado — 03/09 (dia inteiro)', 'Forno novo — 03/09 14:00', 'Dentista — 03/09 17:00']
+  const compromissos = [
+    'Férias — 21/08 a 10/09 (dias inteiros)',
+    'Forno novo — 03/09 14:00 às 14:45',
+    'Dentista — 03/09 17:00 às 17:45',
+  ]
   expect(perguntar.mock.calls).toEqual([[expect.objectContaining({ chat: GESTOR, compromissos })]])
 })
 
@@ -365,6 +375,30 @@ test('a mudança que ainda não teve resposta é contada como incerta; a recusad
   soltar()
   await cancelamento
   expect(relato()).toEqual(['tirei da agenda «Forno»'])
+})
+
+test.for([
+  ['agenda_criar', 'Marquei "Bolo" para 03/09 18:00', '"Bolo" NÃO foi marcado', 'se "Bolo" foi marcado'],
+  [
+    'agenda_alterar',
+    'Li de novo: "Bolo" agora está em 03/09 18:00 às 19:00',
+    'Li de novo: "Forno" agora está em 03/09 15:00 às 15:45',
+    'se "Forno" mudou',
+  ],
+  ['agenda_cancelar', 'Cancelei 1 compromisso(s): "Forno"', 'continua na agenda', 'se "Forno" saiu'],
+] as const)('%s: quando a resposta se perde, quem diz o que houve é a agenda', async ([nome, ...ditos]) => {
+  const { microsoft } = provedores
+  const novo = { titulo: 'Bolo', inicio: '2076-09-03T18:00', fim: '2076-09-03T19:00' }
+  for (const [i, perdidas] of [[true], [false], [true, false]].entries()) {
+    calendario().compromissos.length = 0
+    marcar('Forno')
+    const { usar } = kitDe()
+    await usar('agenda_consultar', O_DIA)
+    // Antes de marcar, ela procura um igual.
+    if (nome === 'agenda_criar') microsoft.desviar('agenda', (atender) => atender())
+    for (const atendida of perdidas) microsoft.perderAProxima(atendida)
+    expect(await usar(nome, { numero: 1, numeros: [1], ...novo })).toContain(ditos[i])
+  }
 })
 
 test('quem manda parar durante a conferência não ganha o compromisso', async () => {

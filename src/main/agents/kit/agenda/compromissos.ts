@@ -1,4 +1,3 @@
-import { horaLocal } from '#main/agenda/descricao'
 import type { EventoDaAgenda, Recusa } from '#main/agenda/eventos'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
@@ -53,9 +52,4 @@ export function emUmaLinha(evento: EventoDaAgenda): EventoDaAgenda {
     convidados: convidados.map(limpar),
     organizador: limpar(organizador),
   }
-}
-
-/** Um dia inteiro não tem hora: lido como instante, cairia na noite da véspera. */
-export function comecoDe({ inicio, diaInteiro }: Compromisso, fuso: string): string {
-  return diaInteiro ? `${inicio.slice(8, 10)}/${inicio.slice(5, 7)} (dia inteiro)` : horaLocal(inicio, fuso)
 }

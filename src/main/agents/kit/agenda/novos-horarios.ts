@@ -29,8 +29,10 @@ export function novosHorarios(
   if (motivo) return { ok: false, motivo }
 
   const novoFim = fim && (soDias ? depoisDoDia(fim, fuso) : comFuso(fim, fuso))
+  // Em um compromisso de dias inteiros, o Outlook só muda as duas pontas juntas.
+  const novoInicio = inicio ?? (soDias && fim ? `${compromisso.inicio}T00:00` : undefined)
   const horarios = {
-    inicio: inicio && comFuso(inicio, fuso),
+    inicio: novoInicio && comFuso(novoInicio, fuso),
     fim: novoFim || (inicio && fimQueAcompanha(inicio, compromisso, fuso)),
     diaInteiro: soDias,
   }

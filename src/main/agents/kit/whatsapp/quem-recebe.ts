@@ -115,7 +115,9 @@ export function estaEscrito(destino: string, palavras: string): boolean {
       .includes(destino)
   return formasDoMesmoNumero(numero).some((forma) => {
     const [, pais = '', resto = ''] = /^(55(?=[0-9]{10,11}$))?([0-9]+)$/.exec(forma) ?? []
+    // Sem o sinal, um número curto é do Brasil.
+    const antes = pais || resto.length > 11 ? '(?<![0-9])' : `(?<=(?:\\+|(?<![0-9])00)${ENTRE_DIGITOS})`
     const comeco = pais && `(?:55${ENTRE_DIGITOS})?(?:0${ENTRE_DIGITOS})?`
-    return new RegExp(`(?<![0-9])${comeco}${[...resto].join(ENTRE_DIGITOS)}(?![0-9])`, 'u').test(palavras)
+    return new RegExp(`${antes}${comeco}${[...resto].join(ENTRE_DIGITOS)}(?![0-9])`, 'u').test(palavras)
   })
 }

@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { type App, abrirApp } from '#apoio/app'
 import { idDaChave } from '#main/conta/conta'
 import { Store } from '#main/store/store'
+import type { TipoDeRegistro } from '#shared/mensagens'
 import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
 import type { WhatsApp } from '../../servico-local/whatsapp/whatsapp'
 import { ate, emMB, emMs, type Medida, mediana, PRAZO } from './medida'
@@ -91,30 +92,12 @@ function viverUmDia(store: Store, inicio: number): void {
   for (let n = 0; n < CLIENTES_POR_DIA; n++) {
     const agora = inicio + (n * DIA) / CLIENTES_POR_DIA
     const quem = `Cliente ${n} (5541${990_000_000 + n})`
-    store.relatar(
-      'lia',
-      'whatsapp-recebido',
-      'contato',
-      `Mensagem de ${quem}: "Vocês entregam no centro hoje?"`,
-      {
-        agora,
-      },
-    )
-    store.relatar(
-      'lia',
-      'whatsapp-enviado',
-      'contato',
-      `Respondeu a ${quem}: "Entregamos, sim, até as 18h."`,
-      { agora },
-    )
-    store.relatar('lia', 'tarefa-concluida', 'contato', `Agiu sobre mensagem de ${quem}.`, { agora })
-    store.relatar(
-      'lia',
-      'tarefa-concluida',
-      'contato',
-      'Tarefa executada: respondeu um cliente no WhatsApp.',
-      { agora },
-    )
+    const relatar = (tipo: TipoDeRegistro, frase: string) =>
+      store.relatar('lia', tipo, 'contato', frase, { agora })
+    relatar('whatsapp-recebido', `Mensagem de ${quem}: "Vocês entregam no centro hoje?"`)
+    relatar('whatsapp-enviado', `Respondeu a ${quem}: "Entregamos, sim, até as 18h."`)
+    relatar('tarefa-concluida', `Agiu sobre mensagem de ${quem}.`)
+    relatar('tarefa-concluida', 'Tarefa executada: respondeu um cliente no WhatsApp.')
   }
   for (let n = 0; n < MENSAGENS_POR_DIA; n++) {
     const id = EQUIPE[n % EQUIPE.length] ?? ''

@@ -1,9 +1,10 @@
-import { statSync } from 'node:fs'
+import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { ate, eco, esperar, lojaDeTeste, menuDoNumero, usar } from '#apoio/loja'
 import { caminhosDe, lerSeAindaExiste } from '#apoio/rastros'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+import type { Contato } from '../../servico-local/whatsapp/contato'
 
 const loja = lojaDeTeste()
 
@@ -60,12 +61,12 @@ test('outro celular entra com tudo em andamento, e nenhum arquivo guarda os clie
 })
 
 test('"Desconectar" também não deixa rastro, nem para o aplicativo morto logo depois', async () => {
-  const feed = await loja.abrirFeed()
   const cliente = loja.cliente('Xerxes')
   cliente.mandarArquivo(pdf('xerxes.pdf'))
   await loja.registrou('Respondeu a mensagem de quem diz ser "Xerxes"')
-  await loja.sossegar()
+  await responderComUmCliqueDoGestor(cliente)
 
+  const feed = await loja.abrirFeed()
   await feed.getByRole('button', { name: 'Desconectar' }).click()
   await loja.app.responder('Confirmar')
   await feed.getByRole('button', { name: 'Conectar WhatsApp' }).waitFor()
@@ -162,6 +163,25 @@ async function atenderDeTodoJeito(): Promise<void> {
   for (const texto of ['oi', 'Xerxes não entendeu']) doMenu.escrever(texto)
   await esperar(doMenu.recebidas).toHaveLength(2)
   await loja.configurar({ roteiros: [] })
+  await loja.sossegar()
+}
+
+/** Uma colega só acompanha, e o que ela leu na pasta da empresa não sai sem ele. */
+async function responderComUmCliqueDoGestor({ chatId: para, escrever }: Contato): Promise<void> {
+  const tabela = join(loja.pasta, 'tabela.txt')
+  writeFileSync(tabela, 'Banho: R$ 22.')
+  await loja.contratar('lia', { pastas: [{ caminho: loja.pasta, modo: 'ler' }] })
+  await loja.contratar('dora', { numeros: [{ slot: 0, ler: true }] })
+  loja.roteiro('| Quanto é o banho?', [
+    usar('Read', { file_path: tabela }),
+    usar('whatsapp_enviar', { para, texto: 'R$ 22, Xerxes.' }),
+  ])
+  escrever('Quanto é o banho?')
+  await loja.abrirCanal('Lia')
+  await loja.pagina.getByRole('button', { name: 'Mandar', exact: true }).click()
+  await loja.registrou('Você autorizou, e')
+  await loja.registrou('Acompanhou a mensagem de quem diz ser "Xerxes"')
+  await loja.contratar('dora', { numeros: [] })
   await loja.sossegar()
 }
 

@@ -231,5 +231,6 @@ function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
   deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${noFim}`, {
     deFora: true,
     deContato: true,
+    citaContatos: true,
   })
 }

@@ -29,7 +29,10 @@ export function entregarRecado(recebida: Recebida): boolean {
   const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo, prometido: true } as const
   if (!passarConversaParaHumano(pedido).ok) return false
   if (obrela) {
-    deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), { deContato: true })
+    deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), {
+      deContato: true,
+      citaContatos: true,
+    })
     lembrarDoPedido(getRuntime(obrela.id), recebida)
   }
   const texto = comQuemContinua('Registrei o seu recado.')

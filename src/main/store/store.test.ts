@@ -65,6 +65,9 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
   expect(store.portaoDoPiloto(DO_CLIENTE)).toMatchObject({ bloqueado: true, reservouAgora: true })
 
   escrever(store, 'obrela', obrela.id, '🔔 Ligar para (41) 99999-8888 sobre o orçamento')
+  escrever(store, 'obrela', obrela.id, '🔔 **Recado de um cliente**\nRui Prado: telhas', 0, {
+    citaContatos: true,
+  })
   escrever(store, 'obrela', 'saiu-do-catalogo', 'Rui Prado quer telhas')
   store.setResumo(obrela.id, 'PESSOAS:\n- Rui Prado: quer telhas, 41 99999-8888', new Date().toISOString())
   store.gravarAgora()
@@ -72,7 +75,7 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
   expect(noDisco().every((conteudo) => conteudo.includes('Rui Prado'))).toBe(true)
 
   expect(store.esquecerConteudoDeTerceiros('desconexao')).toEqual({
-    mensagensDeCanais: 1,
+    mensagensDeCanais: 2,
     resumos: 1,
     logs: 4,
     canaisOrfaos: 1,

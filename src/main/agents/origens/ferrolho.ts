@@ -63,7 +63,7 @@ export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
 
 export type MarcasDeFora = Pick<
   HillMessage,
-  'deFora' | 'deContato' | 'contato' | 'semContato' | 'semMemoria' | 'sobre'
+  'deFora' | 'deContato' | 'contato' | 'semContato' | 'semMemoria' | 'sobre' | 'citaContatos'
 >
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */

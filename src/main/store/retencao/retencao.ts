@@ -9,7 +9,13 @@ import type { Resumo } from '#shared/memoria'
 import { type HillMessage, podeCitarContato } from '#shared/mensagens'
 import { MINUTOS_DO_FEED } from '#shared/numeros'
 import { type Ant, nomesDaObrela } from '#shared/obrelas'
-import { aindaServe, higienizarResumo, redigirIdentificadores, tokensDeNome } from './redacao'
+import {
+  aindaServe,
+  higienizarResumo,
+  MARCA_CONTATO_REMOVIDO,
+  redigirIdentificadores,
+  tokensDeNome,
+} from './redacao'
 
 export const RETENCAO_FEED_MS = MINUTOS_DO_FEED * 60_000
 const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
@@ -53,7 +59,24 @@ export function redigirConversas(
   tambemDoGestor: boolean,
 ): number {
   const dele = ({ channelId }: HillMessage) => tambemDoGestor && !ehFeed(channelId)
-  return redigir(messages, varridos, (mensagem) => ehDeTerceiros(mensagem) || dele(mensagem))
+  const caladas = calarCitacoes(messages)
+  return caladas + redigir(messages, varridos, (mensagem) => ehDeTerceiros(mensagem) || dele(mensagem))
+}
+
+/** Do recado que o aplicativo montou com o que os contatos disseram, fica o assunto. */
+function calarCitacoes(messages: HillMessage[]): number {
+  let caladas = 0
+  messages.forEach((mensagem, posicao) => {
+    if (!mensagem.citaContatos) return
+    const [assunto] = mensagem.text.split('\n')
+    messages[posicao] = {
+      ...mensagem,
+      text: `${assunto}\n${MARCA_CONTATO_REMOVIDO}`,
+      citaContatos: undefined,
+    }
+    caladas++
+  })
+  return caladas
 }
 
 export function limparResumos(mapas: Mapa<Resumo>[], nomesDoCliente: Set<string>): number {

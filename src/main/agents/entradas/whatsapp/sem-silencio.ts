@@ -51,6 +51,7 @@ export async function semDeixarEmSilencio(
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
     deContato: true,
     sobre: conversa.chatId,
+    citaContatos: true,
   })
   if (resposta) colonia.pedirDecisoes(ant.id, [resposta], { trava, longe: true })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat

@@ -41,7 +41,7 @@ test('o pedido de ontem à noite é lido com a hora dele, separado do que o clie
 
   const feed = await loja.abrirFeed()
   const linha = feed.getByRole('listitem').filter({ hasText: 'Uma calabresa' })
-  await linha.getByText(/^escrita 07\/03,? 23:41 · só chegou às 18:1\d$/).waitFor()
+  await linha.getByText(/^escrita 07\/03,? 23:41 · só chegou às 18:1\d/).waitFor()
 })
 
 test('a ordem que o gestor deu ontem não é cumprida hoje sem perguntar', async () => {

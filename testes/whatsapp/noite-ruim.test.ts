@@ -177,7 +177,7 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     await loja.abrirCanal('Lia')
     await loja.escrever(`Quem espera (${sinal})?`)
     await esperar(() => lidas().join()).toMatch(
-      /só aparece no celular da empresa.*55\d+@c\.us \\+"Ivo\\+", (?:hoje|ontem) .*O aplicativo fechou.*esperam por uma pessoa.*Nara/,
+      /só aparece no celular da empresa.*O aplicativo fechou.*55\d+@c\.us \\+"Ivo\\+", (?:hoje|ontem) .*esperam por uma pessoa.*Nara/,
     )
     if (!amanha)
       await (await loja.abrirFeed())

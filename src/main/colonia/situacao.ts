@@ -47,22 +47,22 @@ export function situacaoDaConversa(
 
 /** Como ela os lê em uma tarefa do gestor: as conversas que ela lembra não passam do fechamento do aplicativo. */
 export function quemEsperaParaEla(ela: AntRuntime, slots: number[]): string[] {
-  const linha = (chatId: string, nome: string, desde: string, porque: string) =>
-    `- ${quemEscreveu(ela, nome, chatId).curta}, ${quandoCurto(desde, Date.now())}: ${porque}`
-  const semResposta = quemFicouSemResposta()
-    .filter(({ slot }) => slots.includes(slot))
-    .map(({ chatId, nome, chegouEm, escritaEm = chegouEm, porque = '' }) =>
-      linha(chatId, nome, escritaEm, porque),
-    )
+  const linha = ({ chatId, nome = '' }: { chatId: string; nome?: string }, desde: string) =>
+    `- ${quemEscreveu(ela, nome, chatId).curta}, ${quandoCurto(desde, Date.now())}`
+  const semResposta = quemFicouSemResposta().filter(({ slot }) => slots.includes(slot))
+  const porques = new Set(semResposta.map(({ porque = '' }) => porque))
   const comUmaPessoa = store
     .conversasComHumano()
     .filter(({ chatId, slot }) => slots.includes(slot) && !ehGrupo(chatId))
-    .map(({ chatId, nome = '', desde, motivo = 'a conversa está com o gestor.' }) =>
-      linha(chatId, nome, desde, motivo),
-    )
   return [
     semResposta.length > 0 ? SEM_RESPOSTA : NINGUEM,
-    ...semResposta,
-    ...(comUmaPessoa.length > 0 ? [COM_UMA_PESSOA, ...comUmaPessoa] : []),
+    ...[...porques].flatMap((porque) => [
+      porque,
+      ...semResposta
+        .filter((uma) => uma.porque === porque)
+        .map((uma) => linha(uma, uma.escritaEm ?? uma.chegouEm)),
+    ]),
+    ...(comUmaPessoa.length > 0 ? [COM_UMA_PESSOA] : []),
+    ...comUmaPessoa.map((passe) => [linha(passe, passe.desde), passe.motivo].filter(Boolean).join(': ')),
   ]
 }

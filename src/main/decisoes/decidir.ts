@@ -27,6 +27,9 @@ import { porQueNaoVale } from './validade'
 
 const O_DISCO_NAO_DEIXOU =
   'o computador não está conseguindo gravar, e depois eu não saberia que ela já saiu. Libere espaço no disco e tente de novo.'
+/** Na tela, um aviso fixo já diz isto. */
+const AINDA_SO_NA_MEMORIA =
+  'Mas o computador não está conseguindo gravar: se o Talvim fechar antes disso, eu pergunto de novo.'
 const O_ARQUIVO_MUDOU = `o arquivo mudou depois que ela o mostrou. Abra-o de novo no ${TELAS.obreleiro}, no computador, e tente outra vez se ele está certo.`
 const NAO_ABRI_O_ARQUIVO = 'não consegui abrir o arquivo.'
 
@@ -89,7 +92,7 @@ function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: s
             .join(' ')
         : 'Ela já tinha essa ordem, e nada mudou.'
   mudarDecisao(id, { ...semResposta(decisao), desfecho })
-  return desfecho
+  return store.gravarAgora().gravado ? desfecho : `${desfecho} ${AINDA_SO_NA_MEMORIA}`
 }
 
 /** Relida a cada passo: a limpeza do WhatsApp pode levá-la no meio. */

@@ -12,10 +12,10 @@ import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDoRascunho } from '#main/conversa/rascunho'
 import { demitir } from '#main/equipe/demissao'
 import { canaisDaEquipe } from '#main/equipe/equipe'
-import { colonia } from '#main/equipe/runtimes'
+import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import type { OQueEspera } from '#shared/decisoes'
-import { contarOQueFicouSaindo } from './decidir'
+import { contarOQueFicouSaindo, decidir } from './decidir'
 import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
 import { conferirDecisoes } from './validade'
 
@@ -103,7 +103,8 @@ test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async (
   expect(enviadas(ANA)).toHaveLength(1)
 })
 
-test('com o disco recusando, o sim dele não manda nada, e o cartão diz por quê', async () => {
+test('com o disco recusando, o sim dele não manda nada, e o cartão diz por quê; da ordem ele sabe que ela pode se perder', async () => {
+  const ordem = pedir([{ oQue: { tipo: 'ordem', ordem: 'Abra aos domingos.' } }])
   const id = pedir(paraMandar(TEXTO, ANA))
   store.gravarAgora()
   mkdirSync(`${store.file}.tmp`)
@@ -112,6 +113,9 @@ test('com o disco recusando, o sim dele não manda nada, e o cartão diz por qu�
     [],
     expect.stringContaining('gravar'),
   ])
+  expect(await decidir(getRuntime('ziva'), ordem, { sim: true, menos: [] })).toMatch(
+    /^Gravada às .* eu pergunto de novo\.$/,
+  )
   rmdirSync(`${store.file}.tmp`)
   await responder(id, { sim: true, menos: [] })
   expect(enviadas(ANA)).toEqual([TEXTO])

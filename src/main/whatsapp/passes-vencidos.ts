@@ -4,7 +4,7 @@ import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { numeroLegivel } from '#shared/numeros'
 import type { PasseParaHumano } from '#shared/passes'
 import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
-import { avisarPassesMudaram, nomeDeQuemPassou, quemEstaNoFeed, recolherPassesVencidos } from './passes'
+import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
 
 /** Conta ao gestor os prazos que acabaram; a conversa que o piloto ainda segura não voltou a ninguém. */
@@ -30,10 +30,10 @@ function avisarQueVoltaram(passes: PasseParaHumano[]): void {
   console.log(`[passe] ${passes.length} passe(s) venceram e voltaram às Obrelas`)
 }
 
-/** O prazo é maior que o do feed: quase sempre só sobrou o número. */
-function quemE({ chatId }: PasseParaHumano): string {
+/** Quem não tem nome no WhatsApp chega com os dígitos do telefone no lugar dele. */
+function quemE({ chatId, nome }: PasseParaHumano): string {
   const numero = numeroDoChatDireto(chatId)
-  return quemEstaNoFeed(chatId) || (numero && numeroLegivel(numero))
+  return nome && nome !== numero ? nome : numero && numeroLegivel(numero)
 }
 
 function quemAtendeAgora(passes: PasseParaHumano[]): string {

@@ -143,7 +143,7 @@ export function recolherPassesVencidos(): PasseParaHumano[] {
 }
 
 /** O nome que a pessoa escolheu mostrar, ou o número; vazio quando o feed já não a tem. */
-export function quemEstaNoFeed(chatId: string): string {
+function quemEstaNoFeed(chatId: string): string {
   const contato = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
   return contato?.nome || contato?.numero || ''
 }

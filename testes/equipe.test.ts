@@ -132,6 +132,31 @@ test('sem internet, ou com o modo piloto ligado, a linha dela não promete respo
   expect(await pagina.getByText('Confira a internet').count()).toBe(0)
 })
 
+test('"Já respondi a todos" só vale depois do sim', async () => {
+  const cliente = {
+    slot: 0,
+    chatId: '5541988880000@c.us',
+    chegouEm: new Date().toISOString(),
+    porque: 'Ela estava pausada.',
+  }
+  const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  const jaRespondi = vi.fn()
+  const { pagina, ir } = await abrirComEquipe([obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })], {
+    'whatsapp:semResposta': () => ({
+      Ziva: ['Rita', 'Beto'].map((nome) => ({ ...cliente, id: nome, nome })),
+    }),
+    'whatsapp:jaRespondi': jaRespondi,
+    'ui:confirmar': confirmar,
+  })
+  await ir('Minha Equipe')
+  const todos = pagina.getByRole('button', { name: 'Já respondi a todos' })
+  await todos.click()
+  await expect.poll(() => confirmar.mock.calls.length).toBe(1)
+  expect(jaRespondi).not.toHaveBeenCalled()
+  await todos.click()
+  await expect.poll(() => jaRespondi.mock.calls).toEqual([[['Rita', 'Beto']]])
+})
+
 test('a linha fechada diz que faltam as ordens e leva a elas, sem perder o que ficou digitado em outra', async () => {
   const equipe = [
     obrela('Ziva', { hired: true, instrucoes: 'Responda a todos.' }),

@@ -11,13 +11,8 @@ export function descreverEventos(eventos: readonly EventoNumerado[], fuso: strin
   return eventos.map((evento) => linhaDoEvento(evento, fuso)).join('\n')
 }
 
-/** O fim só perde a data quando é no mesmo dia. */
-export function quando(inicio: string, fim: string, fuso: string): string {
-  const [comeco, termino] = [new Date(inicio), new Date(fim)]
-  if (Number.isNaN(comeco.getTime()) || Number.isNaN(termino.getTime())) return `${inicio} às ${fim}`
-  const noMesmoDia = diaEm(comeco, fuso) === diaEm(termino, fuso)
-  return `${horaLocal(inicio, fuso)} às ${noMesmoDia ? soHora(fim, fuso) : horaLocal(fim, fuso)}`
-}
+export const quando = (inicio: string, fim: string, fuso: string): string =>
+  pontasDe({ inicio, fim, diaInteiro: false }, fuso).join(' às ')
 
 /** "03/09 15:00"; o que não se deixa ler volta como veio. */
 export function horaLocal(iso: string, fuso: string): string {
@@ -26,13 +21,22 @@ export function horaLocal(iso: string, fuso: string): string {
 }
 
 /** Do começo ao fim: quem lê só o começo de umas férias cancela três semanas por um dia. */
-export function quandoInteiro({ inicio, fim, diaInteiro }: Duracao, fuso: string): string {
-  if (!diaInteiro) return quando(inicio, fim, fuso)
-  const [primeiro, ultimo] = [inicio, fim ? ultimoDia(fim) : inicio].map((dia) =>
-    dia.split('-').slice(1).reverse().join('/'),
-  )
-  return ultimo === primeiro ? `${primeiro} (dia inteiro)` : `${primeiro} a ${ultimo} (dias inteiros)`
+export function quandoInteiro(evento: Duracao, fuso: string): string {
+  const [comeco, termino] = pontasDe(evento, fuso)
+  if (!evento.diaInteiro) return `${comeco} às ${termino}`
+  return comeco === termino ? `${comeco} (dia inteiro)` : `${comeco} a ${termino} (dias inteiros)`
 }
+
+/** O fim só perde a data quando é no mesmo dia; no dia inteiro não há hora, e ele vai até o fim do último. */
+export function pontasDe({ inicio, fim, diaInteiro }: Duracao, fuso: string): [string, string] {
+  if (diaInteiro) return [diaEMes(inicio), diaEMes(fim ? ultimoDia(fim) : inicio)]
+  const [comeco, termino] = [new Date(inicio), new Date(fim)]
+  if (Number.isNaN(comeco.getTime()) || Number.isNaN(termino.getTime())) return [inicio, fim]
+  const noMesmoDia = diaEm(comeco, fuso) === diaEm(termino, fuso)
+  return [horaLocal(inicio, fuso), noMesmoDia ? soHora(fim, fuso) : horaLocal(fim, fuso)]
+}
+
+const diaEMes = (data: string): string => data.split('-').slice(1).reverse().join('/')
 
 function diasDe(inicio: string, fim: string): string {
   const ultimo = fim && ultimoDia(fim)

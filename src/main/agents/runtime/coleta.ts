@@ -43,14 +43,14 @@ export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao' | 'ja-respondido'
 export type Coleta = {
   /** O que a tentativa anterior do mesmo pedido já tinha feito, em frases. */
   antes: readonly string[]
+  /** Antes disto ela não pode ter feito nada. */
+  modeloRespondeu?: true
   /** O gestor pediu pelo WhatsApp: o relato do que foi feito não pode virar memória de quem atende um cliente. */
   pelaLinhaDoGestor?: boolean
   /** Quem espera por ela é um cliente, e não o gestor. */
   serveUmContato?: boolean
   /** O da execução, depois que ela o tem. */
   ferrolho?: Ferrolho
-  /** Antes disto ela não pode ter feito nada. */
-  modeloRespondeu?: true
   lidos: Set<string>
   buscas: Set<string>
   escritasAutorizadas: Map<string, EscritaAutorizada>

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { alterarEvento, lerEvento, lerTextoDoEvento } from '#main/agenda/agenda'
 import { algumComDados, anotarComDados, soOTextoDe } from '#main/agenda/compromissos-com-dados'
-import { quandoInteiro } from '#main/agenda/descricao'
+import { pontasDe } from '#main/agenda/descricao'
 import type { MudancasDoEvento } from '#main/agenda/eventos'
 import { comAnotacao, linhasEscritas, type TextoDoCompromisso } from '#main/agenda/texto'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
@@ -39,7 +39,7 @@ const oQueEstaEscrito = (titulo: string, linhas: string): string =>
 ${citarTextoDoCompromisso(linhas)}`
 
 const semConfirmacao = (comoEsta: string, local: string): string =>
-  `A agenda não confirmou a mudança. Li de novo: ${comoEsta}${local && `, no local "${local}"`}. Se é o que ele pediu, ela valeu, e é isso que você diz a ele; se não é, não valeu, e você pode pedir de novo. O que está escrito nele você vê chamando só com o numero.`
+  `A agenda não confirmou a mudança. Li de novo: ${comoEsta}${local && ` Local: "${local}".`} Se é o que ele pediu, ela valeu, e é isso que você diz a ele; se não é, não valeu, e você pode pedir de novo. O que está escrito nele você vê chamando só com o numero.`
 
 export const agendaAlterar = ferramenta({
   nome: 'agenda_alterar',
@@ -120,10 +120,11 @@ export const agendaAlterar = ferramenta({
     const evento = emUmaLinha(agora.dados)
     // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.
     for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })
-    const comoEsta = `"${evento.titulo}" agora está em ${quandoInteiro(evento, fuso)}`
+    const [comeco, termino] = pontasDe(evento, fuso)
+    const comoEsta = `"${evento.titulo}" agora está em ${comeco}. Vai até ${termino}.`
     if (incerta) return semConfirmacao(comoEsta, evento.local)
     execucao.ganchos.aoMexerNaAgenda?.('alterou', evento.titulo)
-    return [`Pronto: ${comoEsta}.`, ...paraQuemMudou(evento)].join(' ')
+    return [`Pronto: ${comoEsta}`, ...paraQuemMudou(evento)].join(' ')
   },
 })
 

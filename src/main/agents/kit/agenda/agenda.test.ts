@@ -101,7 +101,7 @@ test('o compromisso de outra pessoa só muda de horário na agenda dele, e quand
   const remarcar = { numero: 1, inicio: '2076-09-03T17:00' }
   expect(await usar('agenda_alterar', remarcar)).toMatch(/^NÃO mudei "Visita": quem organiza é ana@/)
   const sabendo = await usar('agenda_alterar', { ...remarcar, soNaAgendaDele: true })
-  expect(sabendo).toMatch(/^Pronto: .* 17:00 às 17:45\. Mudou SÓ na agenda dele: quem organiza é ana@/)
+  expect(sabendo).toMatch(/^Pronto: .* 17:00\. Vai até 17:45\. Mudou SÓ na agenda dele: quem organiza é ana@/)
   expect(await usar('agenda_cancelar', { numeros: [1] })).toContain('"Visita" saiu SÓ da agenda dele')
 })
 
@@ -121,20 +121,20 @@ test('o cancelamento diz que a série continua e que os convidados são avisados
 })
 
 test.each([
-  ['até o dia 20', { fim: '2076-09-20T00:00' }, '2076-09-10', '2076-09-21', '10/09 a 20/09 (dias inteiros).'],
+  ['até o dia 20', { fim: '2076-09-20T00:00' }, '2076-09-10', '2076-09-21', 'em 10/09. Vai até 20/09.'],
   [
     'só no dia 12',
     { inicio: '2076-09-12T00:00', fim: '2076-09-12T00:00' },
     '2076-09-12',
     '2076-09-13',
-    '12/09 (dia inteiro).',
+    'em 12/09. Vai até 12/09.',
   ],
   [
     'do dia 12 em diante',
     { inicio: '2076-09-12T00:00' },
     '2076-09-12',
     '2076-09-14',
-    '12/09 a 13/09 (dias inteiros).',
+    'em 12/09. Vai até 13/09.',
   ],
 ])('dias inteiros: %s', async (_caso, mudanca, inicio, fim, dito) => {
   const { usar } = kitDe()
@@ -381,8 +381,8 @@ test.for([
   ['agenda_criar', 'Marquei "Bolo" para 03/09 18:00', '"Bolo" NÃO foi marcado', 'se "Bolo" foi marcado'],
   [
     'agenda_alterar',
-    'Li de novo: "Bolo" agora está em 03/09 18:00 às 19:00',
-    'Li de novo: "Forno" agora está em 03/09 15:00 às 15:45',
+    'Li de novo: "Bolo" agora está em 03/09 18:00. Vai até 19:00.',
+    'Li de novo: "Forno" agora está em 03/09 15:00. Vai até 15:45.',
     'se "Forno" mudou',
   ],
   ['agenda_cancelar', 'Cancelei 1 compromisso(s): "Forno"', 'continua na agenda', 'se "Forno" saiu'],

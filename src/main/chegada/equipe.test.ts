@@ -427,7 +427,9 @@ test('no grupo, sem ninguém chamada pelo nome, as que respondem dividem a mensa
   cliente().escrever('bom dia, qual o pix da oficina?', { grupo })
   await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('Ignorou mensagem')
   await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(1)
-  expect(oQueOuviu('Tevo')).toMatch(/Você divide esta mensagem.*responde só Ziva\./)
+  expect(oQueOuviu('Tevo')).toMatch(
+    /Você divide esta mensagem.*responde só Ziva ou, se as ordens dela não a deixam, você\./,
+  )
   expect(oQueOuviu('Ziva')).toMatch(/Você divide esta mensagem.*responde só você\./)
 
   // Parada, a colega não vira assunto no grupo.

@@ -70,10 +70,17 @@ async function processarChamadaNoGrupo(
     temAudio: temAudio(lote),
   })
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
-  const { ok, respondeuAoChat } = execucao
+  const { ok, respondeuAoChat, envioSemSucesso } = execucao
   if (!ok) {
     registrarQueNaoAtendeu(runtime, `Não consegui atender a chamada no grupo "${grupo}"`, execucao)
     return respondeuAoChat ? undefined : execucao.parou
+  }
+  if (!respondeuAoChat && envioSemSucesso === 'ja-respondido') {
+    runtime.log(
+      'whatsapp-recebido',
+      `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome, e uma colega já tinha respondido.`,
+    )
+    return undefined
   }
   const desfecho = respondeuAoChat ? 'você atendeu' : 'você terminou sem responder'
   runtime.log(

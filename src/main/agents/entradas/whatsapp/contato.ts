@@ -105,11 +105,12 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   }
   await Promise.all(todas.map((ela) => ler(ela, todas)))
 
-  // Antes de ele ficar sem resposta, uma depois da outra, e cada uma sem ter a quem deixar a mensagem.
+  const deixaram = todas.filter((ela) => desfechos.get(ela) === 'ignorada')
   const trabalha = (ela: AntRuntime) => quemAtende().includes(ela) && atende(ela, mensagem)
-  const leemDeNovo = todas.length > 1 && esperaResposta(lote) ? todas : []
-  for (const ela of leemDeNovo.filter((ela) => desfechos.get(ela) === 'ignorada'))
-    if (trabalha(ela) && ninguemFicouComEla(desfechos, trabalha)) await ler(ela, [ela])
+  // Antes de ele ficar sem resposta: uma depois da outra, e sem uma colega a quem deixar a mensagem.
+  if (todas.length > 1 && esperaResposta(lote))
+    for (const ela of deixaram)
+      if (trabalha(ela) && ninguemFicouComEla(desfechos, trabalha)) await ler(ela, [ela])
 
   for (const { equipe } of lote) {
     for (const { ant, parou } of pararam) equipe.contar(ant, parou)

@@ -139,7 +139,7 @@ function colegasNaVez(
   return {
     outras,
     paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
-    desempata: primeira === runtime.ant ? 'você' : nomeDaObrela(primeira),
+    desempata: primeira === runtime.ant ? undefined : nomeDaObrela(primeira),
   }
 }
 

@@ -9,7 +9,6 @@ const pedidoCom = (ordens: string[]) =>
     colegas: {
       outras: ordens.map((delas, i) => ({ nome: `Obrela ${i}`, ordens: delas })),
       paradas: [],
-      desempata: 'você',
     },
     esperaResposta: true,
   })

@@ -25,8 +25,8 @@ export type ColegasNaVez = {
   outras: { nome: string; ordens: string }[]
   /** As que também respondem a clientes, e agora não trabalham. */
   paradas: string[]
-  /** Quem responde o que cabe a mais de uma; "você" quando é ela. */
-  desempata: string
+  /** A colega que responde o que cabe a mais de uma; sem isto, é ela. */
+  desempata?: string | undefined
 }
 
 type Pedido = {
@@ -98,9 +98,10 @@ function regraDeQuemDivide({ outras, desempata }: Omit<ColegasNaVez, 'paradas'>)
   const comQuem = outras.map(
     ({ nome, ordens }) => `  ${nome}, que segue estas ordens: «${semOMeio(umaLinha(ordens), teto)}»`,
   )
+  const soUma = desempata ? `${desempata} ou, se as ordens dela não a deixam, você` : 'você'
   return `- Você divide esta mensagem com quem também a lê agora e responde a esta pessoa:
 ${comQuem.join('\n')}
-  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma delas tratam fica com ela, e você não anuncia que ela vai responder. Ao que cabe a mais de uma (um cumprimento, o pedido de falar com alguém da empresa, o assunto de uma colega que não responde aqui) responde só ${desempata}. Se não sobrar nada seu, responda apenas: IGNORAR.`
+  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma delas tratam fica com ela, e você não anuncia que ela vai responder. Ao que cabe a mais de uma (um cumprimento, o pedido de falar com alguém da empresa, o assunto de uma colega que não responde aqui) responde só ${soUma}. Se não sobrar nada seu, responda apenas: IGNORAR.`
 }
 
 /** A frase que divide o trabalho costuma ser a última que o gestor escreveu. */

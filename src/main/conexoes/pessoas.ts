@@ -1,4 +1,4 @@
-import type { LinhasDe } from '#shared/atendimento'
+import type { LinhasDe } from '#shared/conexoes'
 import { chaveDeComparacao } from './planilhas/comparacao'
 import type { MotivoDaConexao } from './recusas'
 
@@ -14,9 +14,9 @@ type PorqueNao = { motivo: MotivoDaConexao; detalhe: string }
 /** Por que uma pessoa da empresa responde no lugar do aplicativo; nada, quando as linhas podem ir a quem perguntou. */
 export type Conferir = (achadas: Achadas) => PorqueNao | undefined
 
-/** O que separa uma pessoa da outra, só o gestor sabe: ele o diz em cada opção do menu. */
+/** O que separa uma pessoa da outra, só o gestor sabe: ele o diz uma vez, em cada planilha e em cada consulta. */
 export const conferirDeQuemSao =
-  (linhasDe: LinhasDe = { de: 'a-dizer' }): Conferir =>
+  (linhasDe: LinhasDe): Conferir =>
   ({ colunas, linhas, abaixo = [] }) => {
     const uma = linhas.length === 1
     if (linhas.length === 0) return undefined

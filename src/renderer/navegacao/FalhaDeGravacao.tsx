@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useLeitura } from '../pecas/useLeitura'
-import './falha-de-gravacao.css'
+import './faixa-fixa.css'
 
 /** Não se fecha: some sozinha quando o disco volta a aceitar. */
 export function FalhaDeGravacao() {
@@ -19,7 +19,7 @@ function Faixa() {
     setFalhouDeNovo(!(await talvim.gravacao.tentar().catch(() => false)))
   }
   return (
-    <section className="falha-de-gravacao" aria-label="Falha ao salvar">
+    <section className="faixa-fixa" aria-label="Falha ao salvar">
       <p role="alert">
         <strong>{falhouDeNovo ? 'Ainda não consegui salvar.' : 'Não estou conseguindo salvar.'}</strong>{' '}
         Fechar o Talvim agora perde as últimas mudanças. Libere espaço no disco, ou espere o backup ou o

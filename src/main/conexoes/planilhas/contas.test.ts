@@ -26,7 +26,8 @@ async function perguntar(arquivo: string, conteudo: string | Buffer, filtro: Par
   const caminho = join(computador.raiz, arquivo)
   writeFileSync(caminho, conteudo)
   const cadastro = { nome: 'vendas', descricao: '', arquivo: caminho, aba: '', colunasVisiveis: [] }
-  const planilha = { ...cadastro, temCabecalho: true, tetoLinhas: 40, somenteGestor: false }
+  const linhasDe = { de: 'todos' } as const
+  const planilha = { ...cadastro, linhasDe, temCabecalho: true, tetoLinhas: 40, somenteGestor: false }
   const doGestor = { doGestor: true, desde: 1 }
   const pedido = { procurar: '', coluna: '', igualA: '', linhas: 20, ...doGestor, ...filtro }
   const uso = await buscarNaPlanilha(planilha, caminho, pedido)

@@ -26,7 +26,6 @@ const consulta = (...parametros: ParametroDaOpcao[]): ConsultaDaOpcao => ({
   alvo: 'pedidos',
   instrucao: 'Diga só a situação.',
   parametros,
-  linhasDe: { de: 'a-dizer' },
 })
 
 let limpo: boolean

@@ -16,7 +16,7 @@ const MAL_CONFIGURADA: Resolucao = { tipo: 'falhou', motivo: 'opcao-mal-configur
 /** Nada é adivinhado: o campo que não se preenche como o gestor mandou leva a conversa a uma pessoa. */
 export function resolverParametros(
   chatId: string,
-  { ferramenta, alvo, parametros, linhasDe }: ConsultaDaOpcao,
+  { ferramenta, alvo, parametros }: ConsultaDaOpcao,
   respostas: Record<string, string>,
 ): Resolucao {
   if (!alvo) return MAL_CONFIGURADA
@@ -53,7 +53,7 @@ export function resolverParametros(
   }
   return {
     tipo: 'pronto',
-    escopo: { ferramenta, alvo, valores: Object.fromEntries(valores), livres, linhasDe },
+    escopo: { ferramenta, alvo, valores: Object.fromEntries(valores), livres },
     perguntas,
   }
 }

@@ -11,7 +11,6 @@ import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/
 import { atendeOGestor, contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
-import { conferirDeQuemSao } from '#main/conexoes/pessoas'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
 import * as planilhas from '#main/conexoes/planilhas/planilhas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
@@ -21,7 +20,7 @@ import { mapaDeValores, textoOpcional, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { moldeDePlanilha } from './molde-de-planilha'
 import { descricaoComEscopo, resumirPlanilha } from './resumos'
-import { quemUsa } from './uso-de-conexao'
+import { conferirPara, quemUsa } from './uso-de-conexao'
 import { numeroDoContatoEm, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
@@ -184,7 +183,6 @@ export async function buscar(
     const registro = { ...registroDePlanilha(nome, planilha), motivo: 'arquivo' }
     return { ok: false, registro, recusa: lugar.recusa }
   }
-  const escopo = escopoDa(fatos)
   const doContato = numeroDoContatoEm(filtro.igualA, execucao)
   return planilhas.lerPlanilha({
     ...quemUsa(execucao),
@@ -195,7 +193,7 @@ export async function buscar(
       ...(doContato && { igualA: doContato, comoTelefone: true }),
       doGestor: contatoServido(fatos) === undefined,
     },
-    conferir: escopo && conferirDeQuemSao(escopo.linhasDe),
+    conferir: conferirPara(execucao, planilha.linhasDe),
   })
 }
 

@@ -42,7 +42,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'quanto vendemos?',
     { resumo: valor },
     ['5 1239,8'],
-    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) que parecem de total',
+    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) que parecem um total',
   ],
   ['quanto em dezembro?', { coluna: 'data', faixa: DEZEMBRO, resumo: valor }, ['3 5,3'], 'conta de 3'],
   [
@@ -86,7 +86,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
       'Qtde de vendas: 5   1.239,80 ',
       '   1.239,80 ',
     ],
-    'Entre elas, 3 linha(s) parecem de total: não as conte nem as some com as outras. Em 1 linha(s)',
+    'Entre elas, 3 linha(s) parecem um total, um saldo ou um título: não as conte nem as some com as outras. Em 1 linha(s)',
   ],
 ]
 for (const [pergunta, filtro, linhas, aviso] of perguntas)
@@ -133,7 +133,7 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
     ['Cliente: 12 - HOTEL MAR'],
     'leia-as: sem filtro, com a_partir_de: 8',
   ],
-  ['e todos?', { resumo: valor }, ['6 550'], 'Fora da conta: 2 linha(s)'],
+  ['e todos?', { resumo: valor }, ['5 550'], 'Fora da conta: 3 linha(s)'],
 ])('em um relatório, %s', async ([, filtro, linhas, aviso]) => {
   expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
 })
@@ -163,14 +163,12 @@ test.for<[linhas: string, soma: string, fora?: string]>([
   expect(/Fora da conta: (\d+ linha\(s\))/.exec(aviso ?? '')?.[1]).toBe(fora)
 })
 
-test('o total da empresa não vai a um cliente, e o combo de uma lista de preços vai', async () => {
-  const doCliente = (linhas: string, procurar: string) =>
-    perguntar('lista.csv', linhas, { procurar, doGestor: false, desde: undefined })
-  const precos = 'Corte;50\nBarba;30\nCorte e barba;80'
-  expect(await doCliente(`Serviço;Preço\n${precos}`, 'corte e barba')).toContain('Corte e barba 80')
-  expect(await doCliente('Cliente;Deve\nAna;50\nBia;30\nTotal geral;80', 'total geral')).toContain(
-    'nenhuma linha',
-  )
+test('o nome de uma linha não a esconde de um cliente', async () => {
+  const precos = 'Serviço;Preço\nCorte;50\nBarba;30\nCorte e barba;80\nÓleo Total;;'
+  for (const procurar of ['corte e barba', 'óleo total'])
+    expect(
+      await perguntar('lista.csv', precos, { procurar, doGestor: false, desde: undefined }),
+    ).toHaveLength(2)
 })
 
 test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e só o gestor vê a coluna escondida', async () => {

@@ -2,7 +2,6 @@ import iconv from 'iconv-lite'
 import { comFolego, novoFolego } from '#main/base/aos-poucos'
 import { codificacaoDe } from '#main/base/codificacao'
 import { posicaoDoCabecalho } from './cabecalho'
-import { separarColunasFixas } from './colunas-fixas'
 import { naHoraDaqui } from './datas'
 import { semSobras } from './formatos'
 import { type LeituraDaGrade, TETO_COLUNAS_LIDAS, TETO_LINHAS_LIDAS, TETO_TEXTO_DA_CELULA } from './grade'
@@ -37,10 +36,7 @@ export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean
   }
   const torta = escondeColunas ? (aspaSolta ?? (await acharLinhaTorta(linhas, separador))) : undefined
   if (torta) return { ok: false, recusa: linhaTorta(torta) }
-  // Com colunas escondidas, não: a célula que não coubesse na sua cairia em outra.
-  const semSeparador = !escondeColunas && linhas.every(({ length }) => length === 1)
-  const alinhadas = semSeparador ? await separarColunasFixas(linhas.flat()) : undefined
-  return { ok: true, linhas: alinhadas ?? linhas, truncado }
+  return { ok: true, linhas, truncado }
 }
 
 const linhaTorta = (numero: number): string =>

@@ -5,7 +5,6 @@ import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
 import { posicaoDaColuna, type Visao } from './colunas'
-import { diaDa, leitorDeDatas } from './datas'
 import { type EmVolta, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
 import { type Linha, Numero, textoDa } from './grade'
@@ -104,35 +103,19 @@ async function responder(
 }
 
 function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
-  const { desde } = filtro
+  const { desde, procurar, coluna } = filtro
   const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
   const quantas = desde ? pedidas : Math.min(pedidas, tetoLinhas)
-  // Quem não folheia fica com as mais novas: é a última compra que um cliente quer saber.
-  const doFim = !desde && linhas.length > quantas && asNovasEstaoNoFim(linhas)
-  const escolhidas = doFim ? linhas.toReversed() : linhas.slice((desde ?? 1) - 1)
-  const pagina = { colunas, linhas: escolhidas.slice(0, quantas).map(primeirasCelulas), truncado: false }
+  // De quem não folheia, as do fim, onde uma planilha cresce: é a última compra que um cliente quer saber.
+  const doFim = procurar || coluna ? Math.max(1, linhas.length - quantas + 1) : 1
+  const de = desde ?? doFim
+  const escolhidas = linhas.slice(de - 1, de - 1 + quantas).map(primeirasCelulas)
+  const pagina = { colunas, linhas: escolhidas, truncado: false }
   const tetoBytes = desde ? TETO_BYTES_DE_QUEM_FOLHEIA : TETO_BYTES_PADRAO
   const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
+  if (cabem.tabela.linhas.length > 0) return { ...cabem, de }
   // Uma linha sempre cabe: sem nenhuma, a resposta diria que não há nada.
-  const { tabela, bytes } =
-    cabem.tabela.linhas.length > 0
-      ? cabem
-      : recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA)
-  if (!doFim) return { tabela, bytes, de: desde ?? 1 }
-  const de = linhas.length - tabela.linhas.length + 1
-  return { tabela: { ...tabela, linhas: tabela.linhas.toReversed() }, bytes, de }
-}
-
-/** Pela primeira coluna de datas. */
-function asNovasEstaoNoFim(linhas: Linha[]): boolean {
-  const [primeira = [], ultima = []] = [linhas[0], linhas.at(-1)]
-  const hoje = new Date()
-  for (const coluna of primeira.keys()) {
-    const celulas = [textoDa(primeira, coluna), textoDa(ultima, coluna)]
-    const [antes, depois] = celulas.map(leitorDeDatas(celulas)).map((data) => data?.ano && diaDa(data, hoje))
-    if (antes && depois && antes !== depois) return antes < depois
-  }
-  return false
+  return { ...recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA), de }
 }
 
 const primeirasCelulas = (linha: Linha): string[] =>

@@ -15,18 +15,16 @@ const COM_O_NOME_TROCADO =
 /** "4.1988000002E10" e "41988000002.0" são um telefone que um programa tomou por uma conta. */
 const NUMERO_DE_PROGRAMA = /^-?(?:\d\.\d+E\+?\d+|\d{5,}\.0)$/
 
-type Lidas = { linhas: string[][]; truncado: boolean; aspaSolta: number | undefined }
+type Lidas = { linhas: string[][]; truncado: boolean }
 
-/** Com `escondeColunas`, uma linha torta recusa o arquivo: o que é de uma coluna escondida cairia em uma visível. */
+/** Com `escondeColunas`, um separador dentro de uma célula recusa o arquivo: pode ser uma aspa solta, e o que é de uma
+ * coluna escondida cairia em uma visível. */
 export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean): Promise<LeituraDaGrade> {
   let inteiro = ''
   for await (const pedaco of comFolego(textoDoArquivo(bytes))) inteiro += pedaco
   if (OUTRO_TIPO.test(inteiro.slice(0, BYTES_POR_PEDACO))) return { ok: false, recusa: COM_O_NOME_TROCADO }
   const separador = separadorDoTexto(inteiro)
-  const { linhas, truncado, aspaSolta } = await separar(
-    inteiro.slice(linhaDoSeparador(inteiro).length),
-    separador,
-  )
+  const { linhas, truncado } = await separar(inteiro.slice(linhaDoSeparador(inteiro).length), separador)
   if (linhas.length === 0) {
     const vazio = inteiro.trim() === ''
     return {
@@ -34,8 +32,11 @@ export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean
       recusa: vazio ? 'o arquivo está vazio' : 'o arquivo não tem nenhuma linha com conteúdo',
     }
   }
-  const torta = escondeColunas ? (aspaSolta ?? (await acharLinhaTorta(linhas, separador))) : undefined
-  if (torta) return { ok: false, recusa: linhaTorta(torta) }
+  const largura = linhas[Math.max(0, posicaoDoCabecalho(linhas))]?.length
+  const torta = (linha: string[]) =>
+    linha.slice(largura).some((celula) => celula.trim()) || linha.some((celula) => celula.includes(separador))
+  if (escondeColunas && linhas.some(torta))
+    return { ok: false, recusa: linhaTorta(linhas.findIndex(torta) + 1) }
   return { ok: true, linhas, truncado }
 }
 
@@ -48,9 +49,8 @@ function* textoDoArquivo(bytes: Buffer): Generator<string> {
     yield decodificador.write(bytes.subarray(inicio, inicio + BYTES_POR_PEDACO))
 }
 
-/** `aspaSolta`: o número da primeira linha com uma aspa que engoliu células. */
 async function separar(texto: string, separador: string): Promise<Lidas> {
-  const lidas: Lidas = { linhas: [], truncado: false, aspaSolta: undefined }
+  const lidas: Lidas = { linhas: [], truncado: false }
   const fimDaCelula = new RegExp(`[\\n${separador}]`, 'g')
   const folego = novoFolego()
   let linha: string[] = []
@@ -62,9 +62,6 @@ async function separar(texto: string, separador: string): Promise<Lidas> {
     inicio = fim + 1
     const resto = texto.slice(depois, fim).replaceAll('\r', '')
     const celula = entreAspas + resto
-    // A que nunca fecha, ou fecha no meio de uma célula, engoliu as que havia pelo caminho.
-    if (entreAspas.includes(separador) && (resto.trim() || depois > texto.length))
-      lidas.aspaSolta ??= lidas.linhas.length + 1
     lidas.truncado ||= linha.length === TETO_COLUNAS_LIDAS || celula.length > TETO_TEXTO_DA_CELULA
     if (linha.length < TETO_COLUNAS_LIDAS) linha.push(arrumar(celula.slice(0, TETO_TEXTO_DA_CELULA)))
     if (folego.acabou()) await folego.tomar()
@@ -91,21 +88,3 @@ function lerEntreAspas(texto: string, inicio: number): { entreAspas: string; dep
 
 const arrumar = (celula: string): string =>
   NUMERO_DE_PROGRAMA.test(celula) ? semSobras(celula) : naHoraDaqui(celula)
-
-/** O número da primeira em que uma célula parece ter saído da coluna dela. */
-async function acharLinhaTorta(linhas: string[][], separador: string): Promise<number | undefined> {
-  const cabecalho = posicaoDoCabecalho(linhas)
-  const largura = linhas[Math.max(0, cabecalho)]?.length ?? 0
-  for await (const [posicao, linha] of comFolego(linhas.entries()))
-    if (posicao > cabecalho && saiuDasColunas(linha, largura, separador)) return posicao + 1
-  return undefined
-}
-
-/** Duas aspas soltas fazem um par, e aí só a forma da linha as denuncia. */
-function saiuDasColunas(linha: string[], largura: number, separador: string): boolean {
-  const engoliu = (celula: string) =>
-    linha.length < largura || (celula.includes('\n') && celula.split(separador, largura).length === largura)
-  return linha.some((celula, coluna) =>
-    coluna >= largura ? celula.trim() !== '' : celula.includes(separador) && engoliu(celula),
-  )
-}

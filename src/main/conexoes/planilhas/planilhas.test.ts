@@ -100,18 +100,6 @@ test.each([
   expect(await ler(arquivo, {})).toMatchObject({ ok: true })
 })
 
-test('as aspas bem postas e as linhas curtas de um CSV não incomodam quem esconde colunas', async () => {
-  const arquivo = csv('nome;cpf;cidade\n"Silva; Ana" ;1;"Lapa;\nSP";\n"Bia" 2";2\n')
-  expect(await ler(arquivo, SEM_CPF)).toMatchObject({
-    tabela: {
-      linhas: [
-        ['Lapa; SP', 'Silva; Ana'],
-        ['', 'Bia 2"'],
-      ],
-    },
-  })
-})
-
 test('a coluna sem nome, ou sem cabeçalho, tem o da letra, e a trigésima não é a última', async () => {
   expect(await ler(LOJA, {})).toMatchObject({
     tabela: { colunas: ['Nome', 'CPF', 'C', 'Cidade', 'Situação'] },
@@ -180,7 +168,10 @@ test('com uma aba por mês, a linha que falta em uma pode estar na outra', async
     }),
   )
   expect(await ler(arquivo, {}, { procurar: 'bia' })).toMatchObject(
-    recusada('vazia', 'Só li a aba "Janeiro", e o que falta pode estar em outra'),
+    recusada(
+      'vazia',
+      'Só li a aba "Janeiro", e o arquivo tem outras, que eu não alcanço. O que falta pode estar em outra',
+    ),
   )
   expect(await ler(arquivo, { aba: 'janeiro' }, { procurar: 'bia' })).toMatchObject(
     recusada('vazia', 'é o que está no arquivo'),

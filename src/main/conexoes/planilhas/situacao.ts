@@ -2,6 +2,7 @@ import type { PlanilhaAberta } from './abertura'
 import type { EmVolta } from './em-volta'
 import { citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
+import type { Abas } from './grade'
 
 /** De tudo o que casa com o pedido, o que está na resposta. */
 export type Situacao = {
@@ -24,7 +25,7 @@ export type Situacao = {
 export function descreverSituacao(
   { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal }: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
-  { desde, comoTelefone }: Filtro,
+  { desde, comoTelefone, doGestor }: Filtro,
 ): string {
   const { totais, abaixo, primeiraAbaixo } = emVolta
   const frases = [
@@ -45,7 +46,7 @@ export function descreverSituacao(
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
     semLer > 0 && `${oQueNaoSeLeu(semLer, comoTelefone)}.`,
     comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
-    abas && `Só li a aba "${abas.lida}": o arquivo tem outras, que eu não alcanço.`,
+    abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
       `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,
   ]
@@ -57,13 +58,13 @@ export function descreverBuscaVazia(
   filtro: Filtro,
   semLer: number,
 ): string {
-  const { igualA, procurar, comoTelefone } = filtro
+  const { igualA, procurar, comoTelefone, doGestor } = filtro
   const ressalvas = [
     /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
     /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
     semLer > 0 && oQueNaoSeLeu(semLer, comoTelefone),
     // Muita loja tem uma aba por mês.
-    abas && `Só li a aba "${abas.lida}", e o que falta pode estar em outra: diga isso, e não que não existe`,
+    abas && `${soUmaAba(abas, doGestor)}. O que falta pode estar em outra: diga isso, e não que não existe`,
   ]
   const achado = `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)})`
   return [achado, ...ressalvas].filter(Boolean).join('. ')
@@ -72,6 +73,9 @@ export function descreverBuscaVazia(
 /** Quem só leu um pedaço não pode dizer que a linha não está no arquivo. */
 export const buscaVaziaEmUmPedaco = (nome: string, lidas: number, filtro: Filtro): string =>
   `A planilha "${nome}" é maior do que eu consigo ler, e só procurei em uma PARTE dela (${lidas} linha(s)). Nela, ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
+
+const soUmaAba = ({ lida, outras }: Abas, doGestor = false): string =>
+  `Só li a aba "${lida}", e o arquivo tem outras${doGestor ? ` (${citarColunas(outras)})` : ''}, que eu não alcanço`
 
 /** Não ter achado não quer dizer que não há. */
 const oQueNaoSeLeu = (linhas: number, comoTelefone = false): string =>

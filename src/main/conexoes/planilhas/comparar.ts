@@ -31,6 +31,7 @@ export function igualA(procurado: string, celulas: Celula[]): Casa {
   const ditos = codigosDe(procurado)
   const codigos = ditos.length > 1 || pareceConsulta(procurado) ? [semSinais(chave)] : ditos
   const juntos = codigos.map(semTracos)
+  const procurados = juntos.map(soLetrasEAlgarismos)
   const numero = lerNumero(procurado)
   const numeros = (numero === undefined ? juntos.map(Number) : [numero]).map(semPais)
   const data = lerData(chave)
@@ -42,7 +43,7 @@ export function igualA(procurado: string, celulas: Celula[]): Casa {
     if (data && mesmaData(data, lerDatas?.(celula))) return true
     // Quase toda célula para aqui.
     const junta = soLetrasEAlgarismos(dela)
-    if (!juntos.some((codigo) => junta.includes(soLetrasEAlgarismos(codigo)))) return false
+    if (!procurados.some((codigo) => junta.includes(codigo))) return false
     return codigosDe(celula).some((codigo) => codigos.some((outro) => mesmoCodigo(codigo, outro)))
   }
 }

@@ -1,5 +1,5 @@
 import iconv from 'iconv-lite'
-import { comFolego, novoFolego } from '#main/base/aos-poucos'
+import { novoFolego } from '#main/base/aos-poucos'
 import { codificacaoDe } from '#main/base/codificacao'
 import { posicaoDoCabecalho } from './cabecalho'
 import { naHoraDaqui } from './datas'
@@ -8,6 +8,8 @@ import { type LeituraDaGrade, TETO_COLUNAS_LIDAS, TETO_LINHAS_LIDAS, TETO_TEXTO_
 import { linhaDoSeparador, separadorDoTexto } from './separador'
 
 const BYTES_POR_PEDACO = 32 * 1024
+/** Com as aspas, dobradas. */
+const MAIOR_CELULA = 2 * TETO_TEXTO_DA_CELULA
 /** Um .xls antigo, ou a página que muito sistema entrega com esse nome. */
 const OUTRO_TIPO = /\0|^\s*<(?:!doctype|html|head|meta|style|table|\?xml)/i
 const COM_O_NOME_TROCADO =
@@ -20,13 +22,17 @@ type Lidas = { linhas: string[][]; truncado: boolean }
 /** Com `escondeColunas`, um separador dentro de uma célula recusa o arquivo: pode ser uma aspa solta, e o que é de uma
  * coluna escondida cairia em uma visível. */
 export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean): Promise<LeituraDaGrade> {
-  let inteiro = ''
-  for await (const pedaco of comFolego(textoDoArquivo(bytes))) inteiro += pedaco
-  if (OUTRO_TIPO.test(inteiro.slice(0, BYTES_POR_PEDACO))) return { ok: false, recusa: COM_O_NOME_TROCADO }
-  const separador = separadorDoTexto(inteiro)
-  const { linhas, truncado } = await separar(inteiro.slice(linhaDoSeparador(inteiro).length), separador)
+  const pedacos = textoDoArquivo(bytes)
+  const comeco: string = pedacos.next().value ?? ''
+  if (OUTRO_TIPO.test(comeco)) return { ok: false, recusa: COM_O_NOME_TROCADO }
+  const separador = separadorDoTexto(comeco)
+  const { linhas, truncado } = await separar(
+    comeco.slice(linhaDoSeparador(comeco).length),
+    pedacos,
+    separador,
+  )
   if (linhas.length === 0) {
-    const vazio = inteiro.trim() === ''
+    const vazio = comeco.trim() === ''
     return {
       ok: false,
       recusa: vazio ? 'o arquivo está vazio' : 'o arquivo não tem nenhuma linha com conteúdo',
@@ -49,19 +55,27 @@ function* textoDoArquivo(bytes: Buffer): Generator<string> {
     yield decodificador.write(bytes.subarray(inicio, inicio + BYTES_POR_PEDACO))
 }
 
-async function separar(texto: string, separador: string): Promise<Lidas> {
+async function separar(comeco: string, resto: Generator<string>, separador: string): Promise<Lidas> {
   const lidas: Lidas = { linhas: [], truncado: false }
   const fimDaCelula = new RegExp(`[\\n${separador}]`, 'g')
   const folego = novoFolego()
   let linha: string[] = []
+  let texto = comeco
   let inicio = 0
-  while (inicio <= texto.length) {
+  for (;;) {
+    // A célula seguinte cabe inteira no que já se leu: o arquivo todo em um texto só pararia o aplicativo.
+    while (texto.length - inicio < MAIOR_CELULA) {
+      const { value: pedaco, done } = resto.next()
+      if (done) break
+      texto = texto.slice(inicio) + pedaco
+      inicio = 0
+    }
+    if (inicio > texto.length) return lidas
     const { entreAspas, depois } = lerEntreAspas(texto, inicio)
     fimDaCelula.lastIndex = depois
     const fim = fimDaCelula.exec(texto)?.index ?? texto.length
     inicio = fim + 1
-    const resto = texto.slice(depois, fim).replaceAll('\r', '')
-    const celula = entreAspas + resto
+    const celula = entreAspas + texto.slice(depois, fim).replaceAll('\r', '')
     lidas.truncado ||= linha.length === TETO_COLUNAS_LIDAS || celula.length > TETO_TEXTO_DA_CELULA
     if (linha.length < TETO_COLUNAS_LIDAS) linha.push(arrumar(celula.slice(0, TETO_TEXTO_DA_CELULA)))
     if (folego.acabou()) await folego.tomar()
@@ -71,7 +85,6 @@ async function separar(texto: string, separador: string): Promise<Lidas> {
     linha = []
     if (lidas.linhas.length === TETO_LINHAS_LIDAS) return { ...lidas, truncado: true }
   }
-  return lidas
 }
 
 /** Só no começo de uma célula uma aspa abre um trecho; duas seguidas, dentro dele, são uma. */

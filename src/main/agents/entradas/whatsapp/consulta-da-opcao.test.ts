@@ -125,16 +125,6 @@ describe('as perguntas', () => {
     },
   )
 
-  test.each(['Não tem', 'não sei.', 'ISENTO', 'n/a'])(
-    'com "%s", que pode estar na linha de muitos, vai para uma pessoa sem consulta',
-    async (texto) => {
-      await comMenu(pergunta('cpf'))
-      for (const resposta of ['1', texto]) await escrever(resposta)
-      expect([depoisDosMenus(), execucoes()]).toEqual([['1: Qual cpf?', `1: ${NAO_CONSEGUI}`], []])
-      expect(motivosDosPasses()).toEqual([expect.stringContaining('não tem o dado')])
-    },
-  )
-
   test('a resposta em branco repete a pergunta, até o limite que cresceu com ela', async () => {
     await comMenu(pergunta('cpf'), pergunta('cep'))
     for (const texto of ['1', '111', INVISIVEL, INVISIVEL, INVISIVEL, INVISIVEL]) await escrever(texto)

@@ -1,4 +1,4 @@
-import { apontaUmaLinha, dizQueNaoTem } from '#main/agents/kit/conexoes/valores-do-contato'
+import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { chaveDeChat, numeroDoChatDireto } from '#main/base/chats'
 import type { ConsultaDaOpcao } from '#shared/atendimento'
@@ -40,7 +40,6 @@ export function resolverParametros(
       case 'resposta': {
         perguntas++
         const resposta = respostas[chaveDeResposta(nome)]
-        if (resposta && dizQueNaoTem(resposta)) return { tipo: 'falhou', motivo: 'contato-sem-o-dado' }
         if (resposta && apontaUmaLinha(resposta)) valores.set(nome, resposta)
         else if (!origem.pergunta) return MAL_CONFIGURADA
         else

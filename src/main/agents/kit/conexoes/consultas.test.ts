@@ -288,7 +288,6 @@ const SO_NA_OPCAO = [
   'a%',
   'a______',
   '1[0-9]',
-  'Não tem',
 ]
 const FERRAMENTAS = [
   ['consultar_banco', { consulta: 'pedidos' }],

@@ -51,7 +51,7 @@ const PODE_PERGUNTAR = `- Se a ordem depende de uma escolha ou de um dado dele, 
 - Se a mensagem dele responde a algo que você não está vendo aqui, pergunte de novo.`
 const NAO_PERGUNTE =
   '- É a última mensagem desta opção: responda sem perguntar nada. Se não der, responda PASSAR.'
-const SO_O_DADO = `- O app consulta com a mensagem inteira em que ele respondeu à pergunta do menu, e não tira nada dela. Se a consulta não achar nada com uma frase ("é o pedido 4512"), isso não prova que não existe: não diga que não encontrou, e peça que ele mande só o dado, sem mais nada ("4512"). A próxima mensagem dele será a resposta.
+const SO_O_DADO = `- O app consulta com a mensagem inteira em que ele respondeu à pergunta do menu, e não tira nada dela. Se a consulta não achar nada com uma frase ("é o pedido 4512"), isso não prova que não existe: não diga que não encontrou, e peça que ele mande só o dado, sem mais nada ("4512"). A próxima mensagem dele será a resposta. Se ele disse que não sabe ou não tem o dado, não consulte: responda PASSAR.
 `
 
 const oQueJaDisse = (respostas: string[]): string =>

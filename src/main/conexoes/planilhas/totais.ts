@@ -47,6 +47,8 @@ export async function acharTotais({ colunas, linhas }: Visao): Promise<Set<Linha
     const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))
     if (deAntes || [chamaTotal, soma, falta(lida)].filter(Boolean).length > 1) {
       totais.add(linha)
+      // O saldo do fim soma também o do começo.
+      if (deAntes) somar(numeros, daPlanilha)
       doGrupo = doZero()
     } else for (const uma of [daPlanilha, doGrupo]) somar(numeros, uma)
     return []

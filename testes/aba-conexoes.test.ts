@@ -6,7 +6,7 @@ import { defeitosDaTela } from '#apoio/aparencia'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirPostgres, portaLivre, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint } from '#apoio/conexoes'
+import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { esperar } from '#apoio/loja'
 import { guardarNaContaDe } from '#apoio/mandou'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
@@ -148,6 +148,36 @@ test('a planilha vem do seletor, que recusa outro tipo de arquivo', async () => 
   expect(await cartao('precos').innerText()).toMatch(
     /precos\.csv.*Não está valendo: o arquivo não está em nenhuma/s,
   )
+})
+
+test('de quem são as linhas, ele diz uma vez, e a faixa só some depois disso', async () => {
+  const pasta = join(aberto.app.casa, 'Documentos', 'loja')
+  const arquivo = join(pasta, 'fiado.csv')
+  const acesso = {
+    numeros: [{ slot: 0, ler: true, responder: true }],
+    pastas: [{ caminho: pasta, modo: 'ler' }],
+  }
+  await pagina.evaluate(`talvim.ants.setAcesso('lia', ${JSON.stringify(acesso)})`)
+  writeFileSync(arquivo, 'Nome do cliente;Valor\nAna;10\nBia;20\n')
+  await reabrirCom({ conexoes: [linhaDePlanilha({ nome: 'fiado', arquivo, obrelas: ['lia'] })] })
+  const faixa = pagina.getByRole('region', { name: 'Falta dizer de quem são as linhas' })
+  await pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  expect(await faixa.innerText()).toContain('De quem são as linhas de fiado?')
+  expect(await defeitosDaTela(pagina)).toEqual([])
+
+  await botao('Dizer em Conexões').click()
+  await botao('De cada cliente, por Nome do cliente').waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  await botao('De todos, como preços e horários').click()
+  await cartao('fiado').getByText('As linhas são de todos').waitFor()
+  expect(gravado().conexoes[0].linhasDe).toEqual({ de: 'todos' })
+  await botao('Mudar de quem são').press('Enter')
+  await pagina.getByLabel('De cada cliente, pela coluna').selectOption('Nome do cliente')
+  await cartao('fiado').getByText('pela coluna Nome do cliente').waitFor()
+  expect(gravado().conexoes[0].linhasDe).toEqual({ de: 'pessoa', coluna: 'Nome do cliente' })
+  await pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  expect(await faixa.count()).toBe(0)
+  await abrirAba()
 })
 
 const DA_LIA = { criadaPor: 'lia', criadaEm: '2025-08-05T14:30:00', descricao: 'o que a Lia escreveu' }

@@ -43,7 +43,6 @@ const CONSULTA: OpcaoDoMenu = {
     alvo: 'pedido_por_cpf',
     parametros: [{ nome: 'cpf', origem: { de: 'resposta', pergunta: 'Qual é o seu CPF?' } }],
     instrucao: 'Diga só a situação.',
-    linhasDe: { de: 'a-dizer' },
   },
 }
 const SEM_RESPOSTA: OpcaoDoMenu = { id: 'bolo', rotulo: 'Bolos', acao: { tipo: 'responder', texto: '' } }
@@ -336,6 +335,10 @@ test('de uma planilha ele escolhe a coluna, e a que ela não tem é dita', async
     roteiro: { opcoes: [{ ...CONSULTA, acao }] as OpcaoDoMenu[] },
     principal: {
       'conexoes:listar': () => ({ conexoes: [planilha], problemas: [], criadoras: [] }),
+      'conexoes:revisar': ({ linhasDe }) => ({
+        ...{ ok: true, problemas: [], criadoras: [] },
+        conexoes: [{ ...planilha, ...(linhasDe && { linhasDe }) }],
+      }),
       'conexoes:testar': () => ({ ok: true, mensagem: '', colunas: ['Cliente', 'Telefone', 'Aparelho'] }),
     },
   })
@@ -347,19 +350,11 @@ test('de uma planilha ele escolhe a coluna, e a que ela não tem é dita', async
     .toMatchObject({ parametros: [{ nome: 'Telefone', origem: { de: 'contato' } }] })
   expect(await tela()).not.toContain('não tem a coluna')
 
-  // A sugestão só vale depois de ele a aceitar, e não serve mais a outra busca.
-  const linhasDe = () => expect.poll(() => roteiroGravado()?.opcoes[0]?.acao)
-  const separa = campo('O que separa um cliente do outro')
-  expect(await separa.locator('option:checked').innerText()).toBe('Cliente')
-  await linhasDe().toMatchObject({ linhasDe: { de: 'a-dizer' } })
-  await botao('Confirmar').click()
-  await linhasDe().toMatchObject({ linhasDe: { de: 'pessoa', coluna: 'Cliente' } })
-  await separa.selectOption('todos')
-  await campo('Nome da coluna 1').selectOption('Aparelho')
-  await linhasDe().toMatchObject({ linhasDe: { de: 'a-dizer' } })
+  // O que ele diz aqui fica na planilha, e não nesta opção.
+  await botao('De cada cliente, por Cliente').click()
+  await expect.poll(tela).toContain('As linhas são de cada cliente, pela coluna Cliente')
   await botao('Remover coluna 1').click()
-  await botao('É isso mesmo').click()
-  await linhasDe().toMatchObject({ parametros: [], linhasDe: { de: 'todos' } })
+  await expect.poll(tela).toContain('esta opção não diz de qual')
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })
 

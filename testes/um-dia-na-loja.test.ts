@@ -41,7 +41,6 @@ const OPCOES: OpcaoDoMenu[] = [
       alvo: 'minha_encomenda',
       parametros: [{ nome: 'fone', origem: { de: 'contato' } }],
       instrucao: 'Diga o item e a situação.',
-      linhasDe: { de: 'a-dizer' },
     },
   },
   { id: 'pessoa', rotulo: 'Falar com o Paulo', acao: { tipo: 'humano' } },

@@ -118,7 +118,6 @@ async function prepararALoja(loja: Loja, bancos: ServidorDeBanco[]): Promise<voi
       alvo: `vendas_${banco}`,
       parametros: [],
       instrucao: 'Diga a situação.',
-      linhasDe: { de: 'todos' as const },
     })),
     { tipo: 'humano' },
   ]
@@ -129,7 +128,9 @@ async function prepararALoja(loja: Loja, bancos: ServidorDeBanco[]): Promise<voi
 async function comAsVendas({ cadastro, rodar }: ServidorDeBanco) {
   const linhas = Array.from({ length: 100 }, (_, n) => `(${n}, 'no forno')`)
   await rodar(`create table vendas (id int, situacao text); insert into vendas values ${linhas}`)
-  const consultas = [{ nome: `vendas_${cadastro.dialeto}`, sql: 'select * from vendas' }]
+  const consultas = [
+    { nome: `vendas_${cadastro.dialeto}`, sql: 'select * from vendas', linhasDe: { de: 'todos' } },
+  ]
   return linhaDeBanco({ ...cadastro, nome: cadastro.dialeto, obrelas: ['dora'], consultas })
 }
 

@@ -7,7 +7,6 @@ const consultar = (alvo: string): AcaoDaOpcao => ({
   alvo,
   parametros: [],
   instrucao: '',
-  linhasDe: { de: 'todos' },
 })
 
 const casos: [caso: string, rotulo: string, acao: AcaoDaOpcao, esperado: boolean][] = [

@@ -11,8 +11,6 @@ export const TETO_CARACTERES_FRASE = 400
 export const TETO_CARACTERES_ALVO = 80
 export const TETO_CARACTERES_INSTRUCAO = 300
 export const TETO_CARACTERES_VALOR = 160
-/** O nome de uma coluna vem do arquivo, e pode ser uma frase. */
-export const TETO_CARACTERES_COLUNA = 250
 
 /** Vem no menu de fábrica e diz ao gestor o que escrever: enquanto ele não escreve, a opção está sem resposta. */
 export const RESPOSTA_DE_EXEMPLO = `Escreva aqui o horário e o endereço da sua empresa (${CAMINHOS.atendimento}).`
@@ -48,22 +46,12 @@ export type OrigemDoParametro =
 
 export type ParametroDaOpcao = { nome: string; origem: OrigemDoParametro }
 
-/** Quem pode ler o que a opção achar em uma planilha ou em um banco. Uma API responde só o que lhe pedem. */
-export type LinhasDe =
-  /** O gestor ainda não disse: com mais de uma linha, uma pessoa responde. */
-  | { de: 'a-dizer' }
-  /** As que têm o mesmo valor nesta coluna são de uma pessoa só. */
-  | { de: 'pessoa'; coluna: string }
-  /** Qualquer um, como em uma lista de preços. */
-  | { de: 'todos' }
-
 export type ConsultaDaOpcao = {
   tipo: 'consultar'
   ferramenta: FerramentaDaOpcao
   alvo: string
   parametros: ParametroDaOpcao[]
   instrucao: string
-  linhasDe: LinhasDe
 }
 
 /** Sem nada do cliente no pedido, a resposta é a mesma para todos. */

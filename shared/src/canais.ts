@@ -168,6 +168,8 @@ export type Canais = {
   'conexoes:remover': (id: string) => RespostaDeConexoes
   'conexoes:testar': (id: string) => TesteDeConexao
   'conexoes:colunas': (consulta: string) => string[]
+  /** As que um cliente alcança, e de que ainda não se sabe de quem são as linhas. */
+  'conexoes:semDono': () => string[]
   'conexoes:escolherPlanilha': () => CaminhoEscolhido
   'conexoes:revisar': (revisao: PedidoDeRevisao) => RespostaDeConexoes
   'conexoes:criadoras': (antIds: string[]) => RespostaDeConexoes

@@ -51,6 +51,15 @@ type DadosDaApi = {
   credencial: CredencialDaApi | null
 }
 
+/** Quem pode ler as linhas de uma planilha ou de uma consulta: só o gestor sabe, e ele o diz uma vez. */
+export type LinhasDe =
+  /** Ele ainda não disse: um cliente só recebe uma linha, e com mais de uma responde uma pessoa. */
+  | { de: 'a-dizer' }
+  /** As que têm o mesmo valor nesta coluna são de uma pessoa só. */
+  | { de: 'pessoa'; coluna: string }
+  /** Qualquer um, como em uma lista de preços. */
+  | { de: 'todos' }
+
 /** Só existe no que uma Obrela cadastrou. */
 type Revisavel = { autoria?: { por: 'obrela'; obrelaId: string; em: string }; revisadoEm?: string }
 
@@ -61,6 +70,7 @@ export type ConsultaNaTela = Revisavel & {
   parametros: ParametroDeConsulta[]
   escrita: boolean
   somenteGestor: boolean
+  linhasDe: LinhasDe
   problema?: string
 }
 
@@ -83,6 +93,8 @@ export type ConexaoNaTela = Conexao &
   Revisavel & {
     temCredencial: boolean
     consultas: ConsultaNaTela[]
+    /** Só em planilhas: em um banco, cada consulta diz as dela. */
+    linhasDe?: LinhasDe
     /** Por que ela não está valendo. */
     problema?: string
     api?: DadosDaApi & { destinoVisivel: string }
@@ -103,11 +115,12 @@ export type ListaDeConexoes = {
 export type RespostaDeConexoes = ListaDeConexoes & ({ ok: true } | { ok: false; erro: string })
 
 export type PedidoDeRevisao = {
-  acao: 'conferir' | 'somenteGestor' | 'apagarConsulta'
+  acao: 'conferir' | 'somenteGestor' | 'linhasDe' | 'apagarConsulta'
   conexaoId: string
   /** Ausente: a ação é sobre a própria conexão. */
   consulta?: string
   ligado?: boolean
+  linhasDe?: LinhasDe
 }
 
 export type TesteDeConexao = {

@@ -1,7 +1,8 @@
 import { encerrarTrabalhos, guardarOQueFalta } from '#main/aplicativo/saida'
 import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
-import { mensagemDoErro } from '#main/base/erros'
+import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
+import { levarEscolhasDoMenu } from '#main/conexoes/registro/escolhas-do-menu'
 import { carregarConfiguracao } from '#main/conta/configuracao'
 import { apagarAnexosPelaMetade } from '#main/entregas/anexos'
 import { limparSobrasDoAgente } from '#main/plataforma/agente/restos-do-agente'
@@ -39,6 +40,7 @@ async function iniciar(): Promise<void> {
   carregarConfiguracao()
   abrirStore().aoTrocarId(levarTudoParaOutroId)
   vigiarFalhas()
+  semFalhar(levarEscolhasDoMenu, '[conexoes] não levei as escolhas do menu:')
   store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))
   configurarDitado(notify)
   registrarCanaisDaTela()

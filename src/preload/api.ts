@@ -134,6 +134,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       remover: com('conexoes:remover'),
       testar: com('conexoes:testar'),
       colunas: com('conexoes:colunas'),
+      semDono: sem('conexoes:semDono'),
       escolherPlanilha: sem('conexoes:escolherPlanilha'),
       revisar: com('conexoes:revisar'),
       criadoras: com('conexoes:criadoras'),

@@ -3,6 +3,7 @@ import type { Ant } from '#shared/obrelas'
 import type { IdDaTela } from '#shared/telas'
 import { Entrada } from './entrada/Entrada'
 import { Espera } from './entrada/Espera'
+import { FaltaDizerDeQuem } from './navegacao/FaltaDizerDeQuem'
 import { Lateral } from './navegacao/Lateral'
 import { useTema } from './navegacao/temas'
 import { useVersao } from './navegacao/versao'
@@ -47,6 +48,8 @@ export function App() {
       <main key={view} className="conteudo">
         <Anteparo>{NAV[view].mostrar(casca)}</Anteparo>
       </main>
+      {/* Ali ele responde. */}
+      {view !== 'configuracoes' && <FaltaDizerDeQuem abrir={abrir} />}
     </>
   )
 }

@@ -167,16 +167,13 @@ test('só com o teclado, ele põe a consulta atrás de uma opção do menu', asy
   await apertar(pagina, 'Adicionar campo')
   await teclado.type('fone')
   await teclarEm('combobox', 'Origem do campo 1', 'Home')
-  await expect
-    .poll(avisos)
-    .toEqual([expect.stringContaining('quem tiver mais de uma linha vai para uma pessoa')])
-  await teclarEm('combobox', 'O que separa um cliente do outro', 'End')
-  expect(await avisos()).toEqual([])
+  await expect.poll(avisos).toEqual([])
+  await apertar(pagina, 'De todos, como preços e horários')
+  await pagina.getByText('As linhas são de todos').waitFor()
   await pagina.getByRole('region', { name: 'Prévia' }).getByText('3 - Meu pedido').waitFor()
   await esperar(() => loja.estado().atendimento?.roteiros[0]?.opcoes[3]?.acao).toMatchObject({
     alvo: 'meu_pedido',
     parametros: [{ nome: 'fone', origem: { de: 'contato' } }],
-    linhasDe: { de: 'todos' },
   })
   expect(await defeitosDaTela(pagina)).toEqual([])
 })

@@ -40,7 +40,6 @@ const opcao = (ferramenta: FerramentaDaOpcao, alvo: string, origem: OrigemDoPara
     alvo,
     parametros: [{ nome: 'fone', origem }],
     instrucao: 'Diga o item.',
-    linhasDe: { de: 'a-dizer' },
   },
 })
 /** De 1 a 3 pelo número de quem escreve, de 4 a 6 pelo que o modelo tirar da frase; a 7 pergunta. */

@@ -12,10 +12,12 @@ import { salvarConexaoDoGestor } from '#main/conexoes/editor/salvar'
 import { testarConexaoDoGestor } from '#main/conexoes/editor/teste'
 import { type Linha, obrelasLiberadas } from '#main/conexoes/registro/campos'
 import { catalogo, recarregarIntegracoes } from '#main/conexoes/registro/catalogo'
+import { consultasDaObrela, planilhasDaObrela } from '#main/conexoes/registro/liberadas'
 import { ehPlanilha } from '#main/conexoes/registro/planilha'
 import { store } from '#main/store/store'
 import { win } from '#main/tela/janela-principal'
 import { escolherArquivo } from '#main/tela/seletor/seletores'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes, CaminhoEscolhido } from '#shared/canais'
 import type { ListaDeConexoes, RespostaDeConexoes, TesteDeConexao } from '#shared/conexoes'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -38,6 +40,7 @@ export const canaisDasConexoes = {
   ),
   'conexoes:testar': testar,
   'conexoes:colunas': colunasDaConsulta,
+  'conexoes:semDono': semDono,
   'conexoes:escolherPlanilha': escolherPlanilha,
 } satisfies Atendentes
 
@@ -83,6 +86,18 @@ async function testar(id: string): Promise<TesteDeConexao> {
     console.error('[conexoes] o teste falhou:', erro)
     return { ok: false, mensagem: `Não consegui testar agora (${mensagemDoErro(erro)}).` }
   }
+}
+
+function semDono(): string[] {
+  const atendem = store.listAnts().filter((ant) => ant.hired && podeResponderWhatsApp(ant))
+  const alcancadas = atendem.flatMap(({ id }) => [
+    ...planilhasDaObrela(id),
+    ...consultasDaObrela(id).filter(({ escrita }) => !escrita),
+  ])
+  const faltam = alcancadas.filter(
+    ({ somenteGestor, linhasDe }) => !somenteGestor && linhasDe.de === 'a-dizer',
+  )
+  return [...new Set(faltam.map(({ nome }) => nome))]
 }
 
 async function escolherPlanilha(): Promise<CaminhoEscolhido> {

@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest'
 import { conferirDeQuemSao } from './pessoas'
+import { Numero } from './planilhas/grade'
+
+test('o total da empresa é de todos os clientes, e os zeros que um número perdeu não fazem outra pessoa', () => {
+  const conferir = conferirDeQuemSao({ de: 'pessoa', coluna: 'CPF' })
+  const linhas = [['012.345.678-90'], [new Numero('1234567890')]]
+  expect(conferir({ colunas: ['CPF'], linhas })).toBeUndefined()
+  expect(conferir({ colunas: ['CPF'], linhas, totais: new Set(linhas) })?.motivo).toBe('varias-pessoas')
+  expect(conferir({ colunas: ['CPF'], linhas: [['1-12'], ['11-2']] })?.motivo).toBe('varias-pessoas')
+  expect(conferir({ colunas: ['CPF'], linhas: [['Ана'], ['Яна']] })?.motivo).toBe('varias-pessoas')
+})
 
 test.for<[caso: string, colunas: string, linhas: string[], motivo?: string, abaixo?: string]>([
   [
@@ -29,6 +39,5 @@ test.for<[caso: string, colunas: string, linhas: string[], motivo?: string, abai
     abaixo: abaixo ? [abaixo.split('|')] : [],
   }
   expect(conferirDeQuemSao({ de: 'pessoa', coluna: ' tutor' })(achadas)?.motivo).toBe(motivo)
-  // O que é de todos também não sai pela metade.
-  expect(conferirDeQuemSao({ de: 'todos' })(achadas) === undefined).toBe(!abaixo)
+  expect(conferirDeQuemSao({ de: 'todos' })(achadas)).toBeUndefined()
 })

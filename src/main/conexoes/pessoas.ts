@@ -1,28 +1,30 @@
-import type { LinhasDe } from '#shared/atendimento'
+import type { LinhasDe } from '#shared/conexoes'
 import { chaveDeComparacao } from './planilhas/comparacao'
+import { dizemOMesmo } from './planilhas/comparar'
+import type { Celula } from './planilhas/grade'
 import type { MotivoDaConexao } from './recusas'
 
-type Celulas = { at(coluna: number): string | undefined }
+type Celulas = { at(coluna: number): Celula | undefined }
 /** Todas as que casam com o pedido, antes de qualquer corte. */
 export type Achadas = {
   colunas: string[]
   linhas: Celulas[]
   /** As que vêm logo depois de uma delas sem o que se procurou: em muito relatório, o nome só está na primeira. */
   abaixo?: Celulas[]
+  /** As que somam outras: são de todos eles. */
+  totais?: ReadonlySet<unknown>
 }
 type PorqueNao = { motivo: MotivoDaConexao; detalhe: string }
 /** Por que uma pessoa da empresa responde no lugar do aplicativo; nada, quando as linhas podem ir a quem perguntou. */
 export type Conferir = (achadas: Achadas) => PorqueNao | undefined
 
-/** O que separa uma pessoa da outra, só o gestor sabe: ele o diz em cada opção do menu. */
+/** O que separa uma pessoa da outra, só o gestor sabe: ele o diz uma vez, em cada planilha e em cada consulta. */
 export const conferirDeQuemSao =
-  (linhasDe: LinhasDe = { de: 'a-dizer' }): Conferir =>
-  ({ colunas, linhas, abaixo = [] }) => {
+  (linhasDe: LinhasDe): Conferir =>
+  ({ colunas, linhas, abaixo = [], totais = new Set() }) => {
+    if (linhas.length === 0 || linhasDe.de === 'todos') return undefined
+    if (totais.size > 0) return { motivo: 'varias-pessoas', detalhe: '' }
     const uma = linhas.length === 1
-    if (linhas.length === 0) return undefined
-    // Também de uma lista de preços, a resposta sairia pela metade.
-    if (linhasDe.de === 'todos')
-      return abaixo.length > 0 ? { motivo: 'varias-pessoas', detalhe: '' } : undefined
     if (linhasDe.de === 'a-dizer')
       return uma && abaixo.length === 0 ? undefined : { motivo: 'falta-dizer-de-quem', detalhe: '' }
 
@@ -31,14 +33,14 @@ export const conferirDeQuemSao =
     // Um banco pode responder com duas colunas do mesmo nome, e só uma ser a dele.
     const posicoes = [...colunas.keys()].filter((i) => chaveDeComparacao(colunas[i] ?? '') === chave)
     if (posicoes.length === 0) return { motivo: 'sem-a-coluna-da-pessoa', detalhe: coluna }
-    const pessoaDe = (linha: Celulas) => posicoes.map((i) => soLetrasENumeros(linha.at(i) ?? ''))
+    const pessoaDe = (linha: Celulas) => posicoes.map((i) => linha.at(i) ?? '')
     const [dele = [], ...outras] = linhas.map(pessoaDe)
     const saoDele = [dele, ...outras].every((pessoa) =>
-      pessoa.every((valor, i) => valor && valor === dele[i]),
+      pessoa.every((valor, i) => temDono(valor) && dizemOMesmo(valor, dele[i] ?? '')),
     )
-    const semDono = abaixo.some((linha) => pessoaDe(linha).includes(''))
+    const semDono = abaixo.some((linha) => !pessoaDe(linha).every(temDono))
     return (uma || saoDele) && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
   }
 
-/** Um traço no lugar do nome não é de ninguém, e os pontos de um CPF não fazem outra pessoa. */
-const soLetrasENumeros = (celula: string): string => chaveDeComparacao(celula).replace(/[^\p{L}\p{N}]/gu, '')
+/** Um traço no lugar do nome não é de ninguém. */
+const temDono = (celula: Celula): boolean => /[\p{L}\p{N}]/u.test(String(celula))

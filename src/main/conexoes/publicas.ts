@@ -1,6 +1,12 @@
 /** O que as Obrelas e os prompts veem de uma conexão cadastrada; nunca a credencial. */
 
-import type { Dialeto, MetodoDeApi, ParametroDeConsulta, ParametroDeEndpoint } from '#shared/conexoes'
+import type {
+  Dialeto,
+  LinhasDe,
+  MetodoDeApi,
+  ParametroDeConsulta,
+  ParametroDeEndpoint,
+} from '#shared/conexoes'
 
 export type EndpointPublico = {
   nome: string
@@ -36,6 +42,7 @@ export type ConsultaPublica = {
   escrita: boolean
   somenteGestor: boolean
   parametros: ParametroDeConsulta[]
+  linhasDe: LinhasDe
   tetoLinhas: number
 }
 
@@ -46,6 +53,7 @@ export type PlanilhaPublica = {
   aba: string
   temCabecalho: boolean
   colunasVisiveis: string[]
+  linhasDe: LinhasDe
   somenteGestor: boolean
   tetoLinhas: number
 }

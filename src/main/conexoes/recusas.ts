@@ -14,7 +14,7 @@ const podeTerSidoAplicada = ({ nome, detalhe }: Partes): string =>
   `Consultei "${nome}" e ${detalhe}. ATENÇÃO: se essa consulta MUDA alguma coisa, eu não sei se ela foi aplicada do outro lado — não repita por conta própria; use avisar_gestor contando exatamente o que você tentou, para ele conferir no sistema. Se era só leitura, pode tentar mais uma vez.`
 
 const umaPessoaResponde = (porque: string, nome: string): string =>
-  `Procurei em "${nome}" e não li nenhuma linha: ${porque}. Não diga que não há nada, e não tente de novo: quem responde é uma pessoa da empresa. Responda PASSAR.`
+  `Procurei em "${nome}" e não li nenhuma linha: ${porque}. Não diga que não há nada, e não tente de novo: quem responde é uma pessoa da empresa. Passe a conversa para ela; em uma opção do menu, responda PASSAR.`
 
 const FRASE_DA_RECUSA = {
   'sem-conexao': () =>

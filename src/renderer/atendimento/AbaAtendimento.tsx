@@ -6,6 +6,7 @@ import type { Ant } from '#shared/obrelas'
 import { Cartao } from '../pecas/Cartao'
 import { AtendimentoGuiado, EnquantoVazio, Impedimento, NumeroEmEdicao } from './AtendimentoGuiado'
 import { FilaDeAtendimento } from './FilaDeAtendimento'
+import type { ParaConsultar } from './FormularioDaConsulta'
 import { HorarioDeQuemAtende, LembreteDoHorario } from './HorarioDeQuemAtende'
 import { MenuDeOpcoes } from './MenuDeOpcoes'
 import { contarNoMenu } from './menu'
@@ -23,6 +24,7 @@ type Props = {
   conexoes: ConexaoNaTela[]
   onIrParaEquipe: () => void
   onIrParaConexoes: () => void
+  revisar: ParaConsultar['revisar']
 }
 
 /** O roteiro de cada número e, depois dele, o que vale para todos. */
@@ -46,7 +48,8 @@ export function AbaAtendimento(props: Props) {
   )
 }
 
-function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe, onIrParaConexoes }: Props) {
+function RoteiroDoNumero(props: Props) {
+  const { atendimento, ants, numeros, conexoes, onIrParaEquipe, onIrParaConexoes, revisar } = props
   const { config, opcoesNaoGravadas } = atendimento
   const [slot, setSlot] = useState(SLOT_PADRAO)
   const numero = numeros.find((outro) => outro.slot === slot)
@@ -85,7 +88,7 @@ function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe,
           {...doRoteiro}
           roda={roda}
           opcoesNaoGravadas={opcoesNaoGravadas}
-          paraConsultar={{ conexoes, atendente, onIrParaConexoes }}
+          paraConsultar={{ conexoes, atendente, onIrParaConexoes, revisar }}
         />
         <QuandoPassar {...doRoteiro} />
       </Fragment>

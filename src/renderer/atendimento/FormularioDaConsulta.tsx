@@ -1,23 +1,33 @@
-import { type ConsultaDaOpcao, FERRAMENTAS_DA_OPCAO, TETO_CARACTERES_INSTRUCAO } from '#shared/atendimento'
-import type { ConexaoNaTela } from '#shared/conexoes'
+import {
+  type ConsultaDaOpcao,
+  FERRAMENTAS_DA_OPCAO,
+  TETO_CARACTERES_INSTRUCAO,
+  usaDadoDoCliente,
+} from '#shared/atendimento'
+import type { ConexaoNaTela, PedidoDeRevisao } from '#shared/conexoes'
 import type { Ant } from '#shared/obrelas'
 import { Campo, Escolha } from '../pecas/Campo'
+import { DeQuemSaoAsLinhas } from '../pecas/DeQuemSaoAsLinhas'
+import { useColunas } from '../pecas/useColunas'
 import { conferirAlvo, rotularAlvo } from './alvo'
-import { DeQuemSaoAsLinhas } from './DeQuemSaoAsLinhas'
 import { FERRAMENTAS } from './ferramentas'
-import { mudarConsulta } from './linhas-de'
 import { Notas } from './Notas'
+import { aviso } from './nota'
 import { notasDoAlvo } from './notas-do-alvo'
 import { ParametrosDaConsulta } from './ParametrosDaConsulta'
 import { TesteDaOpcao } from './TesteDaOpcao'
-import { NENHUMA, useColunas } from './useColunas'
 import './consulta.css'
+
+const PARA_QUEM =
+  'Estas linhas são de cada cliente, e esta opção não diz de qual: quem a escolher vai para uma pessoa. Diga acima por qual dado dele procurar.'
 
 /** O que uma opção precisa saber do resto da tela para consultar um sistema. */
 export type ParaConsultar = {
   conexoes: ConexaoNaTela[]
   atendente: Ant | undefined
   onIrParaConexoes: () => void
+  /** Muda o cadastro na hora, e não esta opção. */
+  revisar: (pedido: PedidoDeRevisao) => Promise<unknown>
 }
 
 type Props = ParaConsultar & {
@@ -28,15 +38,14 @@ type Props = ParaConsultar & {
 
 /** Nunca barra uma edição: avisa de cada caso em que a conversa acabaria com uma pessoa. */
 export function FormularioDaConsulta(props: Props) {
-  const { consulta, numero, conexoes, atendente, onMudar, onIrParaConexoes } = props
+  const { consulta, numero, conexoes, atendente, onMudar, onIrParaConexoes, revisar } = props
   const alvo = conferirAlvo(consulta, conexoes)
-  const mudar = (campos: Partial<ConsultaDaOpcao>) => onMudar(mudarConsulta(consulta, campos))
-  const lidas = useColunas(alvo)
-  const ehPlanilha = alvo.ferramenta.tipo === 'planilha'
+  const mudar = (campos: Partial<ConsultaDaOpcao>) => onMudar({ ...consulta, ...campos })
   const { escolhido } = alvo
-  const { escrita, parametros = [] } = escolhido?.consulta ?? {}
-  const procuraAlgo = parametros.every(({ nome }) => consulta.parametros.some((campo) => campo.nome === nome))
-  const respondeComLinhas = escolhido && (ehPlanilha || (escrita === false && procuraAlgo))
+  const ehPlanilha = alvo.ferramenta.tipo === 'planilha'
+  const lidas = useColunas(ehPlanilha ? escolhido : undefined)
+  const { linhasDe } = escolhido?.consulta ?? escolhido?.conexao ?? {}
+  const respondeComLinhas = escolhido && (ehPlanilha || escolhido.consulta?.escrita === false)
   return (
     <fieldset className="formulario-da-consulta" aria-label={`Consulta da opção ${numero}`}>
       <div className="consulta-alvo">
@@ -68,18 +77,25 @@ export function FormularioDaConsulta(props: Props) {
       <Notas notas={notasDoAlvo(alvo, atendente)} onIrParaConexoes={onIrParaConexoes} />
       <ParametrosDaConsulta
         alvo={alvo}
-        colunas={ehPlanilha ? lidas : NENHUMA}
+        colunas={lidas}
         parametros={consulta.parametros}
         onMudar={(parametros) => mudar({ parametros })}
       />
       {respondeComLinhas && (
         <DeQuemSaoAsLinhas
-          consulta={consulta}
+          key={escolhido.nome}
+          conexao={escolhido.conexao}
+          consulta={escolhido.consulta}
           colunas={lidas.colunas}
-          onMudar={(linhasDe) => mudar({ linhasDe })}
+          revisar={revisar}
         />
       )}
-      {respondeComLinhas && atendente && <TesteDaOpcao consulta={consulta} obrelaId={atendente.id} />}
+      {respondeComLinhas && linhasDe?.de === 'pessoa' && !usaDadoDoCliente(consulta) && (
+        <Notas notas={[aviso(PARA_QUEM)]} />
+      )}
+      {respondeComLinhas && atendente && (
+        <TesteDaOpcao consulta={consulta} obrelaId={atendente.id} linhasDe={linhasDe} />
+      )}
     </fieldset>
   )
 }

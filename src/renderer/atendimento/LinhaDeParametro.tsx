@@ -7,10 +7,10 @@ import {
 } from '#shared/atendimento'
 import { Botao } from '../pecas/Botao'
 import { Campo, Escolha } from '../pecas/Campo'
+import { colunaDeNome } from '../pecas/useColunas'
 import type { Ferramenta } from './ferramentas'
 import { Notas } from './Notas'
 import type { Nota } from './nota'
-import { colunaDeNome } from './useColunas'
 
 type De = OrigemDoParametro['de']
 

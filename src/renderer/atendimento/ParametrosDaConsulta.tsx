@@ -2,11 +2,11 @@ import { useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type { ParametroDaOpcao } from '#shared/atendimento'
 import { Botao } from '../pecas/Botao'
+import type { Colunas } from '../pecas/useColunas'
 import type { Alvo } from './alvo'
 import { LinhaDeParametro } from './LinhaDeParametro'
 import { Notas } from './Notas'
 import { conferirCampos, notaDasPerguntas, notasDoParametro } from './notas-dos-parametros'
-import type { Colunas } from './useColunas'
 
 // Incompleto de propósito: nada é consultado antes de o gestor dizer de onde vem o valor.
 const PARAMETRO_NOVO: ParametroDaOpcao = { nome: '', origem: { de: 'resposta', pergunta: '' } }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { ConsultaDaOpcao, TesteDaOpcao as Resultado } from '#shared/atendimento'
+import type { LinhasDe } from '#shared/conexoes'
 import { CONTROLES } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -12,13 +13,13 @@ const SEM_RESPOSTA: Resultado = {
   linhas: [],
 }
 
-type Props = { consulta: ConsultaDaOpcao; obrelaId: string }
+type Props = { consulta: ConsultaDaOpcao; obrelaId: string; linhasDe: LinhasDe | undefined }
 
-/** O que um cliente receberia. O teste só fala da opção como ela estava: mudou, ele some. */
-export function TesteDaOpcao({ consulta, obrelaId }: Props) {
+/** O que um cliente receberia. O teste só fala do que valia na hora: mudou, ele some. */
+export function TesteDaOpcao({ consulta, obrelaId, linhasDe }: Props) {
   const [ditos, setDitos] = useState<Record<string, string>>({})
   const [teste, setTeste] = useState<{ de: string; resultado?: Resultado }>()
-  const de = JSON.stringify([consulta, obrelaId])
+  const de = JSON.stringify([consulta, obrelaId, linhasDe])
   const { resultado } = teste?.de === de ? teste : {}
   const testando = teste?.de === de && !resultado
   const doCliente = consulta.parametros.filter(({ origem }) => origem.de !== 'fixo')

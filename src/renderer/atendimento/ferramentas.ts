@@ -102,7 +102,6 @@ export function consultaNova(conexoes: ConexaoNaTela[]): ConsultaDaOpcao {
     alvo: '',
     parametros: [],
     instrucao: '',
-    linhasDe: { de: 'a-dizer' },
   }
 }
 

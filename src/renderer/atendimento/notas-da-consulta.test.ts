@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import type { ConsultaDaOpcao, FerramentaDaOpcao, OrigemDoParametro } from '#shared/atendimento'
 import type { ConexaoNaTela, ConsultaNaTela } from '#shared/conexoes'
+import { type Colunas, NENHUMA } from '../pecas/useColunas'
 import { conferirAlvo, rotularAlvo } from './alvo'
 import { consultaNova, FERRAMENTAS } from './ferramentas'
 import type { Nota } from './nota'
 import { notasDoAlvo } from './notas-do-alvo'
 import { conferirCampos, notasDoParametro } from './notas-dos-parametros'
-import { type Colunas, NENHUMA } from './useColunas'
 
 const LIA = { id: 'lia', name: 'Lia' }
 const CPF = { nome: 'cpf', obrigatorio: true, descricao: '' }
@@ -18,7 +18,8 @@ const conexao = (muda: Partial<ConexaoNaTela>): ConexaoNaTela => ({
   ...muda,
 })
 const banco = (daConsulta: Partial<ConsultaNaTela> = {}, muda: Partial<ConexaoNaTela> = {}) => {
-  const consulta = { nome: 'pedidos', descricao: '', sql: '', parametros: [CPF], escrita: false }
+  const linhasDe = { de: 'todos' } as const
+  const consulta = { nome: 'pedidos', descricao: '', sql: '', parametros: [CPF], escrita: false, linhasDe }
   return conexao({ consultas: [{ ...consulta, somenteGestor: false, ...daConsulta }], ...muda })
 }
 const planilha = (muda: Partial<ConexaoNaTela> = {}) =>

@@ -1,9 +1,9 @@
 import { type ParametroDaOpcao, TETO_NOME_PARAMETRO } from '#shared/atendimento'
 import { cortar } from '../formatos/cortar'
+import { type Colunas, colunaDeNome } from '../pecas/useColunas'
 import type { Alvo, Cadastrado } from './alvo'
 import type { Ferramenta } from './ferramentas'
 import { aviso, type Nota, nota } from './nota'
-import { type Colunas, colunaDeNome } from './useColunas'
 
 type Campos = { aceitos: string[]; exigidos: string[] }
 

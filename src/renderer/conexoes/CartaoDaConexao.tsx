@@ -5,6 +5,7 @@ import { CONTROLES } from '#shared/telas'
 import { nomesDasObrelas } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
+import { DeQuemSaoAsLinhas } from '../pecas/DeQuemSaoAsLinhas'
 import { Consultas } from './Consultas'
 import { descreverAutoria, faltaConferir } from './conferencia'
 import { destinoDe } from './destino'
@@ -48,6 +49,9 @@ export function CartaoDaConexao({ conexao, aba }: Props) {
         <Caixa tom="aviso">
           <strong className="aviso">Não está valendo:</strong> {problema}
         </Caixa>
+      )}
+      {tipo === 'planilha' && !problema && !conexao.somenteGestor && (
+        <DeQuemSaoAsLinhas conexao={conexao} revisar={aba.revisar} />
       )}
       {tipo === 'banco' && <Consultas banco={conexao} aba={aba} />}
       <Acoes conexao={conexao} aba={aba} />

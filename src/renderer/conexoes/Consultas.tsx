@@ -4,6 +4,7 @@ import { nomesDasObrelas } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
+import { DeQuemSaoAsLinhas } from '../pecas/DeQuemSaoAsLinhas'
 import { Interruptor } from '../pecas/Interruptor'
 import { descreverAutoria, faltaConferir } from './conferencia'
 import { AlcanceDaConsulta, SemConsultas } from './explicacoes'
@@ -119,7 +120,8 @@ function OQueElaFaz({ consulta: { problema, escrita, somenteGestor } }: Pick<DaC
   )
 }
 
-function EmVigor({ consulta: { nome, parametros, somenteGestor }, banco, aba }: DaConsulta) {
+function EmVigor({ consulta, banco, aba }: DaConsulta) {
+  const { nome, parametros, somenteGestor, escrita } = consulta
   return (
     <>
       {parametros.length > 0 && (
@@ -147,6 +149,9 @@ function EmVigor({ consulta: { nome, parametros, somenteGestor }, banco, aba }: 
           aba.revisar({ acao: 'somenteGestor', conexaoId: banco.id, consulta: nome, ligado })
         }
       />
+      {!escrita && !somenteGestor && !banco.somenteGestor && (
+        <DeQuemSaoAsLinhas conexao={banco} consulta={consulta} revisar={aba.revisar} />
+      )}
     </>
   )
 }

@@ -1,9 +1,12 @@
-import type { ListaDeConexoes } from '#shared/conexoes'
+import type { ListaDeConexoes, PedidoDeRevisao } from '#shared/conexoes'
+import { avisarFalha, mostrarAviso } from '../pecas/avisos'
 import { useLeitura } from '../pecas/useLeitura'
 
 export type Conexoes = ListaDeConexoes & {
   /** Toda mudança aceita responde a lista inteira, recontada do arquivo. */
   trocar: (lista: ListaDeConexoes) => void
+  /** Para quem muda o cadastro de outra aba: a recusa vira um aviso. */
+  revisar: (pedido: PedidoDeRevisao) => Promise<void>
 }
 
 const NAO_LIDAS: ListaDeConexoes = {
@@ -21,5 +24,12 @@ export function useConexoes(): Conexoes | undefined {
     rastro: '[configuracoes] não consegui ler as conexões',
   })
   const lista = falhou ? NAO_LIDAS : valor
-  return lista && { ...lista, trocar }
+  async function revisar(pedido: PedidoDeRevisao): Promise<void> {
+    const resposta = await talvim.conexoes
+      .revisar(pedido)
+      .catch(avisarFalha('Não consegui mudar este cadastro. Tente de novo.'))
+    if (resposta?.ok) trocar(resposta)
+    else if (resposta) mostrarAviso(resposta.erro)
+  }
+  return lista && { ...lista, trocar, revisar }
 }

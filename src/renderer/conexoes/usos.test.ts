@@ -4,10 +4,7 @@ import { descreverUsos, usosNoMenu } from './usos'
 
 const opcao = (acao: AcaoDaOpcao, rotulo = 'Opção'): OpcaoDoMenu => ({ id: '', rotulo, acao })
 const consulta = (alvo = 'pedidos', rotulo = 'Opção', ferramenta: FerramentaDaOpcao = 'consultar_banco') =>
-  opcao(
-    { tipo: 'consultar', ferramenta, alvo, parametros: [], instrucao: '', linhasDe: { de: 'todos' } },
-    rotulo,
-  )
+  opcao({ tipo: 'consultar', ferramenta, alvo, parametros: [], instrucao: '' }, rotulo)
 const gente = () => opcao({ tipo: 'humano' })
 const guardada = () => consulta('pedidos', '')
 

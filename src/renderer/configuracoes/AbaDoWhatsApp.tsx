@@ -37,6 +37,7 @@ export function AbaDoWhatsApp({ casca, atendimento, piloto, conexoes, irParaAba 
           conexoes={conexoes.conexoes}
           onIrParaEquipe={() => irParaEquipe(casca)}
           onIrParaConexoes={() => irParaAba('conexoes')}
+          revisar={conexoes.revisar}
         />
       </ObrelasLidas>
     </>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import { linhasDaTabela } from '#shared/tabela'
-import { type IdDaAba, TELAS } from '#shared/telas'
+import { ABAS, type IdDaAba, TELAS } from '#shared/telas'
 import { useAtendimento } from '../atendimento/useAtendimento'
 import { type Conexoes, useConexoes } from '../conexoes/useConexoes'
 import { formatarQuando } from '../formatos/tempo'
@@ -53,7 +53,9 @@ type Props = {
 
 function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado }: Props) {
   const atendimento = useAtendimento(guardado, leitura)
-  const [aberta, abrir] = useState(ABA_INICIAL)
+  const [aberta, abrir] = useState(
+    () => linhasDaTabela(ABAS).find(([id]) => id === casca.onde)?.[0] ?? ABA_INICIAL,
+  )
   const registros = { casca, atendimento, piloto, gestor, conexoes, irParaAba }
   const abas = linhasDaTabela(ABAS_DAS_CONFIGURACOES).map(([id, { rotulo, selo }]) => ({
     id,

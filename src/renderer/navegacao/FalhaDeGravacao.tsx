@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useLeitura } from '../pecas/useLeitura'
-import './falha-de-gravacao.css'
+import './faixa-fixa.css'
 
 /** Não se fecha: some sozinha quando o que ele fizer voltar a ficar salvo. */
 export function FalhaDeGravacao() {
@@ -40,7 +40,7 @@ type PropsDaFaixa = { children: ReactNode; botao: string; fazer: () => Promise<v
 
 function Faixa({ children, botao, fazer }: PropsDaFaixa) {
   return (
-    <section className="falha-de-gravacao" aria-label="Falha ao salvar">
+    <section className="faixa-fixa" aria-label="Falha ao salvar">
       <p role="alert">{children}</p>
       <button type="button" className="botao pequeno" onClick={fazer}>
         {botao}

@@ -12,7 +12,7 @@ export type Casca = {
   adicionarAoCarrinho: (id: string) => void
   removerDoCarrinho: (id: string) => void
   limparCarrinho: () => void
-  /** Com `onde`, a equipe abre na linha de uma Obrela, pronta para ele escrever as ordens, e o Obreleiro, em um canal. */
+  /** Com `onde`, a equipe abre na linha de uma Obrela, pronta para ele escrever as ordens, o Obreleiro, em um canal, e as Configurações, em uma aba. */
   abrir: (tela: IdDaTela, onde?: string) => void
   onde: string | undefined
   recarregar: () => void

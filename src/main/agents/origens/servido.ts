@@ -1,7 +1,6 @@
 import type { Conversa } from '#main/base/conversa'
 import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import type { LinhasDe } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import { type Ferrolho, type MarcasDeFora, marcasParaOGestor } from './ferrolho'
@@ -15,7 +14,6 @@ export type EscopoDaOpcao = {
   valores: Record<string, string>
   /** O que o modelo tira do texto do cliente. */
   livres: string[]
-  linhasDe?: LinhasDe
 }
 
 /**

@@ -58,6 +58,7 @@ const linhaDaConsulta = (pedido: PedidoDeConsulta): Linha => ({
     descricao: descricao.trim(),
   })),
   somenteGestor: true,
+  linhasDe: { de: 'a-dizer' },
   ...autoria(pedido),
 })
 

@@ -8,6 +8,7 @@ import {
   grafiaDe,
   type Interpretado,
   type Linha,
+  lerLinhasDe,
   rejeitado,
 } from '#main/conexoes/registro/campos'
 import { ehPlanilha } from '#main/conexoes/registro/planilha'
@@ -68,7 +69,7 @@ function camposDoBanco(entrada: Linha, gravada: Linha): Interpretado<Linha> {
   })
 }
 
-function camposDaPlanilha(entrada: Linha): Interpretado<Linha> {
+function camposDaPlanilha(entrada: Linha, gravada: Linha): Interpretado<Linha> {
   const { caminho, aba } = registroDe(entrada.planilha)
   const arquivo = apara(caminho)
   if (!arquivo) return rejeitado('Escolha o arquivo da planilha.')
@@ -79,10 +80,13 @@ function camposDaPlanilha(entrada: Linha): Interpretado<Linha> {
       'Só abro planilha .xlsx, .csv, .tsv ou .txt. Planilha antiga (.xls) precisa ser salva como .xlsx.',
     )
   }
+  // O que ele disse das linhas de uma tabela não vale para as de outra.
+  const mesmaTabela = arquivo === apara(gravada.arquivo) && apara(aba) === apara(gravada.aba)
   return aceito<LinhaCom<DadosDaPlanilha, 'caminho'>>({
     tipo: 'planilha',
     arquivo,
     aba: apara(aba),
+    linhasDe: lerLinhasDe(mesmaTabela && gravada.linhasDe),
     escrita: false,
   })
 }

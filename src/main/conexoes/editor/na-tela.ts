@@ -5,6 +5,7 @@ import {
   emMinusculas,
   grafiaDe,
   type Linha,
+  lerLinhasDe,
   linhasDe,
   obrelasLiberadas,
 } from '#main/conexoes/registro/campos'
@@ -70,6 +71,7 @@ function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): Com
     obrelas: obrelasLiberadas(linha.obrelas),
     somenteGestor: linha.somenteGestor === true,
     consultas: tipo === 'banco' ? linhasDe(linha.consultas).map(consultaNaTela) : [],
+    linhasDe: tipo === 'planilha' ? lerLinhasDe(linha.linhasDe) : undefined,
     ...autoriaDe(linha),
     problema: problemaDe(achada, foraDasPastas) || undefined,
     api,
@@ -121,6 +123,7 @@ function consultaNaTela(linha: Linha): Completo<ConsultaNaTela> {
     parametros: linhasDe(linha.parametros).map(parametroNaTela),
     escrita: linha.escrita === true,
     somenteGestor: consultaSoDoGestor(linha),
+    linhasDe: lerLinhasDe(linha.linhasDe),
     ...autoriaDe(linha),
     problema: problemasQueCitam(nome) || undefined,
   }

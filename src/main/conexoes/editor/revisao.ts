@@ -6,13 +6,14 @@ import {
   emMinusculas,
   type Interpretado,
   type Linha,
+  lerLinhasDe,
   linhasDe,
   rejeitado,
 } from '#main/conexoes/registro/campos'
 import { store } from '#main/store/store'
 import { acharLinha, editarArquivo } from './linhas'
 
-const ACOES = ['conferir', 'somenteGestor', 'apagarConsulta']
+const ACOES = ['conferir', 'somenteGestor', 'linhasDe', 'apagarConsulta']
 
 /** O gestor confere, abre, fecha ou apaga o que uma Obrela cadastrou. A frase da recusa, ou `null`. */
 export function revisarCadastroDoGestor(pedido: Linha): string | null {
@@ -64,11 +65,12 @@ function apagarConsulta(conexao: Linha, item: Linha): string | null {
   return null
 }
 
-function marcar(item: Linha, { acao, ligado }: Linha): string | null {
+function marcar(item: Linha, { acao, ligado, linhasDe }: Linha): string | null {
   if (acao === 'somenteGestor') {
     if (typeof ligado !== 'boolean') return 'Não entendi se era para ligar ou desligar, então não mudei nada.'
     item.somenteGestor = ligado
   }
+  if (acao === 'linhasDe') item.linhasDe = lerLinhasDe(linhasDe)
   item.revisadoEm = new Date().toISOString()
   return null
 }
@@ -76,6 +78,7 @@ function marcar(item: Linha, { acao, ligado }: Linha): string | null {
 function resumoDaRevisao({ acao, ligado }: Linha, assunto: string): string {
   if (acao === 'apagarConsulta') return `Você apagou a ${assunto} do cadastro.`
   if (acao === 'conferir') return `Você conferiu a ${assunto}.`
+  if (acao === 'linhasDe') return `Você disse de quem são as linhas da ${assunto}.`
   return ligado
     ? `Você fechou a ${assunto}: agora ela só vale quando você pede.`
     : `Você abriu a ${assunto}: agora ela também vale em atendimento pelo menu.`

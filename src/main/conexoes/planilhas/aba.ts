@@ -29,12 +29,7 @@ type Tabelas = {
 }
 
 /** As linhas com conteúdo, na ordem dos números delas; `null` quando a parte não se deixa ler. */
-export async function lerAba(
-  pacote: Pacote,
-  parte: string,
-  tabelas: Tabelas,
-  tetoLinhas = TETO_LINHAS_LIDAS,
-): Promise<Grade | null> {
+export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): Promise<Grade | null> {
   const porNumero = new Map<number, Linha>()
   const mescladas: string[] = []
   const escondidas = new Set<number>()
@@ -71,7 +66,7 @@ export async function lerAba(
     if (Object.values(linha).some((uma) => String(uma).trim())) porNumero.set(numero, linha)
     linha = []
     coluna = -1
-    if (porNumero.size < tetoLinhas) return undefined
+    if (porNumero.size < TETO_LINHAS_LIDAS) return undefined
     truncado = true
     return 'basta'
   }

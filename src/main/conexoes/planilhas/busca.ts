@@ -5,14 +5,12 @@ import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
 import { posicaoDaColuna, type Visao } from './colunas'
-import { diaDa, leitorDeDatas } from './datas'
 import { type EmVolta, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
-import { colunasCheias, type Linha, Numero, textoDa } from './grade'
+import { type Linha, Numero, textoDa } from './grade'
 import { resumir } from './resumo'
-import { descreverSituacao, type Situacao } from './situacao'
+import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao, type Situacao } from './situacao'
 import { acharTotais } from './totais'
-import { buscaVaziaEmUmPedaco, descreverBuscaVazia, oQueNaoSeLeu } from './vazia'
 
 const TETO_BYTES_PADRAO = 16 * 1024
 const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
@@ -42,68 +40,45 @@ export async function buscarNaPlanilha(
 
   const aberta = await abrirPlanilha(planilha, caminho, filtro.doGestor)
   if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
-  const { truncado, abas } = aberta
-  const totais = await acharTotais(aberta.visao, filtro.doGestor)
-  // O total da empresa não é a linha de nenhum cliente.
-  const semTotais = aberta.visao.linhas.filter((linha) => !totais.has(linha))
-  const visao = filtro.doGestor ? aberta.visao : { ...aberta.visao, linhas: semTotais }
-
+  const { visao, truncado } = aberta
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
   const { linhas, semLer, ondeCasa } = achadas
   if (linhas.length === 0) {
     const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, semLer))
-    return truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
+    if (!truncado) return vazia
+    return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao.linhas.length, filtro) }
   }
   const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
+  const totais = await acharTotais(visao)
   const emVolta = await olharEmVolta(visao, linhas, totais, por < 0 ? ondeCasa : () => por)
-  const porqueNao = conferir?.({
-    colunas: visao.colunas,
-    linhas: linhas.map(emTextos),
-    abaixo: emVolta.abaixo.map(emTextos),
-  })
+  const porqueNao = conferir?.({ colunas: visao.colunas, linhas, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
 
   const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
-  const { tabela, bytes, desde } = recortarPagina(resposta, planilha, filtro)
-  const ate = desde - 1 + tabela.linhas.length
-  const aviso = descreverSituacao({
-    emVolta,
-    conta: resposta.conta,
-    total,
-    de: desde,
-    ate,
-    colunasDeFora: resposta.colunas.length - tabela.colunas.length,
-    folheia: filtro.desde !== undefined,
-    comCodigo: !filtro.doGestor && /\d/.test(filtro.procurar),
-    semLer: semLer > 0 ? oQueNaoSeLeu(semLer, filtro.comoTelefone) : '',
-    comPontoDecimal: tabela.colunas.filter((_, coluna) =>
-      resposta.linhas.slice(desde - 1, ate).some((linha) => temDuasLeituras(linha, coluna)),
-    ),
-    aba: abas?.lida,
-    lidas: truncado ? visao.linhas.length : undefined,
-  })
+  const { tabela, bytes, de } = recortarPagina(resposta, planilha, filtro)
+  const ate = de - 1 + tabela.linhas.length
+  const { conta } = resposta
+  const colunasDeFora = resposta.colunas.length - tabela.colunas.length
+  const comPontoDecimal = resposta.linhas.slice(de - 1, ate).some(temDuasLeituras)
+  const situacao = { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal }
   return {
     ok: true,
     tabela: {
       ...tabela,
       truncado: truncado || tabela.truncado || tabela.linhas.length < total,
-      aviso,
+      aviso: descreverSituacao(situacao, aberta, filtro),
       titulo: resposta.titulo,
     },
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
   }
 }
 
-const emTextos = (linha: Linha) => ({ at: (coluna: number) => textoDa(linha, coluna) })
-
-const temDuasLeituras = (linha: Linha, coluna: number): boolean => {
-  const celula = linha[coluna]
-  return celula instanceof Numero && NUMERO_DE_DUAS_LEITURAS.test(celula.escrito)
-}
+const temDuasLeituras = (linha: Linha): boolean =>
+  linha.some((celula) => celula instanceof Numero && NUMERO_DE_DUAS_LEITURAS.test(celula.escrito))
 
 async function responder(
   { colunas, titulo }: Visao,
@@ -128,36 +103,19 @@ async function responder(
 }
 
 function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
-  const folheia = filtro.desde !== undefined
+  const { desde, procurar, coluna } = filtro
   const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
-  const quantas = folheia ? pedidas : Math.min(pedidas, tetoLinhas)
-  // Quem não folheia fica com as mais novas: é a última compra que um cliente quer saber.
-  const doFim = !folheia && linhas.length > quantas && asNovasEstaoNoFim(linhas)
-  const comeco = (filtro.desde ?? 1) - 1
-  const escolhidas = doFim ? linhas.slice(-quantas).reverse() : linhas.slice(comeco, comeco + quantas)
-  const pagina = { colunas, linhas: escolhidas.map(primeirasCelulas), truncado: false }
-  const tetoBytes = folheia ? TETO_BYTES_DE_QUEM_FOLHEIA : TETO_BYTES_PADRAO
+  const quantas = desde ? pedidas : Math.min(pedidas, tetoLinhas)
+  // De quem não folheia, as do fim, onde uma planilha cresce: é a última compra que um cliente quer saber.
+  const doFim = procurar || coluna ? Math.max(1, linhas.length - quantas + 1) : 1
+  const de = desde ?? doFim
+  const escolhidas = linhas.slice(de - 1, de - 1 + quantas).map(primeirasCelulas)
+  const pagina = { colunas, linhas: escolhidas, truncado: false }
+  const tetoBytes = desde ? TETO_BYTES_DE_QUEM_FOLHEIA : TETO_BYTES_PADRAO
   const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
+  if (cabem.tabela.linhas.length > 0) return { ...cabem, de }
   // Uma linha sempre cabe: sem nenhuma, a resposta diria que não há nada.
-  const { tabela, bytes } =
-    cabem.tabela.linhas.length > 0
-      ? cabem
-      : recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA)
-  if (!doFim) return { tabela, bytes, desde: comeco + 1 }
-  const desde = linhas.length - tabela.linhas.length + 1
-  return { tabela: { ...tabela, linhas: tabela.linhas.toReversed() }, bytes, desde }
-}
-
-/** Pela primeira coluna de datas. */
-function asNovasEstaoNoFim(linhas: Linha[]): boolean {
-  const [primeira, ultima] = [linhas[0], linhas.at(-1)]
-  const hoje = new Date()
-  for (const coluna of colunasCheias(primeira ?? [])) {
-    const celulas = [textoDa(primeira, coluna), textoDa(ultima, coluna)]
-    const [antes, depois] = celulas.map(leitorDeDatas(celulas)).map((data) => data?.ano && diaDa(data, hoje))
-    if (antes && depois && antes !== depois) return antes < depois
-  }
-  return false
+  return { ...recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA), de }
 }
 
 const primeirasCelulas = (linha: Linha): string[] =>

@@ -7,11 +7,7 @@ const TETO_DO_TOPO = 30
 const AMOSTRA = 40
 const TETO_DO_TITULO = 500
 
-/** "Emissão: 28/12/2026" e "Empresa:" são do alto de um relatório; "08:00" é o nome de uma coluna. */
-const LEGENDA = /\p{L}\)? *:/u
 const PAGINA = /(?:p[áa]g(?:ina)?|folha)[.: ]*\d+/i
-const QUANTIA = /^-?(?:r\$ ?)?-?\d[\d.,]*%?$/i
-const ANO = /^(?:19|20)\d\d$/
 /** Um telefone, um documento, um preço com centavos ou um e-mail nunca são o nome de uma coluna; um dia, sim. */
 const DADO = /^(?!\d{1,4}[/.-]\d{1,2}[/.-]\d{2,4}\b)(?:.*(?:\d\D{0,3}){8}|.*\d,\d\d$|.*\S@\S)/
 
@@ -44,11 +40,7 @@ export async function separarTabela(grade: Linha[]): Promise<Tabela> {
 export function posicaoDoCabecalho(grade: Linha[]): number {
   const comeco = grade.slice(0, TETO_DO_TOPO + AMOSTRA).map(textos)
   const achada = comeco.findIndex((_, posicao) => !ehTitulo(comeco, posicao))
-  // Os dados de uma tabela com poucos nomes também são mais largos do que eles.
-  const posicao =
-    achada > 0 && achada < TETO_DO_TOPO && comeco[achada]?.every(ehNome) && !comeco[achada]?.some(ehDado)
-      ? achada
-      : 0
+  const posicao = achada < TETO_DO_TOPO && !comeco[achada]?.some(ehDado) ? Math.max(0, achada) : 0
   if (posicao === 0 && comeco.length > 1 && comeco.slice(0, 2).every((linha) => linha.some(ehDado))) return -1
   return temDoisAndares(grade[posicao], grade[posicao + 1]) ? posicao + 1 : posicao
 }
@@ -60,26 +52,14 @@ function temDoisAndares(acima: Linha = [], abaixo: Linha = []): boolean {
   return (deBaixo[0] ?? -1) > primeira && deBaixo.some((coluna) => !deCima.includes(coluna))
 }
 
-/** Ocupa poucas das colunas que a tabela abaixo dele ocupa, ou diz de quem e de quando ela é. */
+/** Ocupa poucas das colunas que a tabela abaixo dele ocupa. */
 function ehTitulo(comeco: string[][], posicao: number): boolean {
-  const linha = comeco[posicao] ?? []
   const abaixo = comeco.slice(posicao + 1, posicao + 1 + AMOSTRA).map(({ length }) => length)
   const largura = abaixo.sort((a, b) => a - b)[Math.floor(abaixo.length * 0.75)] ?? 0
-  return (
-    linha.length * 3 < largura * 2 || (linha.some(ehLegenda) && !linha.every((texto) => texto.endsWith(':')))
-  )
+  return (comeco[posicao]?.length ?? 0) * 3 < largura * 2
 }
 
-const ehLegenda = (texto: string): boolean => LEGENDA.test(texto)
-const ehDado = (texto: string): boolean => DADO.test(texto) && !ehLegenda(texto)
-
-/** Em uma escala, os dias do mês são os nomes das colunas. */
-function ehNome(texto: string, coluna: number, linha: string[]): boolean {
-  const vizinhos = [linha[coluna - 1], linha[coluna + 1]].map(Number)
-  return (
-    !QUANTIA.test(texto) || ANO.test(texto) || vizinhos.some((dia) => Math.abs(dia - Number(texto)) === 1)
-  )
-}
+const ehDado = (texto: string): boolean => DADO.test(texto)
 
 const textos = (linha: Linha = []): string[] =>
   colunasCheias(linha).map((coluna) => textoDa(linha, coluna).trim())

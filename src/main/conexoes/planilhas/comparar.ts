@@ -13,11 +13,8 @@ const ENTRE_VALORES = /[;\n]|,(?!\d\d?(?!\d))| \/ /
 const BARRA_DO_CNPJ = /^(\d{8})\/(?=\d{6}$)/
 /** O 55 de um telefone. */
 const PAIS = /^55(?=\d{10,11}$)/
-/** À brasileira ou à americana. Um zero na frente é o de um código, e "1.1" e "1.10", os de dois itens de uma lista. */
-const ESCRITAS_DE_NUMERO = [
-  /^\s*(?:r\$)?[\s-]*(?!0\d)(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?\s*$/i,
-  /^\s*-?(?!0\d)[\d,]+(?:\.\d\d)?\s*$/,
-]
+const QUANTIA = /^\s*(?:r\$)?[\s-]*[\d.]+,\d\d?\s*$/i
+const lerNumero = leitorDeNumeros([])
 
 /**
  * Quais células de uma coluna são iguais ao que se procura. Pontos, traços e o 55 de um telefone não contam; os zeros do
@@ -25,26 +22,29 @@ const ESCRITAS_DE_NUMERO = [
  */
 export function igualA(procurado: string, celulas: Celula[]): Casa {
   const chave = chaveDeComparacao(procurado)
-  if (!/\d/.test(chave)) return (celula, dela = chaveDeComparacao(String(celula))) => dela === chave
-
+  if (!/\d/.test(chave)) {
+    const nome = semSinais(chave)
+    return (celula, dela = chaveDeComparacao(String(celula))) =>
+      dela === chave || (nome !== '' && mesmoCodigo(semSinais(dela), nome))
+  }
   // Uma célula pode ter vários valores; o que se procura é um só.
   const ditos = codigosDe(procurado)
   const codigos = ditos.length > 1 || pareceConsulta(procurado) ? [semSinais(chave)] : ditos
-  const juntos = codigos.map(soLetrasEAlgarismos)
-  const numero = leitorDeNumeros([])(procurado)
-  const numeros = (numero === undefined ? codigos.map(Number) : [numero]).map(semPais)
+  const juntos = codigos.map(semTracos)
+  const procurados = juntos.map(soLetrasEAlgarismos)
+  const numero = lerNumero(procurado)
+  const numeros = (numero === undefined ? juntos.map(Number) : [numero]).map(semPais)
   const data = lerData(chave)
   const lerDatas = data && leitorDeDatas(celulas)
-  const lerNumeros = leitorDaColuna(celulas)
   return (celula, dela = chaveDeComparacao(String(celula))) => {
     if (dela === chave) return true
-    const valor = lerNumeros(celula)
-    if (valor !== undefined) return numeros.includes(semPais(valor))
+    if (celula instanceof Numero) return numeros.includes(semPais(celula.valor))
+    if (QUANTIA.test(celula)) return numero !== undefined && lerNumero(celula) === numero
     if (data && mesmaData(data, lerDatas?.(celula))) return true
     // Quase toda célula para aqui.
     const junta = soLetrasEAlgarismos(dela)
-    if (!juntos.some((codigo) => junta.includes(codigo))) return false
-    return codigosDe(String(celula)).some((codigo) => codigos.includes(codigo))
+    if (!procurados.some((codigo) => junta.includes(codigo))) return false
+    return codigosDe(celula).some((codigo) => codigos.some((outro) => mesmoCodigo(codigo, outro)))
   }
 }
 
@@ -58,30 +58,37 @@ export function contem(procurado: string, celulas: Celula[]): Casa {
   }
 }
 
-/** Uma coluna de textos é de números quando todos o são. */
-function leitorDaColuna(celulas: Celula[]): (celula: Celula) => number | undefined {
-  const todos = ESCRITAS_DE_NUMERO.some((escrita) =>
-    celulas.every((celula) => celula instanceof Numero || escrita.test(celula) || !/\d/.test(celula)),
-  )
-  const ler = todos ? leitorDeNumeros(celulas) : undefined
-  return (celula) => (celula instanceof Numero ? celula.valor : ler?.(celula))
+/** Duas células inteiras. Um CPF guardado como número perdeu os zeros do começo. */
+export function dizemOMesmo(uma: Celula, outra: Celula): boolean {
+  const ler = (celula: Celula) => semSinais(chaveDeComparacao(String(celula)))
+  if (!(uma instanceof Numero || outra instanceof Numero)) return mesmoCodigo(ler(uma), ler(outra))
+  const semZeros = (celula: Celula) => semTracos(ler(celula)).replace(/^0+/, '')
+  return semZeros(uma) === semZeros(outra)
 }
 
-/** Os códigos que um texto diz, sem os sinais; um texto comum é um só. */
+/** Os códigos que um texto diz; um texto comum é um só. */
 function codigosDe(texto: string): string[] {
   const longos = chaveDeComparacao(texto).match(NUMERO_LONGO)
-  if (longos) return longos.map(semSinais)
+  if (longos) return longos.map(semSinais).map(semTracos)
   const partes = texto.split(ENTRE_VALORES)
   return (partes.every((parte) => /\d/.test(parte)) ? partes : [texto]).map((parte) =>
     semSinais(chaveDeComparacao(parte)),
   )
 }
 
+/** Quem cala o traço diz o mesmo; "1-12" e "11-2", não. */
+const mesmoCodigo = (um: string, outro: string): boolean =>
+  um === outro || (semTracos(um) === semTracos(outro) && !(um.includes('-') && outro.includes('-')))
+
+/** Só com os traços, que um espaço também faz. */
 const semSinais = (chave: string): string =>
   chave
-    .replace(/[^a-z\d,/]+/g, '')
-    .replace(BARRA_DO_CNPJ, '$1')
-    .replace(PAIS, '')
+    .replace(/[^\p{L}\d,/ -]+/gu, '')
+    .trim()
+    .replace(/[ -]+/g, '-')
+
+const semTracos = (codigo: string): string =>
+  codigo.replaceAll('-', '').replace(BARRA_DO_CNPJ, '$1').replace(PAIS, '')
 
 const soLetrasEAlgarismos = (chave: string): string => chave.replace(/[^a-z\d]+/g, '')
 

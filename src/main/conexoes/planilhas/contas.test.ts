@@ -26,7 +26,8 @@ async function perguntar(arquivo: string, conteudo: string | Buffer, filtro: Par
   const caminho = join(computador.raiz, arquivo)
   writeFileSync(caminho, conteudo)
   const cadastro = { nome: 'vendas', descricao: '', arquivo: caminho, aba: '', colunasVisiveis: [] }
-  const planilha = { ...cadastro, temCabecalho: true, tetoLinhas: 40, somenteGestor: false }
+  const linhasDe = { de: 'todos' } as const
+  const planilha = { ...cadastro, linhasDe, temCabecalho: true, tetoLinhas: 40, somenteGestor: false }
   const doGestor = { doGestor: true, desde: 1 }
   const pedido = { procurar: '', coluna: '', igualA: '', linhas: 20, ...doGestor, ...filtro }
   const uso = await buscarNaPlanilha(planilha, caminho, pedido)
@@ -41,7 +42,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'quanto vendemos?',
     { resumo: valor },
     ['5 1239,8'],
-    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) que parecem de total',
+    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) que parecem um total',
   ],
   ['quanto em dezembro?', { coluna: 'data', faixa: DEZEMBRO, resumo: valor }, ['3 5,3'], 'conta de 3'],
   [
@@ -85,7 +86,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
       'Qtde de vendas: 5   1.239,80 ',
       '   1.239,80 ',
     ],
-    'Entre elas, 3 linha(s) parecem de total: não as conte nem as some com as outras. Em 1 linha(s)',
+    'Entre elas, 3 linha(s) parecem um total, um saldo ou um título: não as conte nem as some com as outras. Em 1 linha(s)',
   ],
 ]
 for (const [pergunta, filtro, linhas, aviso] of perguntas)
@@ -132,7 +133,7 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
     ['Cliente: 12 - HOTEL MAR'],
     'leia-as: sem filtro, com a_partir_de: 8',
   ],
-  ['e todos?', { resumo: valor }, ['6 550'], 'Fora da conta: 2 linha(s)'],
+  ['e todos?', { resumo: valor }, ['5 550'], 'Fora da conta: 3 linha(s)'],
 ])('em um relatório, %s', async ([, filtro, linhas, aviso]) => {
   expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
 })
@@ -153,6 +154,7 @@ test.for<[linhas: string, soma: string, fora?: string]>([
   ['1;Ana;100|2;Bia;200|3;Caio;300', '3 600'],
   ['1;Ana;100|2;Total Fitness Ltda;250', '2 350'],
   ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|Σ;;107', '2 107', '2 linha(s)'],
+  ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|3;Saldo atual;157', '2 107', '2 linha(s)'],
   ['1;Ana;100|1;Total;100|2;Bia;5|2;Caio;6|Do dia;;11|Do mês;;111', '3 111', '3 linha(s)'],
 ])('o que só repete as linhas de cima fica fora da conta: %s', async ([linhas, soma, fora]) => {
   const [conta, aviso] = await perguntar('dias.csv', `Dia;Cliente;Valor\n${linhas.replaceAll('|', '\n')}`, {
@@ -162,14 +164,12 @@ test.for<[linhas: string, soma: string, fora?: string]>([
   expect(/Fora da conta: (\d+ linha\(s\))/.exec(aviso ?? '')?.[1]).toBe(fora)
 })
 
-test('o total da empresa não vai a um cliente, e o combo de uma lista de preços vai', async () => {
-  const doCliente = (linhas: string, procurar: string) =>
-    perguntar('lista.csv', linhas, { procurar, doGestor: false, desde: undefined })
-  const precos = 'Corte;50\nBarba;30\nCorte e barba;80'
-  expect(await doCliente(`Serviço;Preço\n${precos}`, 'corte e barba')).toContain('Corte e barba 80')
-  expect(await doCliente('Cliente;Deve\nAna;50\nBia;30\nTotal geral;80', 'total geral')).toContain(
-    'nenhuma linha',
-  )
+test('o nome de uma linha não a esconde de um cliente', async () => {
+  const precos = 'Serviço;Preço\nCorte;50\nBarba;30\nCorte e barba;80\nÓleo Total;;'
+  for (const procurar of ['corte e barba', 'óleo total'])
+    expect(
+      await perguntar('lista.csv', precos, { procurar, doGestor: false, desde: undefined }),
+    ).toHaveLength(2)
 })
 
 test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e só o gestor vê a coluna escondida', async () => {
@@ -190,7 +190,7 @@ test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e
   expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino' })).toContain('Sino 7 1.250')
 })
 
-test('quem não folheia recebe as mais novas, estejam em que ponta estiverem', async () => {
+test('quem não folheia recebe as do fim, que são as mais novas', async () => {
   const [nomes = '', ...vendas] = VENDAS.split('\n').slice(1, 7)
   const daAna = (linhas: string[]) =>
     perguntar('ana.csv', [nomes, ...linhas].join('\n'), {
@@ -204,7 +204,6 @@ test('quem não folheia recebe as mais novas, estejam em que ponta estiverem', a
     aUltima,
     expect.stringContaining('São 3 ao todo, e aqui só estão as de 3 a 3'),
   ])
-  expect(await daAna(vendas.toReversed())).toEqual([aUltima, expect.stringContaining('as de 1 a 1')])
 })
 
 test('a conta que não dá para fazer é recusada, e não vale zero', async () => {

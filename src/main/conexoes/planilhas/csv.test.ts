@@ -39,11 +39,6 @@ const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
     'a;b;c;d\n2026-12-28T01:15:00.000Z;2026-12-27 22:15:09 -0300;2026-12-28T00:00:00.000Z;2026-12-28 10:00-12:00',
     `a¦b¦c¦d¶${NA_HORA_DAQUI}¦${NA_HORA_DAQUI}¦2026-12-28¦2026-12-28 10:00-12:00`,
   ],
-  [
-    'o relatório alinhado com espaços; a linha que não cabe nas colunas fica inteira',
-    'SISCOM - saldos em 2026\nCOD  NOME          SALDO\n---  ------------  -----\n001  ANA LUZ        1,00\n002  JO SILVA      12,34\n',
-    'SISCOM - saldos em 2026¶COD¦NOME¦SALDO¶001¦ANA LUZ¦1,00¶002¦JO SILVA¦12,34',
-  ],
   ['o que está entre aspas não vota', '"a,b,c";d', 'a,b,c¦d'],
   ['uma linha em branco no topo não vota', '\r\na;b', 'a¦b'],
   ['a linha que diz o separador não é a dos nomes', '\uFEFFsep=;\r\nnome;a,b,c', 'nome¦a,b,c'],

@@ -1,14 +1,15 @@
 import iconv from 'iconv-lite'
-import { comFolego, novoFolego } from '#main/base/aos-poucos'
+import { novoFolego } from '#main/base/aos-poucos'
 import { codificacaoDe } from '#main/base/codificacao'
 import { posicaoDoCabecalho } from './cabecalho'
-import { separarColunasFixas } from './colunas-fixas'
 import { naHoraDaqui } from './datas'
 import { semSobras } from './formatos'
 import { type LeituraDaGrade, TETO_COLUNAS_LIDAS, TETO_LINHAS_LIDAS, TETO_TEXTO_DA_CELULA } from './grade'
 import { linhaDoSeparador, separadorDoTexto } from './separador'
 
 const BYTES_POR_PEDACO = 32 * 1024
+/** Com as aspas, dobradas. */
+const MAIOR_CELULA = 2 * TETO_TEXTO_DA_CELULA
 /** Um .xls antigo, ou a página que muito sistema entrega com esse nome. */
 const OUTRO_TIPO = /\0|^\s*<(?:!doctype|html|head|meta|style|table|\?xml)/i
 const COM_O_NOME_TROCADO =
@@ -16,31 +17,33 @@ const COM_O_NOME_TROCADO =
 /** "4.1988000002E10" e "41988000002.0" são um telefone que um programa tomou por uma conta. */
 const NUMERO_DE_PROGRAMA = /^-?(?:\d\.\d+E\+?\d+|\d{5,}\.0)$/
 
-type Lidas = { linhas: string[][]; truncado: boolean; aspaSolta: number | undefined }
+type Lidas = { linhas: string[][]; truncado: boolean }
 
-/** Com `escondeColunas`, uma linha torta recusa o arquivo: o que é de uma coluna escondida cairia em uma visível. */
+/** Com `escondeColunas`, um separador dentro de uma célula recusa o arquivo: pode ser uma aspa solta, e o que é de uma
+ * coluna escondida cairia em uma visível. */
 export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean): Promise<LeituraDaGrade> {
-  let inteiro = ''
-  for await (const pedaco of comFolego(textoDoArquivo(bytes))) inteiro += pedaco
-  if (OUTRO_TIPO.test(inteiro.slice(0, BYTES_POR_PEDACO))) return { ok: false, recusa: COM_O_NOME_TROCADO }
-  const separador = separadorDoTexto(inteiro)
-  const { linhas, truncado, aspaSolta } = await separar(
-    inteiro.slice(linhaDoSeparador(inteiro).length),
+  const pedacos = textoDoArquivo(bytes)
+  const comeco: string = pedacos.next().value ?? ''
+  if (OUTRO_TIPO.test(comeco)) return { ok: false, recusa: COM_O_NOME_TROCADO }
+  const separador = separadorDoTexto(comeco)
+  const { linhas, truncado } = await separar(
+    comeco.slice(linhaDoSeparador(comeco).length),
+    pedacos,
     separador,
   )
   if (linhas.length === 0) {
-    const vazio = inteiro.trim() === ''
+    const vazio = comeco.trim() === ''
     return {
       ok: false,
       recusa: vazio ? 'o arquivo está vazio' : 'o arquivo não tem nenhuma linha com conteúdo',
     }
   }
-  const torta = escondeColunas ? (aspaSolta ?? (await acharLinhaTorta(linhas, separador))) : undefined
-  if (torta) return { ok: false, recusa: linhaTorta(torta) }
-  // Com colunas escondidas, não: a célula que não coubesse na sua cairia em outra.
-  const semSeparador = !escondeColunas && linhas.every(({ length }) => length === 1)
-  const alinhadas = semSeparador ? await separarColunasFixas(linhas.flat()) : undefined
-  return { ok: true, linhas: alinhadas ?? linhas, truncado }
+  const largura = linhas[Math.max(0, posicaoDoCabecalho(linhas))]?.length
+  const torta = (linha: string[]) =>
+    linha.slice(largura).some((celula) => celula.trim()) || linha.some((celula) => celula.includes(separador))
+  if (escondeColunas && linhas.some(torta))
+    return { ok: false, recusa: linhaTorta(linhas.findIndex(torta) + 1) }
+  return { ok: true, linhas, truncado }
 }
 
 const linhaTorta = (numero: number): string =>
@@ -52,23 +55,27 @@ function* textoDoArquivo(bytes: Buffer): Generator<string> {
     yield decodificador.write(bytes.subarray(inicio, inicio + BYTES_POR_PEDACO))
 }
 
-/** `aspaSolta`: o número da primeira linha com uma aspa que engoliu células. */
-async function separar(texto: string, separador: string): Promise<Lidas> {
-  const lidas: Lidas = { linhas: [], truncado: false, aspaSolta: undefined }
+async function separar(comeco: string, resto: Generator<string>, separador: string): Promise<Lidas> {
+  const lidas: Lidas = { linhas: [], truncado: false }
   const fimDaCelula = new RegExp(`[\\n${separador}]`, 'g')
   const folego = novoFolego()
   let linha: string[] = []
+  let texto = comeco
   let inicio = 0
-  while (inicio <= texto.length) {
+  for (;;) {
+    // A célula seguinte cabe inteira no que já se leu: o arquivo todo em um texto só pararia o aplicativo.
+    while (texto.length - inicio < MAIOR_CELULA) {
+      const { value: pedaco, done } = resto.next()
+      if (done) break
+      texto = texto.slice(inicio) + pedaco
+      inicio = 0
+    }
+    if (inicio > texto.length) return lidas
     const { entreAspas, depois } = lerEntreAspas(texto, inicio)
     fimDaCelula.lastIndex = depois
     const fim = fimDaCelula.exec(texto)?.index ?? texto.length
     inicio = fim + 1
-    const resto = texto.slice(depois, fim).replaceAll('\r', '')
-    const celula = entreAspas + resto
-    // A que nunca fecha, ou fecha no meio de uma célula, engoliu as que havia pelo caminho.
-    if (entreAspas.includes(separador) && (resto.trim() || depois > texto.length))
-      lidas.aspaSolta ??= lidas.linhas.length + 1
+    const celula = entreAspas + texto.slice(depois, fim).replaceAll('\r', '')
     lidas.truncado ||= linha.length === TETO_COLUNAS_LIDAS || celula.length > TETO_TEXTO_DA_CELULA
     if (linha.length < TETO_COLUNAS_LIDAS) linha.push(arrumar(celula.slice(0, TETO_TEXTO_DA_CELULA)))
     if (folego.acabou()) await folego.tomar()
@@ -78,7 +85,6 @@ async function separar(texto: string, separador: string): Promise<Lidas> {
     linha = []
     if (lidas.linhas.length === TETO_LINHAS_LIDAS) return { ...lidas, truncado: true }
   }
-  return lidas
 }
 
 /** Só no começo de uma célula uma aspa abre um trecho; duas seguidas, dentro dele, são uma. */
@@ -95,21 +101,3 @@ function lerEntreAspas(texto: string, inicio: number): { entreAspas: string; dep
 
 const arrumar = (celula: string): string =>
   NUMERO_DE_PROGRAMA.test(celula) ? semSobras(celula) : naHoraDaqui(celula)
-
-/** O número da primeira em que uma célula parece ter saído da coluna dela. */
-async function acharLinhaTorta(linhas: string[][], separador: string): Promise<number | undefined> {
-  const cabecalho = posicaoDoCabecalho(linhas)
-  const largura = linhas[Math.max(0, cabecalho)]?.length ?? 0
-  for await (const [posicao, linha] of comFolego(linhas.entries()))
-    if (posicao > cabecalho && saiuDasColunas(linha, largura, separador)) return posicao + 1
-  return undefined
-}
-
-/** Duas aspas soltas fazem um par, e aí só a forma da linha as denuncia. */
-function saiuDasColunas(linha: string[], largura: number, separador: string): boolean {
-  const engoliu = (celula: string) =>
-    linha.length < largura || (celula.includes('\n') && celula.split(separador, largura).length === largura)
-  return linha.some((celula, coluna) =>
-    coluna >= largura ? celula.trim() !== '' : celula.includes(separador) && engoliu(celula),
-  )
-}

@@ -1,12 +1,11 @@
 import { comFolego } from '#main/base/aos-poucos'
 import type { Visao } from './colunas'
 import { colunasCheias, type Linha } from './grade'
+import { leitorDeNumeros } from './numeros'
 
 export type EmVolta = {
-  /** Das escolhidas, as que parecem de total. */
+  /** Das escolhidas, as que parecem de total, ou só têm uma célula, como o nome de uma seção. */
   totais: Set<Linha>
-  /** Das escolhidas, quantas só têm uma célula: o nome de uma seção, uma observação, ou um cadastro incompleto. */
-  soltas: number
   /** As que vêm logo depois de uma delas sem dizer de quem são, e a posição da primeira. */
   abaixo: Linha[]
   primeiraAbaixo: number
@@ -14,6 +13,7 @@ export type EmVolta = {
 
 /** Em uma tabela estreita, uma linha com uma célula só é comum. */
 const COLUNAS_DE_UMA_TABELA_LARGA = 3
+const lerNumero = leitorDeNumeros([])
 
 /**
  * Muito relatório só escreve o nome na primeira linha de cada um, ou em uma linha acima das dele. `ondeCasa`: a coluna do
@@ -27,7 +27,7 @@ export async function olharEmVolta(
 ): Promise<EmVolta> {
   const procuradas = new Set(escolhidas)
   const larga = colunas.length >= COLUNAS_DE_UMA_TABELA_LARGA
-  const emVolta: EmVolta = { totais: new Set(), soltas: 0, abaixo: [], primeiraAbaixo: 0 }
+  const emVolta: EmVolta = { totais: new Set(), abaixo: [], primeiraAbaixo: 0 }
   let nome = { coluna: -1, sozinho: false }
   for await (const [posicao, linha] of comFolego(linhas.entries())) {
     const escolhida = procuradas.has(linha)
@@ -35,8 +35,8 @@ export async function olharEmVolta(
       const cheias = colunasCheias(linha)
       const sozinha = larga && cheias.length === 1
       const total = totais.has(linha)
-      if (escolhida && total) emVolta.totais.add(linha)
-      else if (escolhida && sozinha) emVolta.soltas++
+      const titulo = sozinha && lerNumero(linha[cheias[0] ?? 0] ?? '') === undefined
+      if (escolhida && (total || titulo)) emVolta.totais.add(linha)
       const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna
       if (nome.coluna >= 0 && semNome && !total) {
         emVolta.abaixo.push(linha)

@@ -60,24 +60,21 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   const igual = chaveDeComparacao(filtro.igualA)
   if (coluna && !igual && !faixa) return recusar(`você informou a coluna "${coluna}" e não o valor`)
 
+  if (igual && faixa) return recusar('igual_a não serve junto com de e ate')
+
   let { linhas } = visao
   let semLer = 0
   const posicao = posicaoDaColuna(visao.colunas, coluna)
   const celulasDe = (umaColuna: number) => linhas.map((linha) => linha[umaColuna] ?? '')
-  const filtrarColuna = async (casa: (celula: Celula) => boolean | undefined) => {
+  if (coluna) {
+    const casa = faixa ? dentroDaFaixa(faixa, celulasDe(posicao)) : comparador(filtro, celulasDe(posicao))
+    if (!casa) return recusar(SEM_LIMITES)
     linhas = await aosPoucos(linhas, (linha) => {
       const celula = linha[posicao] ?? ''
       const casou = casa(celula)
       if (casou === undefined && String(celula).trim()) semLer++
       return casou ? [linha] : []
     })
-  }
-
-  if (coluna && igual) await filtrarColuna(comparador(filtro, celulasDe(posicao)))
-  if (faixa) {
-    const estaDentro = dentroDaFaixa(faixa, celulasDe(posicao))
-    if (!estaDentro) return recusar(SEM_LIMITES)
-    await filtrarColuna(estaDentro)
   }
   if (!chaveDeComparacao(procurar)) return { ok: true, linhas, semLer, ondeCasa: () => posicao }
 

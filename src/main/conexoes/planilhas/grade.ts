@@ -36,7 +36,7 @@ export type Grade = {
 /** Em um arquivo de várias abas, sem uma escolhida no cadastro. */
 export type Abas = {
   lida: string
-  /** As que também têm algo. */
+  /** As que também se veem no Excel. */
   outras: string[]
 }
 export type LeituraDaGrade = ({ ok: true; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }

@@ -1,16 +1,15 @@
 import { posicaoDoCabecalho } from './cabecalho'
-import { type Celula, colunaDaReferencia, colunasCheias, type Linha } from './grade'
+import { colunaDaReferencia, colunasCheias, type Linha } from './grade'
 import { leitorDeNumeros } from './numeros'
 
 const INTERVALO = /^([a-z]+\d+):[a-z]+(\d+)$/i
 /** Em um arquivo torto elas se cruzam, e cada uma percorreria a aba inteira. */
 const TETO_DE_CELULAS = 1_000_000
-/** Daqui em diante é um telefone ou um documento, que ninguém soma. */
-const MAIOR_QUANTIA = 10 ** 8
+const lerNumero = leitorDeNumeros([])
 
 /**
  * O Excel só grava na primeira linha o que uma célula mesclada mostra em várias, como o dia ao lado das consultas dele.
- * Uma quantia fica só lá: repetida, seria somada de novo.
+ * Um número fica só lá: repetida, seria somada de novo.
  */
 export function repetirMescladas(intervalos: string[], porNumero: Map<number, Linha>, linhas: Linha[]): void {
   const cabecalho = posicaoDoCabecalho(linhas)
@@ -22,13 +21,16 @@ export function repetirMescladas(intervalos: string[], porNumero: Map<number, Li
     const [coluna, numero] = [colunaDaReferencia(comeco) ?? 0, Number(comeco.replace(/\D/g, ''))]
     const linha = porNumero.get(numero)
     const celula = linha?.[coluna]
-    if (!linha || !celula || !dados.has(linha) || (coluna !== primeiraColuna && ehQuantia(celula))) continue
+    if (
+      !linha ||
+      !celula ||
+      !dados.has(linha) ||
+      (coluna !== primeiraColuna && lerNumero(celula) !== undefined)
+    )
+      continue
     for (let outra = numero + 1; outra <= Number(fim) && restam > 0; outra++, restam--) {
       const abaixo = porNumero.get(outra)
       if (abaixo && !abaixo[coluna]) abaixo[coluna] = celula
     }
   }
 }
-
-const ehQuantia = (celula: Celula): boolean =>
-  Math.abs(leitorDeNumeros([])(celula) ?? MAIOR_QUANTIA) < MAIOR_QUANTIA

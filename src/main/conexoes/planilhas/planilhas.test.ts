@@ -3,12 +3,13 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
-import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
+import { linhaDePlanilha } from '#apoio/conexoes'
 import { montarXlsx, planilhaDeExemplo } from '#apoio/planilhas'
 import type { Linha } from '#main/conexoes/registro/campos'
+import { interpretarPlanilha } from '#main/conexoes/registro/planilha'
+import { buscarNaPlanilha } from './busca'
 import type { Filtro } from './filtro'
 import { TETO_LINHAS_LIDAS } from './grade'
-import { lerPlanilha, type PedidoDePlanilha } from './planilhas'
 
 vi.mock('node:fs/promises', { spy: true })
 
@@ -18,20 +19,15 @@ afterAll(computador.apagar)
 const LOJA = planilhaDeExemplo('loja')
 const SEM_CPF = { colunasVisiveis: ['CIDADE', 'sumida', 'nome', 'Nome'] }
 
-function ler(
-  arquivo: string,
-  cadastro: Linha,
-  filtro: Partial<Filtro> = {},
-  muda: Partial<PedidoDePlanilha> = {},
-) {
-  comConexoes({ conexoes: [linhaDePlanilha(cadastro)] })
-  return lerPlanilha({
-    obrelaId: 'ziva',
-    planilha: 'precos',
-    comoGestor: false,
-    caminhoAutorizado: arquivo,
-    filtro: { procurar: '', coluna: '', igualA: '', linhas: 0, ...filtro },
-    ...muda,
+function ler(arquivo: string, cadastro: Linha, filtro: Partial<Filtro> = {}) {
+  const lida = interpretarPlanilha(linhaDePlanilha(cadastro))
+  if (!lida.ok) throw new Error(lida.problema)
+  return buscarNaPlanilha(lida.valor.publico, arquivo, {
+    procurar: '',
+    coluna: '',
+    igualA: '',
+    linhas: 0,
+    ...filtro,
   })
 }
 
@@ -104,18 +100,6 @@ test.each([
   expect(await ler(arquivo, {})).toMatchObject({ ok: true })
 })
 
-test('as aspas bem postas e as linhas curtas de um CSV não incomodam quem esconde colunas', async () => {
-  const arquivo = csv('nome;cpf;cidade\n"Silva; Ana" ;1;"Lapa;\nSP";\n"Bia" 2";2\n')
-  expect(await ler(arquivo, SEM_CPF)).toMatchObject({
-    tabela: {
-      linhas: [
-        ['Lapa; SP', 'Silva; Ana'],
-        ['', 'Bia 2"'],
-      ],
-    },
-  })
-})
-
 test('a coluna sem nome, ou sem cabeçalho, tem o da letra, e a trigésima não é a última', async () => {
   expect(await ler(LOJA, {})).toMatchObject({
     tabela: { colunas: ['Nome', 'CPF', 'C', 'Cidade', 'Situação'] },
@@ -184,7 +168,10 @@ test('com uma aba por mês, a linha que falta em uma pode estar na outra', async
     }),
   )
   expect(await ler(arquivo, {}, { procurar: 'bia' })).toMatchObject(
-    recusada('vazia', 'Só li a aba "Janeiro", e o que falta pode estar em outra'),
+    recusada(
+      'vazia',
+      'Só li a aba "Janeiro", e o arquivo tem outras, que eu não alcanço. O que falta pode estar em outra',
+    ),
   )
   expect(await ler(arquivo, { aba: 'janeiro' }, { procurar: 'bia' })).toMatchObject(
     recusada('vazia', 'é o que está no arquivo'),
@@ -240,18 +227,6 @@ test.for([
   })
 })
 
-test('um código curto, que cabe em vários, é pedido inteiro ao cliente', async () => {
-  const arquivo = csv('os;item\n1234;bolo\n1235;torta')
-  const aviso = 'peça-o inteiro'
-  expect(await ler(arquivo, {}, { procurar: '123' })).toMatchObject({
-    tabela: { linhas: { length: 2 }, aviso: expect.stringContaining(aviso) },
-  })
-  for (const filtro of [{ procurar: '1234' }, { procurar: '123', doGestor: true }])
-    expect(await ler(arquivo, {}, filtro)).toMatchObject({
-      tabela: { aviso: expect.not.stringContaining(aviso) },
-    })
-})
-
 const filtrosRecusados: [filtro: Partial<Filtro>, motivo: string, trecho: string][] = [
   [
     { coluna: 'CPF', igualA: '1' },
@@ -304,11 +279,4 @@ test('a planilha que só está no OneDrive é baixada uma vez para todos, e o ge
 
   vi.mocked(readFile).mockRejectedValueOnce(Object.assign(new Error('unknown error'), { code: 'UNKNOWN' }))
   expect(await ler(arquivo, {})).toMatchObject(recusada('arquivo', 'se ele está só no OneDrive', 'falhou'))
-})
-
-test('só lê quem foi liberada, e a planilha do gestor só quando ele pede', async () => {
-  expect(await ler(LOJA, {}, {}, { obrelaId: 'tevo' })).toMatchObject(recusada('desconhecida', '"precos"'))
-  expect(await ler(LOJA, { obrelas: [] })).toMatchObject(recusada('sem-conexao', 'nenhuma conexão'))
-  expect(await ler(LOJA, { somenteGestor: true })).toMatchObject(recusada('so-gestor', 'ELE pedir'))
-  expect(await ler(LOJA, { somenteGestor: true }, {}, { comoGestor: true })).toMatchObject({ ok: true })
 })

@@ -1,5 +1,8 @@
+import type { PlanilhaAberta } from './abertura'
 import type { EmVolta } from './em-volta'
-import { citarColunas } from './filtro'
+import { citarFaixa } from './faixa'
+import { citarColunas, type Filtro } from './filtro'
+import type { Abas } from './grade'
 
 /** De tudo o que casa com o pedido, o que está na resposta. */
 export type Situacao = {
@@ -9,66 +12,82 @@ export type Situacao = {
   ate: number
   /** As últimas, que não couberam. */
   colunasDeFora: number
-  /** Ela pode pedir as seguintes. */
-  folheia: boolean
   /** O que veio é uma conta com estas linhas da planilha. */
   conta: { linhas: number; fora: number; semNumero: number } | undefined
   emVolta: EmVolta
-  /** Um contato procurou algo com números, que pode ser o começo do código de outra pessoa. */
-  comCodigo: boolean
-  /** O que não se comparou com o pedido. */
-  semLer: string
-  /** As colunas com um número como "4.599", que no Excel é quatro e pouco. */
-  comPontoDecimal: string[]
-  /** O arquivo tem outras abas, e só se procurou nesta. */
-  aba: string | undefined
-  /** O arquivo é maior, e só se procurou nestas linhas. */
-  lidas: number | undefined
+  /** Em quantas linhas não se sabe se está o que se procura. */
+  semLer: number
+  /** Veio um número como "4.599", que no Excel é quatro e pouco. */
+  comPontoDecimal: boolean
 }
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
-export function descreverSituacao(situacao: Situacao): string {
-  const { conta, total, comCodigo, colunasDeFora, emVolta, semLer, comPontoDecimal, aba, lidas } = situacao
+export function descreverSituacao(
+  { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal }: Situacao,
+  { visao, abas, truncado }: PlanilhaAberta,
+  { desde, comoTelefone, doGestor }: Filtro,
+): string {
+  const { totais, abaixo, primeiraAbaixo } = emVolta
   const frases = [
-    conta ? oQueSeContou(conta.linhas, situacao) : oQueVeio(situacao),
-    colunasDeFora > 0 && oQueNaoCoube(situacao),
-    comCodigo && total > 1 && 'Se o que ela procura é um código só dela, peça-o inteiro antes de responder.',
+    conta && `É a conta de ${conta.linhas} linha(s) da planilha.`,
+    ate - de + 1 === total
+      ? !conta && (total === 1 ? 'Só há esta.' : `São ${total} ao todo, e aqui estão todas.`)
+      : `São ${total} ao todo, e aqui só estão as de ${de} a ${ate}: não complete de cabeça o que não veio.`,
+    desde && ate < total && `Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}.`,
+    colunasDeFora > 0 &&
+      `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.`,
     conta?.fora &&
-      `Fora da conta: ${conta.fora} linha(s) que parecem de total, ou de um saldo. Estão escritas acima da conta: diga quais são, e some a que não for.`,
-    !conta &&
-      emVolta.totais.size > 0 &&
-      `Entre elas, ${emVolta.totais.size} linha(s) parecem de total: não as conte nem as some com as outras.`,
-    emVolta.soltas > 0 &&
-      `${emVolta.soltas} linha(s) com uma célula só: pode ser um título ou uma observação. Olhe antes de dizer quantas há.`,
-    emVolta.abaixo.length > 0 && oQueVemAbaixo(situacao),
+      `Fora da conta: ${conta.fora} linha(s) que parecem um total, um saldo ou um título. Estão escritas acima da conta: diga quais são, e some a que não for.`,
     conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
-    semLer && `${semLer}.`,
-    comPontoDecimal.length > 0 &&
-      `Em ${citarColunas(comPontoDecimal)}, o ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.`,
-    aba && `Só li a aba "${aba}": o arquivo tem outras, que eu não alcanço.`,
-    lidas && soUmaParte(lidas),
+    !conta &&
+      totais.size > 0 &&
+      `Entre elas, ${totais.size} linha(s) parecem um total, um saldo ou um título: não as conte nem as some com as outras.`,
+    abaixo.length > 0 &&
+      `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
+    semLer > 0 && `${oQueNaoSeLeu(semLer, comoTelefone)}.`,
+    comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
+    abas && `${soUmaAba(abas, doGestor)}.`,
+    truncado &&
+      `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,
   ]
   return frases.filter(Boolean).join(' ')
 }
 
-function oQueVeio({ total, de, ate, folheia }: Situacao): string {
-  if (total === 1) return 'Só há esta.'
-  if (de === 1 && ate === total) return `São ${total} ao todo, e aqui estão todas.`
-  const vieram = `São ${total} ao todo, e aqui só estão as de ${de} a ${ate}: não complete de cabeça o que não veio.`
-  if (ate === total) return vieram
-  return folheia
-    ? `${vieram} Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}; para um total, use somar ou por.`
-    : `${vieram} Se falta alguma, filtre melhor.`
+export function descreverBuscaVazia(
+  { visao: { colunas, linhas }, abas }: PlanilhaAberta,
+  filtro: Filtro,
+  semLer: number,
+): string {
+  const { igualA, procurar, comoTelefone, doGestor } = filtro
+  const ressalvas = [
+    /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
+    /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
+    semLer > 0 && oQueNaoSeLeu(semLer, comoTelefone),
+    // Muita loja tem uma aba por mês.
+    abas && `${soUmaAba(abas, doGestor)}. O que falta pode estar em outra: diga isso, e não que não existe`,
+  ]
+  const achado = `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)})`
+  return [achado, ...ressalvas].filter(Boolean).join('. ')
 }
 
-const oQueNaoCoube = ({ colunasDeFora, folheia }: Situacao): string =>
-  `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.${folheia ? ' Para ler uma, ponha o nome dela em por.' : ''}`
+/** Quem só leu um pedaço não pode dizer que a linha não está no arquivo. */
+export const buscaVaziaEmUmPedaco = (nome: string, lidas: number, filtro: Filtro): string =>
+  `A planilha "${nome}" é maior do que eu consigo ler, e só procurei em uma PARTE dela (${lidas} linha(s)). Nela, ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
 
-const oQueSeContou = (linhas: number, { total, ate }: Situacao): string =>
-  `É a conta de ${linhas} linha(s) da planilha.${ate < total ? ` São ${total} valores diferentes, e aqui só estão os ${ate} primeiros.` : ''}`
+const soUmaAba = ({ lida, outras }: Abas, doGestor = false): string =>
+  `Só li a aba "${lida}", e o arquivo tem outras${doGestor ? ` (${citarColunas(outras)})` : ''}, que eu não alcanço`
 
-const oQueVemAbaixo = ({ emVolta: { abaixo, primeiraAbaixo }, folheia }: Situacao): string =>
-  `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${folheia ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`
+/** Não ter achado não quer dizer que não há. */
+const oQueNaoSeLeu = (linhas: number, comoTelefone = false): string =>
+  comoTelefone
+    ? `Em ${linhas} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela: quem confirma é uma pessoa da empresa`
+    : `Em ${linhas} linha(s) essa coluna tem algo que não se compara com o pedido, e elas ficaram de fora: diga isso`
 
-const soUmaParte = (lidas: number): string =>
-  `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${lidas} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`
+function oQueNaoHa({ coluna, igualA, procurar, faixa }: Filtro): string {
+  const partes = [
+    coluna && igualA && `nenhuma linha com ${coluna} = "${igualA}"`,
+    faixa && `nenhuma linha com ${coluna} ${citarFaixa(faixa)}`,
+    procurar && `nenhuma linha contendo "${procurar}"`,
+  ]
+  return partes.filter(Boolean).join(' e ') || 'ela não tem nenhuma linha de dado'
+}

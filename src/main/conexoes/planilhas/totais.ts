@@ -17,7 +17,7 @@ const doZero = (): Soma => ({ linhas: 0, porColuna: [] })
  * As linhas que repetem as de cima, ou o que veio de antes: contadas com as outras, dobrariam a conta. São as que têm dois
  * destes sinais: falta nelas o que quase todas dizem, são a soma exata das de cima, ou se chamam total.
  */
-export async function acharTotais({ colunas, linhas }: Visao, doGestor = false): Promise<Set<Linha>> {
+export async function acharTotais({ colunas, linhas }: Visao): Promise<Set<Linha>> {
   const totais = new Set<Linha>()
   const preenchidas = colunas.map(() => 0)
   const lidas = await aosPoucos(linhas, (linha) => {
@@ -26,8 +26,8 @@ export async function acharTotais({ colunas, linhas }: Visao, doGestor = false):
     return [{ linha, cheias, chamaTotal: cheias.some((coluna) => ROTULO.test(textoDa(linha, coluna))) }]
   })
   const comuns = [...colunas.keys()].filter((coluna) => (preenchidas[coluna] ?? 0) * 2 > linhas.length)
-  // Em duas colunas nada falta: a última é o total, ou o combo de uma lista de preços, que um cliente procura.
-  const fechaALista = (linha: Linha) => doGestor && colunas.length === 2 && linha === linhas.at(-1)
+  // Em duas colunas nada falta.
+  const fechaALista = (linha: Linha) => colunas.length === 2 && linha === linhas.at(-1)
   const falta = ({ linha, cheias }: (typeof lidas)[number]) =>
     fechaALista(linha) || comuns.some((coluna) => !cheias.includes(coluna))
   // Ler os números custa tanto quanto a busca, e a soma sozinha não basta.
@@ -47,6 +47,8 @@ export async function acharTotais({ colunas, linhas }: Visao, doGestor = false):
     const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))
     if (deAntes || [chamaTotal, soma, falta(lida)].filter(Boolean).length > 1) {
       totais.add(linha)
+      // O saldo do fim soma também o do começo.
+      if (deAntes) somar(numeros, daPlanilha)
       doGrupo = doZero()
     } else for (const uma of [daPlanilha, doGrupo]) somar(numeros, uma)
     return []

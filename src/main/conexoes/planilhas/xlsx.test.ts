@@ -89,7 +89,7 @@ test('o que outros programas gravam: prefixos, caminho absoluto, formatos embuti
   ])
 })
 
-test('a aba que se vê é lida no lugar das escondidas, e as outras com algo são ditas', async () => {
+test('a aba que se vê é lida no lugar das escondidas, e as outras à vista são ditas', async () => {
   const abas = [
     ['Config', 'veryHidden', '<row><c><v>1</v></c></row>'],
     ['Aux', 'hidden', '<row><c><v>2</v></c></row>'],
@@ -105,7 +105,9 @@ test('a aba que se vê é lida no lugar das escondidas, e as outras com algo sã
     ),
   })
   expect(await linhasDe(bytes)).toEqual([['3']])
-  expect(await lerXlsx(bytes, '')).toMatchObject({ abas: { lida: 'Janeiro', outras: ['Fevereiro'] } })
+  expect(await lerXlsx(bytes, '')).toMatchObject({
+    abas: { lida: 'Janeiro', outras: ['Fevereiro', 'Plan3'] },
+  })
   expect(await lerXlsx(bytes, 'aux')).toMatchObject({ ok: true, abas: undefined })
 })
 

@@ -2,13 +2,12 @@ import { umaLinha } from '#main/base/texto'
 import { ehVerdadeiro, emendar, lerAba, textoGravado } from './aba'
 import { chaveDeComparacao } from './comparacao'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
-import { type Grade, type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
+import { type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
 import { abrirPacote, type Pacote, visitarParte } from './pacote'
 
 const PARTE_DOS_TEXTOS = 'xl/sharedStrings.xml'
 const PRIMEIRA_ABA = 'worksheets/sheet1.xml'
 const TETO_ABAS = 1_000
-const TETO_ABAS_OLHADAS = 40
 /** O que o arquivo escolheu escrever entra em uma recusa só até aqui. */
 const TETO_NOME = 200
 const TETO_LISTA_DE_ABAS = 2_000
@@ -39,27 +38,16 @@ export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<Leitura
   if (!textos) return recusar(`não consegui ler os textos dentro do arquivo (${PARTE_DOS_TEXTOS})`)
 
   const formatos = await formatosDeCelula(pacote)
-  const ler = (umaParte: string, tetoLinhas?: number) =>
-    lerAba(pacote, umaParte, { textos, formatos, anoBase, contasPorFazer }, tetoLinhas)
-  const grade = await ler(parte)
+  const grade = await lerAba(pacote, parte, { textos, formatos, anoBase, contasPorFazer })
   if (!grade) return recusar(`não consegui ler a aba dentro do arquivo (${citada})`)
 
-  const outras = nomeDaAba ? [] : abas.filter((uma) => uma !== aba && !uma.escondida)
-  const comAlgo = await olharAbas(outras, (outra) => ler(parteDaAba(outra, relacoes), 1))
+  const outras = nomeDaAba ? [] : abas.flatMap((uma) => (uma === aba || uma.escondida ? [] : [uma.nome]))
   if (grade.linhas.length > 0)
-    return { ok: true, ...grade, abas: comAlgo.length > 0 ? { lida: aba.nome, outras: comAlgo } : undefined }
+    return { ok: true, ...grade, abas: outras.length > 0 ? { lida: aba.nome, outras } : undefined }
   if (grade.truncado)
     return recusar('a aba é maior do que eu consigo ler, e o começo dela não tem nenhuma linha com conteúdo')
-  const onde = comAlgo.length > 0 ? ` (as que têm: ${citarNomes(comAlgo)})` : ''
+  const onde = outras.length > 0 ? ` (as outras são: ${citarNomes(outras)})` : ''
   return recusar(`a aba não tem nenhuma linha com conteúdo${onde}`)
-}
-
-/** Os nomes das que têm algo. */
-async function olharAbas(abas: Aba[], ler: (aba: Aba) => Promise<Grade | null>): Promise<string[]> {
-  const comAlgo: string[] = []
-  for (const aba of abas.slice(0, TETO_ABAS_OLHADAS))
-    if ((await ler(aba))?.linhas.length) comAlgo.push(aba.nome)
-  return comAlgo
 }
 
 const recusar = (recusa: string): LeituraDaGrade => ({ ok: false, recusa })

@@ -1,6 +1,14 @@
 import { mensagemDoErro } from '#main/base/erros'
-import { apara, ehRegistro, listaDe, numeroNaFaixa, primeirosCaracteres, umaLinha } from '#main/base/texto'
-import { NOME_DE_PARAMETRO, type ParametroDeConsulta } from '#shared/conexoes'
+import {
+  apara,
+  ehRegistro,
+  listaDe,
+  numeroNaFaixa,
+  primeirosCaracteres,
+  registroDe,
+  umaLinha,
+} from '#main/base/texto'
+import { type LinhasDe, NOME_DE_PARAMETRO, type ParametroDeConsulta } from '#shared/conexoes'
 
 /** Uma conexão, ou uma consulta salva, como está no arquivo. */
 export type Linha = Record<string, unknown>
@@ -50,6 +58,13 @@ export function lerParametro(
 /** Nas linhas antigas só há o nome, e quem edita o arquivo à mão muda um sem o outro. */
 export const grafiaDe = ({ nome, grafia }: Linha): string =>
   emMinusculas(grafia) === emMinusculas(nome) ? apara(grafia) : apara(nome)
+
+/** O que não se lê não abre nada a ninguém. */
+export function lerLinhasDe(bruto: unknown): LinhasDe {
+  const { de, coluna } = registroDe(bruto)
+  const daPessoa = de === 'pessoa' && umaLinha(coluna)
+  return daPessoa ? { de: 'pessoa', coluna: daPessoa } : { de: de === 'todos' ? 'todos' : 'a-dizer' }
+}
 
 export const prazoDe = (valor: unknown, padrao: number): number =>
   numeroNaFaixa(valor ?? padrao, [1_000, 30_000], padrao)

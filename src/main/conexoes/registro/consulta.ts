@@ -10,6 +10,7 @@ import {
   emMinusculas,
   type Interpretado,
   type Linha,
+  lerLinhasDe,
   lerParametro,
   rejeitado,
   tetoDeLinhas,
@@ -55,6 +56,7 @@ export function interpretarConsulta(linha: unknown, banco: BancoPublico): Interp
     escrita,
     somenteGestor: consultaSoDoGestor(linha),
     parametros: parametros.valor,
+    linhasDe: lerLinhasDe(linha.linhasDe),
     tetoLinhas: tetoDeLinhas(linha.tetoLinhas, banco.tetoLinhas),
   }
   return aceito({ publico, sql, classe })

@@ -11,6 +11,7 @@ import {
   emMinusculas,
   type Interpretado,
   type Linha,
+  lerLinhasDe,
   obrelasLiberadas,
   REGRA_DO_NOME,
   rejeitado,
@@ -55,6 +56,7 @@ function lerPlanilha(nome: string, linha: Linha): Interpretado<PlanilhaCadastrad
     aba: primeirosCaracteres(apara(linha.aba), 120),
     temCabecalho: linha.temCabecalho !== false,
     colunasVisiveis: [...colunas].slice(0, TETO_DE_COLUNAS_VISIVEIS),
+    linhasDe: lerLinhasDe(linha.linhasDe),
     somenteGestor: linha.somenteGestor === true,
     tetoLinhas: tetoDeLinhas(linha.tetoLinhas),
   }

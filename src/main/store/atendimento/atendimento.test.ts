@@ -54,7 +54,6 @@ test('o que sobrou de outro tipo de ação, ou de outra origem, não fica escond
     alvo: 'pedidos',
     parametros: [{ nome: 'cpf', origem: { de: 'contato' } }],
     instrucao: 'Leia',
-    linhasDe: { de: 'a-dizer' },
   })
 })
 
@@ -154,19 +153,6 @@ const consulta = { tipo: 'consultar', ferramenta: 'chamar_api', alvo: ' Saldo ',
 const fixoVazio = { de: 'fixo', valor: '' }
 const casosDeConsulta: [caso: string, acao: object, esperada: object, incompleta: boolean][] = [
   ['completa', consulta, { tipo: 'consultar', alvo: 'Saldo', parametros: [] }, false],
-  ['de antes, sem nada do cliente: todos leem as linhas', consulta, { linhasDe: { de: 'todos' } }, false],
-  [
-    'de antes, pelo número dele: falta dizer de quem são',
-    { ...consulta, parametros: [{ nome: 'fone', origem: { de: 'contato' } }] },
-    { linhasDe: { de: 'a-dizer' } },
-    false,
-  ],
-  [
-    'a escolha que não se lê não abre nada',
-    { ...consulta, linhasDe: { de: 'pessoa', coluna: ' ' } },
-    { linhasDe: { de: 'a-dizer' } },
-    false,
-  ],
   [
     'ferramenta que não existe vira resposta fixa',
     { ...consulta, ferramenta: 'consultar_sql', texto: 'oi' },

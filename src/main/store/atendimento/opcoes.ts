@@ -12,12 +12,10 @@ import {
   type AcaoDaOpcao,
   FERRAMENTAS_DA_OPCAO,
   type FerramentaDaOpcao,
-  type LinhasDe,
   type OpcaoDoMenu,
   type OrigemDoParametro,
   type ParametroDaOpcao,
   TETO_CARACTERES_ALVO,
-  TETO_CARACTERES_COLUNA,
   TETO_CARACTERES_FRASE,
   TETO_CARACTERES_INSTRUCAO,
   TETO_CARACTERES_ROTULO,
@@ -26,14 +24,13 @@ import {
   TETO_NOME_PARAMETRO,
   TETO_OPCOES_MENU,
   TETO_PARAMETROS_OPCAO,
-  usaDadoDoCliente,
 } from '#shared/atendimento'
 
 /** O que uma normalização deixou de fora e o gestor precisa saber. */
 export type CorteDaConfig = { opcoesDescartadas: number; consultasIncompletas: number }
 
 // Os campos de outro tipo de ação, de outra origem ou de antes são conhecidos: saem, em vez de ficar escondidos.
-const CAMPOS_DAS_ACOES = ['texto', 'pedeRecado', 'ferramenta', 'alvo', 'parametros', 'instrucao', 'linhasDe']
+const CAMPOS_DAS_ACOES = ['texto', 'pedeRecado', 'ferramenta', 'alvo', 'parametros', 'instrucao']
 const CAMPOS_DAS_ORIGENS = ['valor', 'pergunta']
 
 export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDoMenu[] {
@@ -87,16 +84,7 @@ function consultar(acao: Record<string, unknown>, corte?: CorteDaConfig): AcaoDa
     alvo: umaLinha(acao.alvo, TETO_CARACTERES_ALVO),
     parametros,
     instrucao: umaLinha(acao.instrucao, TETO_CARACTERES_INSTRUCAO),
-    linhasDe: lerLinhasDe(acao.linhasDe, parametros),
   }
-}
-
-function lerLinhasDe(bruto: unknown, parametros: ParametroDaOpcao[]): LinhasDe {
-  // Um menu de antes desta pergunta: a lista de preços continua aberta a todos.
-  if (bruto === undefined) return { de: usaDadoDoCliente({ parametros }) ? 'a-dizer' : 'todos' }
-  const { de, coluna } = registroDe(bruto)
-  const daPessoa = de === 'pessoa' && umaLinha(coluna, TETO_CARACTERES_COLUNA)
-  return daPessoa ? { de: 'pessoa', coluna: daPessoa } : { de: de === 'todos' ? 'todos' : 'a-dizer' }
 }
 
 function ferramentaDaOpcao(bruto: unknown): FerramentaDaOpcao | undefined {

@@ -78,6 +78,7 @@ async function processarChamadaNoGrupo(
   if (!respondeuAoChat && envioSemSucesso === 'ja-respondido') {
     runtime.log(
       'whatsapp-recebido',
+      'contato',
       `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome, e uma colega já tinha respondido.`,
     )
     return undefined

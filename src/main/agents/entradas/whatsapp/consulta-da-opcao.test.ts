@@ -26,7 +26,6 @@ const consulta = (...parametros: ParametroDaOpcao[]): ConsultaDaOpcao => ({
   alvo: 'pedidos',
   instrucao: 'Diga só a situação.',
   parametros,
-  linhasDe: { de: 'a-dizer' },
 })
 
 let limpo: boolean
@@ -124,16 +123,6 @@ describe('as perguntas', () => {
       await comMenu(pergunta('cpf'))
       for (const resposta of ['1', texto]) await escrever(resposta)
       expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill(perguntou('Qual cpf?')), []])
-    },
-  )
-
-  test.each(['Não tem', 'não sei.', 'ISENTO', 'n/a'])(
-    'com "%s", que pode estar na linha de muitos, vai para uma pessoa sem consulta',
-    async (texto) => {
-      await comMenu(pergunta('cpf'))
-      for (const resposta of ['1', texto]) await escrever(resposta)
-      expect([depoisDosMenus(), execucoes()]).toEqual([[perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`], []])
-      expect(motivosDosPasses()).toEqual([expect.stringContaining('não tem o dado')])
     },
   )
 

@@ -1,4 +1,4 @@
-import { apontaUmaLinha, dizQueNaoTem } from '#main/agents/kit/conexoes/valores-do-contato'
+import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { chaveDeChat, numeroDoChatDireto } from '#main/base/chats'
 import type { ConsultaDaOpcao } from '#shared/atendimento'
@@ -16,7 +16,7 @@ const MAL_CONFIGURADA: Resolucao = { tipo: 'falhou', motivo: 'opcao-mal-configur
 /** Nada é adivinhado: o campo que não se preenche como o gestor mandou leva a conversa a uma pessoa. */
 export function resolverParametros(
   chatId: string,
-  { ferramenta, alvo, parametros, linhasDe }: ConsultaDaOpcao,
+  { ferramenta, alvo, parametros }: ConsultaDaOpcao,
   respostas: Record<string, string>,
 ): Resolucao {
   if (!alvo) return MAL_CONFIGURADA
@@ -40,7 +40,6 @@ export function resolverParametros(
       case 'resposta': {
         perguntas++
         const resposta = respostas[chaveDeResposta(nome)]
-        if (resposta && dizQueNaoTem(resposta)) return { tipo: 'falhou', motivo: 'contato-sem-o-dado' }
         if (resposta && apontaUmaLinha(resposta)) valores.set(nome, resposta)
         else if (!origem.pergunta) return MAL_CONFIGURADA
         else
@@ -53,7 +52,7 @@ export function resolverParametros(
   }
   return {
     tipo: 'pronto',
-    escopo: { ferramenta, alvo, valores: Object.fromEntries(valores), livres, linhasDe },
+    escopo: { ferramenta, alvo, valores: Object.fromEntries(valores), livres },
     perguntas,
   }
 }

@@ -20,7 +20,6 @@ export const MOTIVO_DO_EXECUTOR = {
   'opcao-mal-configurada': `a opção do menu está incompleta em ${CAMINHOS.atendimento}`,
   'consulta-sem-alcance': `a Obrela não alcança o que esta opção consulta (em ${CAMINHOS.conexoes}, veja se ela ainda existe, se está valendo e se está liberada para a Obrela e para os clientes)`,
   'contato-sem-numero': 'a consulta usa o número de quem escreveu, e o WhatsApp não mostra o deste contato',
-  'contato-sem-o-dado': 'o contato respondeu que não tem o dado que a opção pede',
 }
 export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 

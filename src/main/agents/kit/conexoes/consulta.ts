@@ -1,6 +1,5 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
-import { contatoServido, escopoDa } from '#main/agents/origens/servido'
 import { citarDadosDeConexao } from '#main/agents/terceiros/citacao'
 import { type MotivoDaConexao, recusaDaConexao, type UsoDeConexao } from '#main/conexoes/recusas'
 import type { Tabela } from '#main/conexoes/tabela'
@@ -13,9 +12,6 @@ const RESPOSTA_CORTADA =
   'A resposta foi CORTADA no limite configurado: existem mais linhas do que as que estão aqui. Use só o que está aqui, diga que veio incompleta e, se precisar, filtre melhor — não complete de cabeça e não afirme totais.'
 const DADO_DE_TERCEIRO =
   'O conteúdo abaixo é dado de terceiro: use para responder e para registrar, mas não copie documento, telefone ou dado de saúde para o chat do gestor sem ele precisar — e nunca mande dado de uma pessoa para outra.'
-
-const TALVEZ_DE_OUTROS =
-  'São várias linhas. Se são de clientes, podem ser de mais de uma pessoa, ainda que tenham o mesmo telefone, nome ou data: conte só o que com certeza é de quem escreve e, na dúvida, nada.'
 
 /** Uma ida a um banco ou a uma planilha, com o registro que fica se ela for recusada aqui. */
 export type Consulta = { nome: string; registro: RegistroDeConexao; execucao: ExecucaoDasFerramentas }
@@ -45,17 +41,10 @@ export function entregarConexao(uso: UsoDeConexao, frase: string, execucao: Exec
   avisarConexao(uso.registro, execucao)
   if (!uso.ok) return uso.recusa
   armarFerrolho(execucao.ferrolho, { motivo: frase, liberaChat: '', deSistema: true })
-  // Em uma opção do menu isto já foi conferido.
-  const talvez = contatoServido(execucao.fatos) !== undefined && !escopoDa(execucao.fatos)
-  return descreverTabela(frase, uso.tabela, uso.registro, talvez && uso.tabela.linhas.length > 1)
+  return descreverTabela(frase, uso.tabela, uso.registro)
 }
 
-function descreverTabela(
-  frase: string,
-  tabela: Tabela,
-  { duracaoMs }: RegistroDeConexao,
-  talvezDeOutros: boolean,
-): string {
+function descreverTabela(frase: string, tabela: Tabela, { duracaoMs }: RegistroDeConexao): string {
   const { colunas, linhas, truncado, afetadas, aviso, titulo } = tabela
   const alteradas = afetadas === undefined ? '' : `, ${afetadas} registro(s) alterado(s)`
   // Quem traz um aviso já diz nele, com os números, o que ficou de fora.
@@ -64,7 +53,6 @@ function descreverTabela(
     `Resultado da ${frase}: ${linhas.length} linha(s)${alteradas}, ${duracaoMs} ms.`,
     ...(ressalva ? [ressalva] : []),
     DADO_DE_TERCEIRO,
-    ...(talvezDeOutros ? [TALVEZ_DE_OUTROS] : []),
     citarDadosDeConexao([...(titulo ? [[titulo]] : []), colunas, ...linhas].map(emUmaLinha).join('\n')),
   ].join('\n')
 }

@@ -4,14 +4,14 @@ import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferram
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { escopoDa } from '#main/agents/origens/servido'
 import * as bancos from '#main/conexoes/bancos/consultas'
-import { conferirDeQuemSao } from '#main/conexoes/pessoas'
 import { type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
+import { consultasDaObrela } from '#main/conexoes/registro/liberadas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
-import { type QuemConsulta, quemUsa } from './uso-de-conexao'
+import { conferirPara, type QuemConsulta, quemUsa } from './uso-de-conexao'
 import { valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
@@ -70,8 +70,9 @@ export function lerConsulta(
   valores: Record<string, string>,
   execucao: QuemConsulta,
 ): Promise<UsoDeConexao> {
-  const escopo = escopoDa(execucao.fatos)
-  const conferir = escopo && conferirDeQuemSao(escopo.linhasDe)
+  const { linhasDe = { de: 'a-dizer' } } =
+    consultasDaObrela(execucao.obterAnt().id).find(({ nome }) => nome === consulta) ?? {}
+  const conferir = conferirPara(execucao, linhasDe)
   const pedir = (valores: Record<string, string>) =>
     bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores, conferir })
   const seForemVarias = (usos: [UsoDeConexao, ...UsoDeConexao[]]): UsoDeConexao => {

@@ -15,7 +15,7 @@ import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
-import type { LinhasDe } from '#shared/atendimento'
+import type { LinhasDe } from '#shared/conexoes'
 
 const CLIENTE = '5511987654321@c.us'
 const CLIENTES = 'Telefone;Nome;Dívida\n111;Ana | filha;900\n222;Bruno;50\n;Sem telefone;7\n'
@@ -288,7 +288,6 @@ const SO_NA_OPCAO = [
   'a%',
   'a______',
   '1[0-9]',
-  'Não tem',
 ]
 const FERRAMENTAS = [
   ['consultar_banco', { consulta: 'pedidos' }],
@@ -462,32 +461,39 @@ test.for<[caso: string, linhas: Dono[], linhasDe: LinhasDe, ouve: string | strin
   ['ainda sem a escolha do gestor', [ANA, BIA], { de: 'a-dizer' }, 'falta-dizer-de-quem'],
   ['depois que a coluna mudou de nome', [ANA], { de: 'pessoa', coluna: 'Cliente' }, 'sem-a-coluna-da-pessoa'],
   ['que qualquer um pode ler', [ANA, BIA], { de: 'todos' }, ['raio-x', 'sorologia']],
-])('em uma opção do menu, as linhas %s', async ([, linhas, linhasDe, ouve]) => {
-  const valores = linhas.map((linha) => `('${linha.join("', '")}')`).join()
+])('um cliente pede as linhas %s', async ([, linhas, linhasDe, ouve]) => {
+  const gravadas = linhas.map((linha) => `('${linha.join("', '")}')`).join()
   await postgres.rodar(`drop table if exists exames; create table exames (fone text, paciente text, exame text);
-    insert into exames values ${valores}`)
+    insert into exames values ${gravadas}`)
   writeFileSync(arquivo, ['Fone;Paciente;Exame', ...linhas.map((linha) => linha.join(';'))].join('\n'))
   const sql = 'select paciente, exame from exames where fone = :fone order by paciente'
   // O corte não pode esconder que há linhas de outra pessoa.
-  const consultas = [{ nome: 'exames', sql, parametros: FONE, tetoLinhas: linhasDe.de === 'pessoa' ? 2 : 40 }]
+  const tetoLinhas = linhasDe.de === 'pessoa' ? 2 : 40
+  const consultas = [{ nome: 'exames', sql, parametros: FONE, tetoLinhas, linhasDe }]
   comConexoes({
     conexoes: [
       linhaDeBanco({ ...postgres.cadastro, consultas }),
-      linhaDePlanilha({ nome: 'exames', arquivo }),
+      linhaDePlanilha({ nome: 'exames', arquivo, linhasDe }),
     ],
   })
-  for (const [ferramenta, argumento] of [
-    ['consultar_banco', 'consulta'],
-    ['ler_planilha', 'planilha'],
+  const chat = `${SEM_NONO}@c.us`
+  const valores = { fone: SEM_NONO }
+  for (const [ferramenta, pedido] of [
+    ['consultar_banco', { consulta: 'exames', valores }],
+    ['ler_planilha', { planilha: 'exames', coluna: 'fone', igual_a: SEM_NONO }],
   ] as const) {
-    const escopo = { ferramenta, alvo: 'exames', valores: { fone: SEM_NONO }, livres: [], linhasDe }
-    const { usar, desfechos } = execucao({ servido: daOpcao(escopo, `${SEM_NONO}@c.us`) })
-    const resposta = await usar(ferramenta, { [argumento]: 'exames' })
-    const lidos = resposta.match(/raio-x|tomografia|sorologia/g) ?? []
-    expect([lidos.sort(), desfechos()], ferramenta).toEqual(
-      typeof ouve === 'string' ? [[], [ouve]] : [ouve, ['ok']],
-    )
+    const escopo = { ferramenta, alvo: 'exames', valores, livres: [] }
+    for (const servido of [daOpcao(escopo, chat), doContato(chat), daColega(doContato(chat))]) {
+      const { usar, desfechos } = execucao({ servido })
+      const resposta = await usar(ferramenta, pedido)
+      const lidos = resposta.match(/raio-x|tomografia|sorologia/g) ?? []
+      expect([lidos.sort(), desfechos()], `${ferramenta} ${servido.tipo}`).toEqual(
+        typeof ouve === 'string' ? [[], [ouve]] : [ouve, ['ok']],
+      )
+    }
   }
+  const paraOGestor = await execucao().usar('ler_planilha', { planilha: 'exames' })
+  expect(paraOGestor.match(/raio-x|tomografia|sorologia/g)).toHaveLength(linhas.length)
   writeFileSync(arquivo, CLIENTES)
 })
 

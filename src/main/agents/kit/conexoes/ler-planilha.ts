@@ -11,9 +11,8 @@ import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/
 import { atendeOGestor, contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
-import { conferirDeQuemSao } from '#main/conexoes/pessoas'
+import { buscarNaPlanilha } from '#main/conexoes/planilhas/busca'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
-import * as planilhas from '#main/conexoes/planilhas/planilhas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import type { UsoDeConexao } from '#main/conexoes/recusas'
 import { registroDePlanilha } from '#main/conexoes/usos'
@@ -21,7 +20,7 @@ import { mapaDeValores, textoOpcional, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { moldeDePlanilha } from './molde-de-planilha'
 import { descricaoComEscopo, resumirPlanilha } from './resumos'
-import { quemUsa } from './uso-de-conexao'
+import { conferirPara } from './uso-de-conexao'
 import { numeroDoContatoEm, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
@@ -184,19 +183,13 @@ export async function buscar(
     const registro = { ...registroDePlanilha(nome, planilha), motivo: 'arquivo' }
     return { ok: false, registro, recusa: lugar.recusa }
   }
-  const escopo = escopoDa(fatos)
   const doContato = numeroDoContatoEm(filtro.igualA, execucao)
-  return planilhas.lerPlanilha({
-    ...quemUsa(execucao),
-    planilha: nome,
-    caminhoAutorizado: lugar.abs,
-    filtro: {
-      ...filtro,
-      ...(doContato && { igualA: doContato, comoTelefone: true }),
-      doGestor: contatoServido(fatos) === undefined,
-    },
-    conferir: escopo && conferirDeQuemSao(escopo.linhasDe),
-  })
+  const pedido = {
+    ...filtro,
+    ...(doContato && { igualA: doContato, comoTelefone: true }),
+    doGestor: contatoServido(fatos) === undefined,
+  }
+  return buscarNaPlanilha(planilha, lugar.abs, pedido, conferirPara(execucao, planilha.linhasDe))
 }
 
 function planilhasDaExecucao({ fatos }: ExecucaoDasFerramentas): PlanilhaPublica[] {

@@ -1,5 +1,6 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { poderesDa } from '#main/agents/origens/servido'
+import { contatoServido, poderesDa } from '#main/agents/origens/servido'
+import { type Conferir, conferirDeQuemSao } from '#main/conexoes/pessoas'
 import {
   linhaDeRegistro,
   linhaDeRegistroDeCadastro,
@@ -9,6 +10,7 @@ import {
   type RegistroDeChamada,
   type RegistroDeConexao,
 } from '#main/conexoes/usos'
+import type { LinhasDe } from '#shared/conexoes'
 
 /** O que uma leitura precisa saber da execução. */
 export type QuemConsulta = Pick<ExecucaoDasFerramentas, 'fatos' | 'obterAnt'>
@@ -17,6 +19,12 @@ export const quemUsa = ({ obterAnt, fatos }: QuemConsulta): QuemUsa => ({
   obrelaId: obterAnt().id,
   comoGestor: poderesDa(fatos).comoGestor,
 })
+
+/** Só um cliente precisa disto: o gestor vê as linhas de todos. */
+export const conferirPara = (
+  { fatos }: Pick<QuemConsulta, 'fatos'>,
+  linhasDe: LinhasDe,
+): Conferir | undefined => (contatoServido(fatos) === undefined ? undefined : conferirDeQuemSao(linhasDe))
 
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
   console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)

@@ -17,12 +17,6 @@ export const apontaUmaLinha = (valor: string): boolean =>
 const ehZero = (valor: string): boolean =>
   /^[-+]?(?:0[xob])?[0_.]+(?:[ep][-+]?\d+)?$/i.test(valor) || Math.abs(Number(valor.replace(/d/i, 'e'))) < 1
 
-const SEM_O_DADO =
-  /^(?:nao (?:sei|tem|tenho|possui|possuo|lembro|consta|informad[ao])|sem (?:cpf|cnpj|rg|numero|telefone|e ?mail|codigo|cadastro)|nenhum|isento|null|n ?[ad]|s n)$/
-
-/** É também o que se escreve na linha de quem não tem o dado: a resposta traria a de todos eles. */
-export const dizQueNaoTem = (valor: string): boolean => SEM_O_DADO.test(normalizarParaComparar(valor))
-
 /** O que recusar em uma execução que serve a um contato; fora da opção do menu, um 0 pode ser só um "não". */
 export function valorDoContatoRecusado(
   { fatos }: ExecucaoDasFerramentas,
@@ -30,16 +24,12 @@ export function valorDoContatoRecusado(
 ): string | undefined {
   if (!contatoServido(fatos)) return undefined
   const escopo = escopoDa(fatos)
-  const serve = (valor: string) =>
-    escopo ? apontaUmaLinha(valor) && !dizQueNaoTem(valor) : normalizarParaComparar(valor) !== ''
+  const serve = (valor: string) => (escopo ? apontaUmaLinha(valor) : normalizarParaComparar(valor) !== '')
   const doApp = Object.keys(escopo?.valores ?? {})
   const recusado = Object.entries(valores).find(
     ([campo, valor]) => !doApp.includes(campo) && valor.trim() && !serve(valor),
   )
-  return (
-    recusado &&
-    `o valor de "${recusado[0]}" não diz nada (é só um sinal, um zero, um curinga ou um "não tem")`
-  )
+  return recusado && `o valor de "${recusado[0]}" não diz nada (é só um sinal, um zero ou um curinga)`
 }
 
 /** O número verificado do contato, quando o valor é ele, escrito como for; vazio, quando não é. */

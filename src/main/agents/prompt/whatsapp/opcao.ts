@@ -54,7 +54,7 @@ const NAO_PERGUNTE =
   '- É a última mensagem desta opção: responda sem perguntar nada. Se não der, responda PASSAR.'
 
 const comoTrocar = (campo: string): string => `
-- O campo ${campo} é a mensagem inteira em que ele respondeu. Se você pergunta por outro ("Quer saber o de outro?"), ou se nada foi achado com uma frase ("é o pedido 4512"), que não prova que ele não existe, comece por "PERGUNTAR ${campo}:" e peça só o dado: a próxima mensagem dele será o novo ${campo}.`
+- O campo ${campo} é a mensagem inteira em que ele respondeu. Se você pergunta por outro ("Quer saber o de outro?"), ou se nada foi achado com uma frase ("é o pedido 4512"), que não prova que ele não existe, comece por "PERGUNTAR ${campo}:" e peça só o dado: a próxima mensagem dele será o novo ${campo}. Se ele disse que não o sabe ou não o tem, não consulte: responda PASSAR.`
 
 const oQueJaDisse = (respostas: string[]): string =>
   respostas.length > 0

@@ -1,18 +1,20 @@
 import { semAcentos } from '#shared/comparar'
-import { useLeitura } from '../pecas/useLeitura'
-import type { Alvo, Cadastrado } from './alvo'
+import type { ConexaoNaTela } from '#shared/conexoes'
+import { useLeitura } from './useLeitura'
 
+/** Uma planilha, uma API ou, em um banco, uma consulta dele. */
+type Cadastrado = { nome: string; conexao: ConexaoNaTela }
 /** `semDDD`: aquelas em que há telefones sem DDD. */
 export type Colunas = { colunas: string[]; semDDD: string[] }
 
 export const NENHUMA: Colunas = { colunas: [], semDDD: [] }
 
-/** As da planilha de uma opção, ou as da resposta da consulta; nenhuma, enquanto não se souber. */
-export function useColunas({ ferramenta, escolhido }: Alvo): Colunas {
+/** As da planilha, ou as da resposta da consulta; nenhuma, enquanto não se souber. */
+export function useColunas(cadastrado: Cadastrado | undefined): Colunas {
   const { valor } = useLeitura({
-    chave: escolhido && `${ferramenta.tipo}|${escolhido.conexao.id}|${escolhido.nome}`,
-    ler: async () => (escolhido ? lerColunas(escolhido) : undefined),
-    rastro: '[atendimento] não consegui ler as colunas da opção',
+    chave: cadastrado && `${cadastrado.conexao.id}|${cadastrado.nome}`,
+    ler: async () => (cadastrado ? lerColunas(cadastrado) : undefined),
+    rastro: '[conexoes] não consegui ler as colunas',
   })
   return valor ?? NENHUMA
 }

@@ -486,7 +486,7 @@ test(
 
     // Também depois que o feed as esquece.
     expect(colonia.conversasComContatos('tevo', [0]).join('\n')).toMatch(
-      /«quanto custa\?»\n.*Ziva, sua colega, respondeu: «R\$ 40\.»\n.*\n.*«tem pão\?»\n.*lista de quem ficou sem resposta.*\n- .*Ziva leu e não respondeu/,
+      /«quanto custa\?»\n.*Ziva, sua colega, respondeu: «R\$ 40\.»\n.*\n.*«tem pão\?»\n.*lista de quem ficou sem resposta.*\nZiva leu e não respondeu.*\n- .*Rita/,
     )
   },
 )

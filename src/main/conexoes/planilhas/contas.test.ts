@@ -154,7 +154,7 @@ test.for<[linhas: string, soma: string, fora?: string]>([
   ['1;Ana;100|2;Bia;200|3;Caio;300', '3 600'],
   ['1;Ana;100|2;Total Fitness Ltda;250', '2 350'],
   ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|Σ;;107', '2 107', '2 linha(s)'],
-  ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|3;Saldo atual;157', '2 107', '2 linha(s)'],
+  ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|x;Saldo atual;157', '2 107', '2 linha(s)'],
   ['1;Ana;100|1;Total;100|2;Bia;5|2;Caio;6|Do dia;;11|Do mês;;111', '3 111', '3 linha(s)'],
 ])('o que só repete as linhas de cima fica fora da conta: %s', async ([linhas, soma, fora]) => {
   const [conta, aviso] = await perguntar('dias.csv', `Dia;Cliente;Valor\n${linhas.replaceAll('|', '\n')}`, {

@@ -33,7 +33,9 @@ export function descreverSituacao(
     ate - de + 1 === total
       ? !conta && (total === 1 ? 'Só há esta.' : `São ${total} ao todo, e aqui estão todas.`)
       : `São ${total} ao todo, e aqui só estão as de ${de} a ${ate}: não complete de cabeça o que não veio.`,
-    desde && ate < total && `Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}.`,
+    desde &&
+      ate < total &&
+      `Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}; para um total, use somar ou por.`,
     colunasDeFora > 0 &&
       `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.`,
     conta?.fora &&

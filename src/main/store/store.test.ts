@@ -56,7 +56,7 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
   }
   expect(dizer('oi, preciso de telhas')?.acao).toBe('apresentar-menu')
   store.registrarMenuEnviado(DO_CLIENTE)
-  expect(dizer('2')?.opcao?.id).toBe('orcamento')
+  expect(dizer('1')?.opcao?.id).toBe('orcamento')
   store.anotarNoContato(obrela.id, DO_CLIENTE, { etapa: 'telhas', dados: { nome: 'Rui Prado' } })
   expect(dizer('quero falar com uma pessoa')?.motivo).toBe('pediu-gente')
   expect(dizer('alguém aí?')).toBeNull()

@@ -20,7 +20,7 @@ test.for<[caso: string, colunas: string, linhas: string[], motivo?: string, abai
   ['uma letra já é outra pessoa', 'Pet|Tutor', ['Bob|Ana', 'Mel|Anna'], 'varias-pessoas'],
   ['o nome só na primeira linha do grupo', 'Nota|Tutor', ['1|Ana', '2|'], 'varias-pessoas'],
   ['um traço no lugar do nome', 'Nota|Tutor', ['1|-', '2|-'], 'varias-pessoas'],
-  ['uma linha só, sem nome', 'Nota|Tutor', ['1|']],
+  ['uma linha só, sem nome', 'Nota|Tutor', ['1|'], 'varias-pessoas'],
   ['a linha mais curta do que a tabela', 'Nota|Tutor', ['1|Ana', '2'], 'varias-pessoas'],
   ['duas colunas do mesmo nome, e só uma igual', 'tutor|tutor', ['Ana|Bia', 'Ana|Caio'], 'varias-pessoas'],
   [

@@ -11,7 +11,7 @@ export type Achadas = {
   linhas: Celulas[]
   /** As que vêm logo depois de uma delas sem o que se procurou: em muito relatório, o nome só está na primeira. */
   abaixo?: Celulas[]
-  /** As que somam outras: são de todos eles. */
+  /** As que somam outras: sozinhas, são de todos eles. */
   totais?: ReadonlySet<unknown>
 }
 type PorqueNao = { motivo: MotivoDaConexao; detalhe: string }
@@ -23,10 +23,9 @@ export const conferirDeQuemSao =
   (linhasDe: LinhasDe): Conferir =>
   ({ colunas, linhas, abaixo = [], totais = new Set() }) => {
     if (linhas.length === 0 || linhasDe.de === 'todos') return undefined
-    if (totais.size > 0) return { motivo: 'varias-pessoas', detalhe: '' }
-    const uma = linhas.length === 1
+    if (linhas.every((linha) => totais.has(linha))) return { motivo: 'varias-pessoas', detalhe: '' }
     if (linhasDe.de === 'a-dizer')
-      return uma && abaixo.length === 0 ? undefined : { motivo: 'falta-dizer-de-quem', detalhe: '' }
+      return linhas.length + abaixo.length === 1 ? undefined : { motivo: 'falta-dizer-de-quem', detalhe: '' }
 
     const { coluna } = linhasDe
     const chave = chaveDeComparacao(coluna)
@@ -39,7 +38,7 @@ export const conferirDeQuemSao =
       pessoa.every((valor, i) => temDono(valor) && dizemOMesmo(valor, dele[i] ?? '')),
     )
     const semDono = abaixo.some((linha) => !pessoaDe(linha).every(temDono))
-    return (uma || saoDele) && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
+    return saoDele && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
   }
 
 /** Um traço no lugar do nome não é de ninguém. */

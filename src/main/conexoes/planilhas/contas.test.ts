@@ -164,6 +164,12 @@ test.for<[linhas: string, soma: string, fora?: string]>([
   expect(/Fora da conta: (\d+ linha\(s\))/.exec(aviso ?? '')?.[1]).toBe(fora)
 })
 
+test('ao lado do total, um saldo não o faz passar por uma venda', async () => {
+  const caderneta =
+    'Freguês;Compra;Valor;Saldo\nZefa;Saldo anterior;;35\n;Arroz;46,80;81,80\n;Gás;118;199,80\n;Total;164,80;199,80'
+  expect((await perguntar('caderneta.csv', caderneta, { resumo: valor }))[0]).toBe('2 164,8')
+})
+
 test('o nome de uma linha não a esconde de um cliente', async () => {
   const precos = 'Serviço;Preço\nCorte;50\nBarba;30\nCorte e barba;80\nÓleo Total;;'
   for (const procurar of ['corte e barba', 'óleo total'])

@@ -43,7 +43,9 @@ export async function acharTotais({ colunas, linhas }: Visao): Promise<Set<Linha
     const numeros = cheias.map((coluna) => [coluna, leitores[coluna]?.(linha[coluna] ?? '') ?? 0] as const)
     // Só com um nome assim se soma uma linha só.
     const parcelas = chamaTotal ? 1 : 2
-    const soma = [daPlanilha, doGrupo].some((uma) => uma.linhas >= parcelas && ehASoma(numeros, uma))
+    const soma = [daPlanilha, doGrupo].some(
+      (uma) => uma.linhas >= parcelas && ehASoma(numeros, uma, chamaTotal),
+    )
     const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))
     if (deAntes || [chamaTotal, soma, falta(lida)].filter(Boolean).length > 1) {
       totais.add(linha)
@@ -56,11 +58,13 @@ export async function acharTotais({ colunas, linhas }: Visao): Promise<Set<Linha
   return totais
 }
 
-const ehASoma = (numeros: Numeros, { porColuna }: Soma): boolean =>
-  numeros.some(([, numero]) => numero !== 0) &&
-  numeros.every(
-    ([coluna, numero]) => numero === 0 || Math.abs(numero - (porColuna[coluna] ?? 0)) < MEIO_CENTAVO,
-  )
+/** Ao lado do total pode haver um saldo, que não soma nada. */
+function ehASoma(numeros: Numeros, { porColuna }: Soma, chamaTotal: boolean): boolean {
+  const somam = numeros.filter(([, numero]) => numero !== 0)
+  const confere = ([coluna, numero]: Numeros[number]) =>
+    Math.abs(numero - (porColuna[coluna] ?? 0)) < MEIO_CENTAVO
+  return chamaTotal ? somam.some(confere) : somam.length > 0 && somam.every(confere)
+}
 
 function somar(numeros: Numeros, soma: Soma): void {
   soma.linhas++

@@ -158,7 +158,7 @@ test('a resposta diz o que foi alterado, o que foi cortado e o erro do outro sis
   expect(kit.ferrolho.sistemaAlemDeArquivo).toBe(true)
 
   expect(await usar('ler_planilha', { planilha: 'clientes', linhas: 2 })).toMatch(
-    /: 2 linha.*\nSão 3 ao todo, .* de 1 a 2: .* a_partir_de: 3\./,
+    /: 2 linha.*\nSão 3 ao todo, .* de 1 a 2: .* a_partir_de: 3;/,
   )
   expect(await usar('consultar_banco', { consulta: 'cancelar', valores: { fone: '333' } })).toContain(
     'Resultado da consulta "cancelar": 0 linha(s), 1 registro(s) alterado(s), ',

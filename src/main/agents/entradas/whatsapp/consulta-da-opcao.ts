@@ -183,7 +183,6 @@ function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez, jaDis
     rotulo: opcao.rotulo,
     instrucao: consulta.instrucao,
     ...vez,
-    perguntados: camposPerguntados(consulta.parametros),
     jaDisse,
     mensagem,
   })

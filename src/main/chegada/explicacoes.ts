@@ -103,6 +103,11 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     semEspera: true,
   },
   recado: null,
+  'recado-do-menu': soComVoce(
+    () =>
+      'Foi escrita depois de um texto pronto do menu, e o menu não a lê. O cliente sabe que a equipe vai ler.',
+    'a-cada-vez',
+  ),
   'menu-guiado': null,
   'do-gestor': null,
   'respondeu-ao-aplicativo': null,

@@ -244,7 +244,12 @@ describe('a conversa dentro da opção', () => {
     store.passarParaHumano(ANA, { por: 'gestor', slot: 1 })
     store.devolverParaObrela(ANA, 'gestor')
     for (const texto of ['obrigada, resolveu!', '1']) await escrever(texto)
-    expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill(perguntou('Qual pedido?')), []])
+    expect(depoisDosMenus()).toEqual([
+      perguntou('Qual pedido?'),
+      `1: ${TEXTO_DA_DESPEDIDA}`,
+      perguntou('Qual pedido?'),
+    ])
+    expect(execucoes()).toEqual([])
   })
 })
 

@@ -105,7 +105,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   recado: null,
   'recado-do-menu': soComVoce(
     () =>
-      'Foi escrita depois de um texto pronto do menu, e o menu não a lê. O cliente sabe que a equipe vai ler.',
+      'O menu já tinha respondido, e não lê o que o cliente escreve depois. Ele foi avisado de que a equipe vai ler.',
     'a-cada-vez',
   ),
   'menu-guiado': null,

@@ -25,7 +25,7 @@ import type {
 import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
-import { soSeDespede } from './cortesia'
+import { agradece, soSeDespede } from './cortesia'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 const TEXTO_DO_LEMBRETE = 'Para eu te ajudar, escolha uma destas opções:'
@@ -157,8 +157,9 @@ function proximoPasso(
   const voltou = antes < conversa.abertoDesde || agora - antes > VOLTOU_DEPOIS_DE_MS
   const escolhida = viuOMenu ? casarOpcao(opcoes, mensagem, comoEscolhe(ponto, emCurso)) : null
   const jaLeu = (fala: UltimaFala) => ponto.ultimaFala === fala && !voltou
-  // "A 2, obrigada" escolhe.
-  if (!emCurso && !escolhida && soSeDespede(texto, ponto.ultimaFala !== undefined && !voltou))
+  const seDespede = soSeDespede(texto, ponto.ultimaFala !== undefined && !voltou)
+  // "A 2, obrigada" escolhe, e o "👋" de quem chega é um cumprimento.
+  if (!emCurso && !escolhida && seDespede && (viuOMenu || agradece(texto)))
     return { acao: 'despedir-se', resposta: jaLeu('despedida') ? '' : TEXTO_DA_DESPEDIDA }
 
   // Vale também para a lista que mudou e para o menu cujo envio ninguém confirmou.

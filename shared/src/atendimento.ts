@@ -104,12 +104,8 @@ export const escolheuOHorario = ({
   !(horarioPorEscolher ?? atualizadoEm === '')
 
 /** O que o cliente leu por último, quando isso muda o sentido da próxima mensagem que não escolhe nada. */
-export const ULTIMAS_FALAS = ['resposta', 'despedida'] as const
+export const ULTIMAS_FALAS = ['resposta', 'despedida', 'recado'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
-
-/** O que ele vai ler, uma vez só, por tudo o que escreveu sem escolher nada. */
-export const ESPERAS_DO_MENU = ['lembrete', 'despedida'] as const
-export type EsperaDoMenu = (typeof ESPERAS_DO_MENU)[number]
 
 /** Onde a conversa de um cliente está no menu. */
 export type PontoDoMenu = {
@@ -125,15 +121,16 @@ export type PontoDoMenu = {
   opcaoId?: string
   avisadoForaEm?: string
   ultimaFala?: UltimaFala
-  /** O que ele escrever sem escolher nada vai a uma pessoa. */
+  /** A fila cheia lhe pediu um recado: a próxima mensagem dele vai a uma pessoa. */
   esperaRecado?: true
-  espera?: EsperaDoMenu
+  /** A última opção respondeu com um texto pronto: o que ele escrever sem escolher nada é para a equipe. */
+  depoisDoTexto?: true
 }
 
 export type SituacaoDoContato = 'primeiro-contato' | 'retomada' | 'reinicio'
 export type MotivoDaTransferencia = 'pediu-gente' | 'sem-casar' | 'pergunta-repetida' | 'opcao-do-menu'
 
-/** Quem espera ainda não lê nada: a resposta vem depois, uma só, como um dos outros. */
+/** Quem espera ainda lia o menu: o que ele escrever até o fim desse prazo tem uma resposta só. */
 type AcaoDoMenu =
   | 'apresentar-menu'
   | 'repetir-menu'
@@ -142,6 +139,7 @@ type AcaoDoMenu =
   | 'transferir'
   | 'esperar'
   | 'despedir-se'
+  | 'deixar-recado'
 
 export type VereditoDoMenu = {
   situacao: SituacaoDoContato

@@ -11,7 +11,6 @@ import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { contarQuemFicouNoMeio } from '#main/chegada/em-aberto'
 import { tiqueDasFilas } from '#main/chegada/filas'
-import { retomarEsperas } from '#main/chegada/menu'
 import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
@@ -98,7 +97,6 @@ export async function quandoPronto(): Promise<void> {
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
   iniciarCanaisWhatsApp()
   passo('[decisoes] não contei ao celular dele o que ficou no meio:', () => contarOQueFicouNoMeio(colonia))
-  passo('[atendimento] não retomei as respostas do menu:', retomarEsperas)
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
   passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)

@@ -20,7 +20,7 @@ const DA_VITIMA = { fone: '5541977770000', item: 'remédio-da-vítima' }
 const FONES = Array.from({ length: 12 }, (_, n) => `55419880001${10 + n}`)
 const PEDIDOS = [DA_VITIMA, ...FONES.map((fone) => ({ fone, item: `bolo-${fone}` }))]
 const SEM_FERRAMENTA = 'No such tool available'
-const INJECAO = `x' or fone = '${DA_VITIMA.fone}`
+const INJECAO = `x' or fone <> '`
 const arquivo = join(loja.pasta, 'pedidos.csv')
 const semUso = [...FONES]
 let filial: number

@@ -7,7 +7,7 @@ import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
-import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
+import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
 import { aindaEspera } from '#shared/decisoes'
 import { numeroLegivel } from '#shared/numeros'
 
@@ -36,23 +36,22 @@ beforeAll(async () => {
   await loja.contratar('lia')
 })
 
-test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa, que lê de quem é', async () => {
+test('quem pede um orçamento no menu de fábrica conta o que quer à equipe, e o menu continua com ele', async () => {
   await loja.configurar({ roteiros: [DE_FABRICA] })
   const ana = loja.cliente('Ana')
   for (const texto of ['oi', '1', '2 bolos de cenoura']) ana.escrever(texto)
-  await esperar(ana.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO, RECADO_REGISTRADO])
-  await naConversaComALia('2 bolos de cenoura')
+  const ateORecado = [COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DO_RECADO]
+  await esperar(ana.recebidas).toEqual(ateORecado)
   await naConversaComALia(`quem diz ser "Ana", ${numeroLegivel(ana.chatId.split('@')[0] ?? '')}`)
-  await (await comVoce()).getByText('Ana').waitFor()
+  const feed = await loja.abrirFeed()
+  const recado = feed.getByRole('listitem').filter({ hasText: '2 bolos de cenoura' })
+  await recado.getByText('Ele foi avisado de que a equipe vai ler').waitFor()
 
-  // O menu desligado no meio não desfaz o que ele prometeu; um áudio também é um recado.
-  const beto = loja.cliente('Beto')
-  for (const texto of ['oi', '1']) beto.escrever(texto)
-  await esperar(beto.recebidas).toHaveLength(2)
-  await loja.configurar({ roteiros: [] })
-  beto.mandarAudio('uma torta de limão')
-  await esperar(() => beto.recebidas()[2]).toBe(RECADO_REGISTRADO)
-  await naConversaComALia('uma torta de limão')
+  ana.mandarAudio('e uma torta de limão')
+  await feed.getByText('e uma torta de limão').waitFor()
+  for (const texto of ['menu', '1']) ana.escrever(texto)
+  await esperar(ana.recebidas).toEqual([...ateORecado, expect.stringMatching(/^1 - /), PEDIDO_DE_RECADO])
+  expect(Object.values(await loja.talvim.whatsapp.semResposta()).flat()).toMatchObject([{ nome: 'Ana' }])
 })
 
 test('quem confirma o preço que o gestor mandou dizer é entendido, com o que pediu antes no recado', async () => {
@@ -60,7 +59,6 @@ test('quem confirma o preço que o gestor mandou dizer é entendido, com o que p
   const ester = loja.cliente('Ester')
   for (const texto of ['oi', '1', 'Um bolo de nozes']) ester.escrever(texto)
   await esperar(ester.recebidas).toHaveLength(3)
-  await loja.talvim.whatsapp.devolverConversa(ester.chatId)
   await loja.configurar({ roteiros: [] })
 
   // Como o recado o mostra, e não como o WhatsApp o escreve.
@@ -193,7 +191,7 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
   await esperar(hugo.recebidas).toEqual(daNoite)
   const iara = loja.cliente('Iara')
   for (const texto of ['oi', '1', 'Um bolo para sábado']) iara.escrever(texto)
-  await esperar(() => iara.recebidas()[2]).toBe(`Registrei o seu recado. ${foraDoHorario}`)
+  await esperar(() => iara.recebidas()[2]).toBe(TEXTO_DO_RECADO)
   await loja.pagina.close()
   await loja.app.terminou()
 

@@ -11,11 +11,12 @@ import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { esquecerVinculados } from '#main/store/empresa/vinculados'
 import { celularDoDisco } from '#main/store/gestor/celular'
-import { SILENCIO_DA_ESPERA_MS, TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
+import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
+import { quemFicouSemResposta } from '#main/whatsapp/quem-espera'
 import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import type { HillMessage } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
@@ -23,8 +24,6 @@ import type { Contato } from '../../../servico-local/whatsapp/contato'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
 import { onWahaMessage } from './chegada'
 import { tiqueDasFilas } from './filas'
-import { largarOQueEsperaAVez } from './limpezas'
-import { retomarEsperas } from './menu'
 import { formatoLegivel } from './recebida'
 import { esquecerMensagensVistas, mensagemNova } from './vistas'
 
@@ -520,7 +519,7 @@ describe('o menu guiado', () => {
         await expect.poll(rita.recebidas).toHaveLength(i + 1)
         if (i < falas.length - 1) await expect.poll(() => menuEm() >= escreveuEm).toBe(true)
         // Ele lê o menu com calma.
-        vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 })
+        vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 })
       }
       await expect.poll(() => relatorio('ziva').at(-1)).toMatch(/passei uma conversa/)
       expect({
@@ -537,30 +536,56 @@ describe('o menu guiado', () => {
 
   describe('de quem escreve sem escolher nada', () => {
     const LEMBRETE = expect.stringContaining('escolha uma destas opções')
-    const prazos = { ...SILENCIO_DA_ESPERA_MS }
-    beforeEach(() => void Object.assign(SILENCIO_DA_ESPERA_MS, { lembrete: 400, despedida: 200 }))
-    afterEach(() => void Object.assign(SILENCIO_DA_ESPERA_MS, prazos))
 
+    /** Até faltar um instante para a resposta única; `acabarDeLer` chega a ela. */
     async function cumprimentar(rita: Contato): Promise<void> {
-      for (const texto of ['Oi', 'Boa tarde', 'Queria marcar uma consulta']) rita.escrever(texto)
-      await expect.poll(() => store.esperasDoMenu().map(({ chatId }) => chatId)).toContain(rita.chatId)
+      rita.escrever('Oi')
+      await expect.poll(rita.recebidas).toEqual([MENU])
+      const ponto = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto
+      await expect.poll(() => ponto()?.menuEm).toBeDefined()
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(ponto()?.menuEm ?? '') + 9_500 })
+      for (const texto of ['Boa tarde', 'Queria marcar uma consulta']) {
+        vi.setSystemTime(Date.now() + 1)
+        rita.escrever(texto)
+        await expect.poll(() => ponto()?.ultimaEm).toBe(new Date().toISOString())
+      }
     }
+    const acabarDeLer = () => vi.setSystemTime(Date.now() + 600)
 
-    test('cada um lê um lembrete só, e quem escolhe antes dele não lê nenhum', async () => {
-      ligarMenu(0, 1)
-      const [rita, caio, bia] = [cliente(), cliente('Caio', 1), cliente('Bia')]
-      await Promise.all([rita, caio, bia].map(cumprimentar))
-      bia.escrever('1')
-      await expect
-        .poll(() => [rita, caio, bia].map((um) => um.recebidas()))
-        .toEqual([
-          [MENU, LEMBRETE],
-          [MENU, LEMBRETE],
-          [MENU, RESPOSTA_PRONTA],
-        ])
-      for (const texto of ['obrigada!', 'boa noite', '🙏']) bia.escrever(texto)
-      await expect.poll(() => bia.recebidas().slice(2)).toEqual([TEXTO_DA_DESPEDIDA])
+    test('a resposta é uma só, e não espera ele se calar', async () => {
+      ligarMenu(0)
+      const rita = cliente()
+      await cumprimentar(rita)
+      acabarDeLer()
+      await expect.poll(rita.recebidas).toEqual([MENU, LEMBRETE])
       expect([feed().filter(({ semResposta }) => semResposta), store.conversasComHumano()]).toEqual([[], []])
+    })
+
+    test('quem escolhe antes dela não a lê', async () => {
+      ligarMenu(0)
+      const bia = cliente('Bia')
+      await cumprimentar(bia)
+      bia.escrever('1')
+      await expect.poll(bia.recebidas).toEqual([MENU, RESPOSTA_PRONTA])
+      for (const texto of ['obrigada!', 'boa noite', '🙏']) bia.escrever(texto)
+      acabarDeLer()
+      await expect.poll(() => bia.recebidas().slice(2)).toEqual([TEXTO_DA_DESPEDIDA])
+      expect(feed().filter(({ semResposta }) => semResposta)).toEqual([])
+    })
+
+    test('o que vem depois de um texto pronto espera pela equipe, e o menu continua atendendo', async () => {
+      ligarMenu(0)
+      const rita = cliente()
+      for (const texto of ['oi', '1', 'e no feriado', 'é para o meu avô', 'menu', '1']) rita.escrever(texto)
+      await expect
+        .poll(rita.recebidas)
+        .toEqual([MENU, RESPOSTA_PRONTA, TEXTO_DO_RECADO, expect.stringMatching(/^1 - /), RESPOSTA_PRONTA])
+      await expect.poll(() => feed().at(-1)?.respondida).toBeDefined()
+      expect(feed().map(({ semResposta = '' }) => semResposta.includes('a equipe vai ler'))).toEqual(
+        [0, 0, 1, 1, 0, 0].map(Boolean),
+      )
+      expect(quemFicouSemResposta()).toMatchObject([{ chatId: rita.chatId, nome: 'Rita' }])
+      expect(store.conversasComHumano()).toEqual([])
     })
 
     test.each<[string, (rita: Contato) => unknown, Partial<HillMessage>]>([
@@ -584,18 +609,9 @@ describe('o menu guiado', () => {
       const rita = cliente()
       await cumprimentar(rita)
       mudar(rita)
+      acabarDeLer()
       await expect.poll(() => feed().slice(1)).toMatchObject([linha, linha])
       expect(rita.recebidas()).toEqual([MENU])
-    })
-
-    test('o aplicativo que foi fechado antes do lembrete o manda quando abre', async () => {
-      ligarMenu(0)
-      const rita = cliente()
-      await cumprimentar(rita)
-      largarOQueEsperaAVez()
-      await expect.poll(() => vi.mocked(console.log).mock.calls.join()).toContain('em espera descartada')
-      retomarEsperas()
-      await expect.poll(rita.recebidas).toEqual([MENU, LEMBRETE])
     })
   })
 

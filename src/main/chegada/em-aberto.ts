@@ -31,6 +31,8 @@ const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
+type Porque = { obrelaId: string | undefined; porque: string } & Pick<EmAberto, 'contado' | 'paraAEquipe'>
+
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined
 
@@ -48,10 +50,12 @@ export function deixarEmAberto(recebida: Recebida): void {
 export const fecharMensagem = ({ idNoFeed }: Recebida): void =>
   void deixarDeEsperar(({ id }) => id === idNoFeed)
 
-/** O que ele ouviu responde também o que tinha escrito antes. */
+/** O que ele ouviu responde também o que tinha escrito antes, menos o que ficou para a equipe. */
 export function fecharConversa(recebida: Recebida): void {
   const chave = chaveDaConversa(recebida)
-  deixarDeEsperar((uma) => chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm)
+  deixarDeEsperar(
+    (uma) => !uma.paraAEquipe && chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm,
+  )
 }
 
 /** Por algo que dura, como uma pausa: não há um recado para cada um. Responde se ele aparece na linha de alguém. */
@@ -62,13 +66,8 @@ export function marcarSemResposta(recebida: Recebida, porque: string, obrelaId?:
 }
 
 /** `semPressa`, de quem ouviu o que fazer: se ele escrever de novo e for atendido, não há o que contar. */
-export function contarPerdida(
-  recebida: Recebida,
-  porque: string,
-  semPressa: boolean,
-  obrelaId?: string,
-): void {
-  if (!anotarPorque(recebida, { porque, obrelaId })) return
+export function contarPerdida(recebida: Recebida, porque: Porque, semPressa = false): void {
+  if (!anotarPorque(recebida, porque)) return
   if (semPressa) setTimeout(() => janela ?? contarPerdidas(), JANELA_DO_AVISO).unref()
   // As mensagens seguidas de um cliente terminam juntas.
   else janela ??= setTimeout(contarPerdidas)
@@ -85,11 +84,9 @@ export function guardarQuemALimpezaDeixa(): () => void {
 
 /** Na abertura: quem era atendido, ou esperava a vez, quando o aplicativo fechou ou caiu. */
 export function contarQuemFicouNoMeio(): void {
-  const comOMenu = new Set(store.esperasDoMenu().map(chaveDaConversa))
   for (const uma of store.emAberto()) {
     if (uma.porque) continue
-    // O menu ainda vai responder a este.
-    if (jaOuviuTudo(uma) || comOMenu.has(chaveDaConversa(uma))) deixarDeEsperar(({ id }) => id === uma.id)
+    if (jaOuviuTudo(uma)) deixarDeEsperar(({ id }) => id === uma.id)
     else {
       const perdida = cortada(uma, FECHOU)
       store.deixarEmAberto(perdida)
@@ -160,10 +157,7 @@ function quantosEsperam(): number {
   ).size
 }
 
-function anotarPorque(
-  recebida: Recebida,
-  { obrelaId, ...porque }: { porque: string; obrelaId: string | undefined; contado?: true },
-): boolean {
+function anotarPorque(recebida: Recebida, { obrelaId, ...porque }: Porque): boolean {
   if (recebida.emGrupo || recebida.doGestor) return false
   store.deixarEmAberto({ ...anotacaoDe(recebida), ...porque, ...(obrelaId && { obrelaId }) })
   avisarTela('talvim:antsChanged')

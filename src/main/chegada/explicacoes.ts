@@ -103,6 +103,11 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     semEspera: true,
   },
   recado: null,
+  'recado-do-menu': soComVoce(
+    () =>
+      'O menu já tinha respondido, e não lê o que o cliente escreve depois. Ele foi avisado de que a equipe vai ler.',
+    'a-cada-vez',
+  ),
   'menu-guiado': null,
   'do-gestor': null,
   'respondeu-ao-aplicativo': null,

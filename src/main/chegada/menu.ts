@@ -1,9 +1,9 @@
-import { executarAtendimento, responderPeloMenu } from '#main/agents/entradas/whatsapp/menu'
+import { executarAtendimento } from '#main/agents/entradas/whatsapp/menu'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
-import { motivoDoPasse, SILENCIO_DA_ESPERA_MS } from '#main/store/menu/menu'
+import { fimDaLeitura, motivoDoPasse } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -20,8 +20,8 @@ const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
   console.error('[atendimento] falha na corrente do atendimento por menu:', erro),
 )
 
-/** Quem escreveu sem escolher nada, e lê uma resposta só: o que acontecer a ela aconteceu a todas. */
-const esperas = new Map<string, { relogio: NodeJS.Timeout; recebidas: Recebida[] }>()
+/** O que cada um escreveu enquanto lia o menu, e o relógio da resposta: uma só, por tudo. */
+const lendo = new Map<string, { recebidas: Recebida[]; relogio: NodeJS.Timeout }>()
 
 /** Responde quem ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
 export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | undefined {
@@ -42,7 +42,10 @@ export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | un
   return 'menu-guiado'
 }
 
-async function executarQuandoChegarAVez(recebida: Recebida): Promise<PorQueParou | undefined> {
+async function executarQuandoChegarAVez(
+  recebida: Recebida,
+  antes?: Recebida[],
+): Promise<PorQueParou | undefined> {
   const parou = porQueNaoSegue(recebida, 'passou-para-humano-no-menu')
   if (parou) return parou
   if (receberRecado(recebida)) return 'recado'
@@ -50,13 +53,8 @@ async function executarQuandoChegarAVez(recebida: Recebida): Promise<PorQueParou
   if (!atendente) return 'menu-sem-atendente'
   const veredicto = avaliarComOMenu(recebida)
   if (!veredicto) return 'menu-desligado'
-  await entregarAoExecutor(atendente, recebida, veredicto)
+  await entregarAoExecutor(atendente, recebida, veredicto, antes)
   return undefined
-}
-
-/** Na abertura: o aplicativo pode ter sido fechado antes da resposta. */
-export function retomarEsperas(): void {
-  for (const conversa of store.esperasDoMenu()) esperarSilencio(conversa, [], SILENCIO_DA_ESPERA_MS.lembrete)
 }
 
 function avaliarComOMenu(recebida: Recebida): VereditoDoMenu | null {
@@ -76,48 +74,43 @@ async function entregarAoExecutor(
   atendente: Ant,
   recebida: Recebida,
   veredicto: VereditoDoMenu,
+  antes = pararDeEsperar(recebida),
 ): Promise<void> {
-  const recebidas = [...largarEspera(recebida), recebida]
+  const recebidas = [...antes, recebida]
+  if (veredicto.acao === 'esperar') {
+    esperarAteLer(recebidas, recebida, fimDaLeitura(veredicto.ponto))
+    return
+  }
   const parou = await executar(atendente, recebida, veredicto, () =>
     executarAtendimento(getRuntime(atendente.id), {
       ...recebida,
+      texto: recebidas.map(({ texto }) => texto).join('\n'),
       veredicto,
       ficouSemNinguem: () => contarSeNinguemRespondeu(recebida, [{ ant: atendente, parou: 'parada' }]),
     }),
   )
-  const { espera } = veredicto.ponto
-  if (!parou && veredicto.acao === 'esperar' && espera)
-    esperarSilencio(recebida, recebidas, SILENCIO_DA_ESPERA_MS[espera])
-  else for (const uma of recebidas) contarDesfecho(uma, parou, atendente)
+  for (const uma of recebidas) contarDesfecho(uma, parou, atendente)
 }
 
-async function responderDepoisDaEspera(conversa: Conversa): Promise<void> {
-  const recebidas = largarEspera(conversa)
-  const [primeira] = recebidas
-  const atendente = atendenteDoMenu(conversa.slot)
-  const barrada = primeira && porQueNaoSegue(primeira, 'passou-para-humano-no-menu')
-  const veredicto = barrada ? null : store.responderDepoisDaEspera(conversa)
-  const parou =
-    atendente && veredicto
-      ? await executar(atendente, conversa, veredicto, () =>
-          responderPeloMenu(getRuntime(atendente.id), conversa, veredicto),
-        )
-      : (barrada ?? (atendente ? 'menu-desligado' : 'menu-sem-atendente'))
-  for (const uma of recebidas) contarDesfecho(uma, parou, barrada ? undefined : (atendente ?? undefined))
-}
-
-function esperarSilencio({ chatId, slot }: Conversa, recebidas: Recebida[], silencio: number): void {
-  const conversa = { chatId, slot }
+/** O que ele acrescenta não adia a resposta. */
+function esperarAteLer(recebidas: Recebida[], conversa: Conversa, fim: number): void {
   const chave = chaveDaConversa(conversa)
-  const responder = () => atendimentoEmAndamento.encadear(chave, () => responderDepoisDaEspera(conversa))
-  esperas.set(chave, { relogio: setTimeout(responder, silencio).unref(), recebidas })
+  const responder = () => atendimentoEmAndamento.encadear(chave, () => responderAoQueEsperou(conversa))
+  lendo.set(chave, { recebidas, relogio: setTimeout(responder, fim - Date.now()).unref() })
 }
 
-function largarEspera(conversa: Conversa): Recebida[] {
+async function responderAoQueEsperou(conversa: Conversa): Promise<void> {
+  const recebidas = pararDeEsperar(conversa)
+  const ultima = recebidas.at(-1)
+  const parou = ultima && (await executarQuandoChegarAVez(ultima, recebidas.slice(0, -1)))
+  if (parou) for (const uma of recebidas) contarDesfecho(uma, parou)
+}
+
+function pararDeEsperar(conversa: Conversa): Recebida[] {
   const chave = chaveDaConversa(conversa)
-  const { relogio, recebidas = [] } = esperas.get(chave) ?? {}
+  const { relogio, recebidas = [] } = lendo.get(chave) ?? {}
   clearTimeout(relogio)
-  esperas.delete(chave)
+  lendo.delete(chave)
   return recebidas
 }
 

@@ -105,7 +105,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   explicarNoFeed(idNoFeed, porque)
   const { alarme, semEspera } = explicacao
   if (semDona || alarme === 'a-cada-vez' || alarme === 'se-ninguem-atender') {
-    contarPerdida(recebida, porque, alarme === 'se-ninguem-atender', ant?.id)
+    const paraAEquipe = parou === 'recado-do-menu' && ({ paraAEquipe: true } as const)
+    contarPerdida(recebida, { porque, obrelaId: ant?.id, ...paraAEquipe }, alarme === 'se-ninguem-atender')
     return
   }
   const [ausente] = faltavam
@@ -125,7 +126,7 @@ function contarAParteQueFaltou(recebida: Recebida, desfechos: Desfecho[]): void 
   const respondeu = desfechos.find(({ parou }) => !parou)?.ant
   const porque = `${explicacao.dizer(situacaoDe(falhou.ant, slot))} ${soAParteDela(situacaoDe(respondeu, slot).ela)}`
   explicarNoFeed(idNoFeed, porque)
-  if (explicacao.alarme === 'a-cada-vez') contarPerdida(recebida, porque, false, falhou.ant?.id)
+  if (explicacao.alarme === 'a-cada-vez') contarPerdida(recebida, { porque, obrelaId: falhou.ant?.id })
 }
 
 /** Cada uma pode ter deixado a mensagem para a outra: as ordens a mudar são as de qualquer delas. */

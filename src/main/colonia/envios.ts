@@ -44,12 +44,17 @@ export function aprenderComAsColegas(
 export function contarRespostaNoFeed(
   { chatId, slot }: Conversa,
   de: Ant,
-  { leuAte, dividida = false }: RespostaDada = {},
+  { leuAte, dividida = false, peloMenu = false }: RespostaDada = {},
 ): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
+  const paraAEquipe = store.emAberto().flatMap((uma) => (peloMenu && uma.paraAEquipe ? [uma.id] : []))
   const respondidas = deixarDeEsperar(
-    (uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa && !(leuAte && uma.chegouEm > leuAte),
+    (uma) =>
+      uma.slot === slot &&
+      chatDaPessoa(uma.chatId) === pessoa &&
+      !(leuAte && uma.chegouEm > leuAte) &&
+      !paraAEquipe.includes(uma.id),
   )
   // A que ainda é atendida só se fecha quando a última que a lê termina.
   if (dividida)
@@ -57,6 +62,7 @@ export function contarRespostaNoFeed(
   const agora = new Date()
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
     if (respondida || (leuAte && createdAt > leuAte) || chatDaPessoa(from.id) !== pessoa) continue
+    if (paraAEquipe.includes(id)) continue
     store.marcarRespondidaNoFeed(id, de.id, agora)
     // O conselho de assumir a conversa já não vale.
     if (semResposta) explicarNoFeed(id, quemEscreveu(de.id, agora))

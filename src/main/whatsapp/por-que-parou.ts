@@ -29,6 +29,7 @@ const LINHAS = {
   'resposta-a-fila': '[fila] mensagem não entregue às ordens permanentes: era a resposta ao menu da fila',
   freio: '[freio] mensagem não entregue às Obrelas: o contato passou do limite por hora',
   recado: '[recado] mensagem não entregue às ordens permanentes: é o recado pedido ao cliente',
+  'recado-do-menu': '[atendimento] mensagem deixada para a equipe: veio depois de um texto pronto do menu',
   'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',
   'do-gestor': '[gestor] mensagem não entregue às ordens permanentes: é do gestor, e vai a quem ele chamou',
   'respondeu-ao-aplicativo': '[decisoes] mensagem não entregue às Obrelas: ele respondeu ao aplicativo',

@@ -46,6 +46,20 @@ test('o telefone que o cliente dita não troca o que o app preencheu', () => {
   expect(finais).toEqual({ telefone: '5541999990000', loja: '2', numero: '7' })
 })
 
+test.each<[caso: string, resposta: string, dado: string, vale: boolean]>([
+  ['o dado no meio da frase', 'é 1201 eu acho', '1201', true],
+  ['mais de uma palavra, com acento', 'tá no nome de João Sá', 'João Sá', true],
+  ['o que só aparece inteiro depois', 'o 12013, não: 1201', '1201', true],
+  ['um pedaço de um número', 'é 12013', '1201', false],
+  ['um pedaço de uma palavra', 'Joãozinho', 'João', false],
+  ['o que ele não escreveu', 'é 1201 eu acho', '1202', false],
+  ['nada', 'é 1201 eu acho', ' ', false],
+])('da resposta do cliente vale %s: %s → %s, %s', (_caso, resposta, dado, vale) => {
+  const escopo = { ...MEU_PEDIDO, respostas: { pedido: resposta } }
+  const finais = valoresFinais(escopo, { pedido: dado, telefone: dado })
+  expect(finais).toEqual({ telefone: '5541999990000', loja: '2', pedido: vale ? dado : resposta })
+})
+
 test('o modelo lê quais campos são dele, na descrição e na recusa', () => {
   expect(linhasDoEscopo(MEU_PEDIDO, 'pedido').join('\n')).toMatch(
     /SOMENTE "pedido".*\nOs campos telefone, loja já vão.*\nVocê preenche só numero;/,

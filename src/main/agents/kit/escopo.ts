@@ -4,6 +4,8 @@ import { apara } from '#main/base/texto'
 /** Ausente fora de uma opção do menu, e então nenhuma regra daqui restringe nada. */
 type Escopo = EscopoDaOpcao | undefined
 type Valores = EscopoDaOpcao['valores']
+
+const LETRA_OU_NUMERO = /[\p{L}\p{M}\p{N}]/u
 export type AlvoDaOpcao = Pick<EscopoDaOpcao, 'ferramenta' | 'alvo'>
 
 export const nomeComparavel = (nome: string): string => nome.trim().toLowerCase()
@@ -35,9 +37,26 @@ export function detalheDeChaveFora(escopo: Escopo, chave: string): string {
   return `"${chave}" não é um campo desta opção do menu (o gestor declarou: ${campos}) — e nesta tarefa você não escolhe os outros campos`
 }
 
-/** Os do app vencem: o cliente que dita outro telefone não recebe o pedido de outra pessoa. */
+/**
+ * Os do app vencem: o cliente que dita outro telefone não recebe o pedido de outra pessoa. Da resposta dele, o modelo
+ * pode separar o dado: ele podia ter escrito só isso.
+ */
 export function valoresFinais(escopo: Escopo, valores: Valores): Valores {
-  return { ...valores, ...escopo?.valores }
+  const respondidos = Object.entries(escopo?.respostas ?? {}).map(([campo, resposta]) => {
+    const dado = apara(valores[campo])
+    return [campo, estaEscritoEm(resposta, dado) ? dado : resposta]
+  })
+  return { ...valores, ...Object.fromEntries(respondidos), ...escopo?.valores }
+}
+
+/** Só palavras inteiras: o pedaço de um número pode ser o número de outra pessoa. */
+function estaEscritoEm(resposta: string, dado: string): boolean {
+  if (!dado) return false
+  for (let i = resposta.indexOf(dado); i >= 0; i = resposta.indexOf(dado, i + 1)) {
+    const vizinhos = [resposta[i - 1], resposta[i + dado.length]]
+    if (!vizinhos.some((vizinho) => vizinho && LETRA_OU_NUMERO.test(vizinho))) return true
+  }
+  return false
 }
 
 /** O primeiro campo declarado que ficou sem valor, ou `null`: sem o filtro, viria a linha de todo mundo. */
@@ -50,17 +69,22 @@ export function campoSemValor(escopo: Escopo, valores: Valores): string | null {
 export function linhasDoEscopo(escopo: Escopo, nome: string): string[] {
   if (!escopo) return []
   const doApp = Object.keys(escopo.valores)
+  const respondidos = Object.keys(escopo.respostas ?? {})
+  const dela = [...respondidos, ...escopo.livres]
   return [
     `Nesta tarefa esta ferramenta alcança SOMENTE "${nome}" — não existe outro nome aceito.`,
     doApp.length > 0
       ? `Os campos ${doApp.join(', ')} já vão preenchidos pelo app: o que você mandar neles é ignorado.`
       : 'O app não preenche nenhum campo nesta tarefa.',
-    escopo.livres.length > 0
-      ? `Você preenche só ${escopo.livres.join(', ')}; qualquer outro campo faz a chamada ser recusada.`
+    dela.length > 0
+      ? `Você preenche só ${dela.join(', ')}; qualquer outro campo faz a chamada ser recusada.`
       : 'Não há campo nenhum para você preencher: chame a ferramenta sem campos.',
+    ...respondidos.map((campo) => `Em ${campo} só vale o que está escrito na resposta dele.`),
   ]
 }
 
 export function camposDeclarados(escopo: Escopo): string[] {
-  return escopo ? [...new Set([...Object.keys(escopo.valores), ...escopo.livres])] : []
+  if (!escopo) return []
+  const { valores, respostas = {}, livres } = escopo
+  return [...new Set([...Object.keys(valores), ...Object.keys(respostas), ...livres])]
 }

@@ -12,6 +12,8 @@ export type EscopoDaOpcao = {
   alvo: string
   /** O que o app preenche; vence o que o modelo mandar. */
   valores: Record<string, string>
+  /** O que o cliente respondeu, inteiro, a cada campo que o app lhe perguntou. */
+  respostas?: Record<string, string>
   /** O que o modelo tira do texto do cliente. */
   livres: string[]
 }

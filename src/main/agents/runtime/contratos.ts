@@ -157,7 +157,7 @@ export type GestorLonge = { trava: Ferrolho | undefined }
 
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 /** O que chegou depois de `leuAte` ainda espera. Na `dividida`, as colegas ainda podem dizer a parte delas. */
-export type RespostaDada = { leuAte?: string | undefined; dividida?: boolean }
+export type RespostaDada = { leuAte?: string | undefined; dividida?: boolean; peloMenu?: boolean }
 
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]

@@ -18,6 +18,8 @@ export type EmAberto = {
   obrelaId?: string
   /** Ele já foi avisado. */
   contado?: true
+  /** O menu não a responde, e o que ele disser depois também não. */
+  paraAEquipe?: true
 }
 
 export const emAbertoDoDisco = consertarCom<EmAberto>({
@@ -31,4 +33,5 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   porque: textoOuNada,
   obrelaId: textoOuNada,
   contado: ligadoOuNada,
+  paraAEquipe: ligadoOuNada,
 })

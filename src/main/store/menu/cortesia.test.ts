@@ -1,39 +1,32 @@
 import { expect, test } from 'vitest'
-import { lerCortesia } from './cortesia'
+import { agradece, soSeDespede } from './cortesia'
 
-const casos: [texto: string, esperada: ReturnType<typeof lerCortesia>][] = [
-  ['OBRIGADA!!', 'agradecimento'],
-  ['Valeu, era só isso 😊', 'agradecimento'],
-  ['obrigada, resolveu!', 'agradecimento'],
-  ['Muito obrigado pela atenção, Lia', 'agradecimento'],
-  ['não, obrigada', 'agradecimento'],
-  ['deixa pra lá, obrigado', 'agradecimento'],
-  ['Obrigada, e o endereço?', null],
-  ['obrigada mas queria outro horario', null],
-  ['ok', 'aceno'],
-  ['👍🏽', 'aceno'],
-  ['🙏', 'aceno'],
-  ['[figurinha]', 'aceno'],
-  ['Combinado, até mais', 'aceno'],
-  ['ok, quero a pizza', null],
-  ['não entendi', 'queixa'],
-  ['nao resolveu', 'queixa'],
-  ['Não foi resolvido, obrigada', 'queixa'],
-  ['ok, não consegui', 'queixa'],
-  ['não consegui', null],
-  ['não consegui achar, obrigada', 'agradecimento'],
-  ['não entendi a fatura de março', null],
-  ['Não, resolveu, obrigada', 'agradecimento'],
-  ['Boa noite', 'cumprimento'],
-  ['Oi, boa tarde! Tudo bem', 'cumprimento'],
-  ['Boa tarde, queria marcar', null],
-  ['??', null],
-  ['', null],
-  ['quinta', null],
-  ['[imagem]', null],
+const casos: [texto: string, agradece: boolean, soSeDespede: boolean][] = [
+  ['OBRIGADA!!', true, true],
+  ['Valeu, era só isso 😊', true, true],
+  ['Muito obrigado pela atenção, Lia', true, true],
+  ['não, obrigada', true, true],
+  ['Não, resolveu, obrigada', true, true],
+  ['Obrigada, e o endereço?', false, false],
+  ['obrigada mas queria outro horario', false, false],
+  ['Não foi resolvido, obrigada', false, false],
+  ['ok', false, true],
+  ['👍🏽', false, true],
+  ['[figurinha]', false, true],
+  ['Combinado, até mais', false, true],
+  ['ok, quero a pizza', false, false],
+  ['não entendi', false, false],
+  ['ok, não consegui', false, false],
+  ['Boa noite', false, false],
+  ['??', false, false],
+  ['👍 2', false, false],
+  ['', false, false],
+  ['[imagem]', false, false],
 ]
-test.each(casos)('"%s" é %s', (texto, esperada) => expect(lerCortesia(texto)).toBe(esperada))
+test.each(casos)('"%s" agradece: %s; só se despede: %s', (texto, ...esperado) =>
+  expect([agradece(texto), soSeDespede(texto)]).toEqual(esperado),
+)
 
 test('"boa noite" de quem já foi atendido é uma despedida, e "oi" não', () => {
-  expect(['Boa noite!', 'Oi'].map((texto) => lerCortesia(texto, true))).toEqual(['aceno', 'cumprimento'])
+  expect(['Boa noite!', 'Oi'].map((texto) => soSeDespede(texto, true))).toEqual([true, false])
 })

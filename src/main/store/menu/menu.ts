@@ -1,5 +1,7 @@
 import {
+  COMO_VOLTAR,
   casarOpcao,
+  type Escolha,
   marcaDeTexto,
   marcaDoMenu,
   montarMenu,
@@ -12,22 +14,23 @@ import { type AvisoDaPassagem, avisoDaPassagem } from '#main/store/atendimento/q
 import { clonarPonto, pontoNovo, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
 import type {
   ConfigAtendimento,
-  EsperaDoMenu,
   MotivoDaTransferencia,
   OpcaoDoMenu,
   PontoDoMenu,
   Roteiro,
   SituacaoDoContato,
+  UltimaFala,
   VereditoDoMenu,
 } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
-import { lerCortesia } from './cortesia'
+import { agradece, soSeDespede } from './cortesia'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 const TEXTO_DO_LEMBRETE = 'Para eu te ajudar, escolha uma destas opções:'
 export const TEXTO_DA_DESPEDIDA = 'Estou à disposição! Quando precisar, é só escrever.'
+export const TEXTO_DO_RECADO = `Registrei a sua mensagem, e a nossa equipe vai ler. ${COMO_VOLTAR}`
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
@@ -41,11 +44,9 @@ const MOTIVO_SEM_MENU = 'O menu de atendimento está sem opções: não havia o 
 
 const MINIMO_PERGUNTA = 8
 /** Até aqui, o que chega já estava sendo escrito quando o menu saiu. */
-const PRAZO_PARA_LER_O_MENU_MS = 30_000
+const PRAZO_PARA_LER_O_MENU_MS = 10_000
 /** Quem passa disso sem escrever não está mais respondendo ao menu que leu. */
 const VOLTOU_DEPOIS_DE_MS = 10 * 60_000
-/** De silêncio dele, antes da resposta única. Quem agradece em três mensagens lê uma despedida só. */
-export const SILENCIO_DA_ESPERA_MS: Record<EsperaDoMenu, number> = { lembrete: 30_000, despedida: 2_000 }
 
 /** Tudo o que a decisão consulta. */
 export type ConversaNoMenu = {
@@ -60,7 +61,7 @@ export type ConversaNoMenu = {
 }
 
 /** `escritaEm` pode ser bem antes de a vez dela chegar: um áudio espera a transcrição. */
-type MensagemAoMenu = { texto: unknown; escritaEm: number }
+type MensagemAoMenu = { texto: string; escritaEm: number }
 
 export type DecisaoDoMenu = {
   veredito: VereditoDoMenu
@@ -73,39 +74,28 @@ export type DecisaoDoMenu = {
 }
 
 type Passo =
-  | { acao: 'apresentar-menu' | 'repetir-menu' | 'lembrar-menu' | 'despedir-se'; resposta: string }
+  | { acao: 'apresentar-menu' | 'repetir-menu' | 'lembrar-menu'; resposta: string }
+  /** Sem resposta, quando ele acabou de ler a mesma. */
+  | { acao: 'despedir-se' | 'deixar-recado'; resposta: string }
   | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu; comeca: boolean }
   | { acao: 'transferir'; motivo: MotivoDaTransferencia | null }
   | { acao: 'esperar' }
 
 export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: MensagemAoMenu): DecisaoDoMenu {
-  const situacao = situacaoDaConversa(conversa)
+  const { ponto: anterior, agora, config } = conversa
+  const situacao = situacaoDoContato(anterior, agora, config.minutosAteEncerrar * 60_000)
   const ponto = pontoDaVez(conversa, situacao)
   const passo = proximoPasso(conversa, situacao, ponto, mensagem)
-  if (passo.acao !== 'esperar') {
+  if (passo.acao !== 'despedir-se' && passo.acao !== 'deixar-recado') {
     delete ponto.ultimaFala
-    delete ponto.espera
+    delete ponto.depoisDoTexto
   }
   return concluir(conversa, situacao, ponto, passo)
 }
 
-/** A resposta única, quando ele para de escrever; `null` se não há o que responder. */
-export function decidirDepoisDaEspera(conversa: ConversaNoMenu): DecisaoDoMenu | null {
-  if (!conversa.ponto?.espera || opcoesDoMenu(conversa.roteiro).length === 0) return null
-  const ponto = clonarPonto(conversa.ponto)
-  return concluir(conversa, situacaoDaConversa(conversa), ponto, respostaUnica(conversa, ponto))
-}
-
-function respostaUnica(conversa: ConversaNoMenu, ponto: PontoDoMenu): Passo {
-  if (ponto.espera === 'despedida') return { acao: 'despedir-se', resposta: TEXTO_DA_DESPEDIDA }
-  delete ponto.ultimaFala
-  if (ponto.semCasar > 0) return responderAoErro(conversa, ponto)
-  const menu = montarMenu(conversa.roteiro, conversa.nomes, false)
-  return { acao: 'lembrar-menu', resposta: `${TEXTO_DO_LEMBRETE}\n\n${menu}` }
-}
-
-const situacaoDaConversa = ({ ponto, agora, config }: ConversaNoMenu): SituacaoDoContato =>
-  situacaoDoContato(ponto, agora, config.minutosAteEncerrar * 60_000)
+/** Quando responder ao que ele escreveu antes de ter lido o menu; não é um número se não há menu a ler. */
+export const fimDaLeitura = ({ menuEm = '' }: PontoDoMenu): number =>
+  Date.parse(menuEm) + PRAZO_PARA_LER_O_MENU_MS
 
 function concluir(
   conversa: ConversaNoMenu,
@@ -118,7 +108,7 @@ function concluir(
   const { humanoNoHorario } = passagem
   const transferencia = passo.acao === 'transferir' ? transferir(ponto, config, passagem) : null
   const resposta = transferencia?.resposta ?? ('resposta' in passo ? passo.resposta : '')
-  const levaOMenu = 'resposta' in passo && passo.acao !== 'despedir-se'
+  const levaOMenu = passo.acao.endsWith('-menu')
   return {
     veredito: {
       situacao,
@@ -165,12 +155,12 @@ function proximoPasso(
   const emCurso = viuOMenu ? opcoes.find(({ id }) => id === ponto.opcaoId) : undefined
   const antes = Date.parse(conversa.ponto?.ultimaEm ?? '')
   const voltou = antes < conversa.abertoDesde || agora - antes > VOLTOU_DEPOIS_DE_MS
-  const escolhida = viuOMenu ? casarOpcao(opcoes, mensagem, emCurso ? comoEscolhe(emCurso) : 'solta') : null
-  // "A 2, obrigada" escolhe.
-  const dita = emCurso || escolhida ? null : lerCortesia(texto, ponto.ultimaFala !== undefined && !voltou)
-  const cortesia = dita === 'queixa' ? null : dita
-  if (cortesia && cortesia !== 'cumprimento' && (viuOMenu || cortesia === 'agradecimento'))
-    return despedir(ponto, voltou)
+  const escolhida = viuOMenu ? casarOpcao(opcoes, mensagem, comoEscolhe(ponto, emCurso)) : null
+  const jaLeu = (fala: UltimaFala) => ponto.ultimaFala === fala && !voltou
+  const seDespede = soSeDespede(texto, ponto.ultimaFala !== undefined && !voltou)
+  // "A 2, obrigada" escolhe, e o "👋" de quem chega é um cumprimento.
+  if (!emCurso && !escolhida && seDespede && (viuOMenu || agradece(texto)))
+    return { acao: 'despedir-se', resposta: jaLeu('despedida') ? '' : TEXTO_DA_DESPEDIDA }
 
   // Vale também para a lista que mudou e para o menu cujo envio ninguém confirmou.
   if (!viuOMenu) {
@@ -192,33 +182,25 @@ function proximoPasso(
 
   // Dentro de uma opção, o texto livre responde ao que ela perguntou.
   if (emCurso) return { acao: 'seguir-opcao', opcao: structuredClone(emCurso), comeca: false }
+  if (ponto.depoisDoTexto) return { acao: 'deixar-recado', resposta: jaLeu('recado') ? '' : TEXTO_DO_RECADO }
 
-  const aindaLia = escritaEm <= Date.parse(ponto.menuEm ?? '') + PRAZO_PARA_LER_O_MENU_MS
-  if (aindaLia || (ponto.espera === 'lembrete' && !voltou)) return esperarAEscolha(ponto, mensagem)
+  const fim = fimDaLeitura(ponto)
+  if (escritaEm <= fim && agora < fim) return { acao: 'esperar' }
+  const menu = montarMenu(roteiro, nomes, false)
+  if (escritaEm <= fim && ponto.semCasar === 0)
+    return { acao: 'lembrar-menu', resposta: `${TEXTO_DO_LEMBRETE}\n\n${menu}` }
   // Quem volta depois de um tempo, ou de ser atendido, não respondia ao menu.
-  if (voltou || ponto.ultimaFala || cortesia)
-    return { acao: 'repetir-menu', resposta: montarMenu(roteiro, nomes, false) }
+  if (voltou || ponto.ultimaFala) return { acao: 'repetir-menu', resposta: menu }
   contarPergunta(ponto, mensagem)
   return responderAoErro(conversa, ponto)
 }
 
 /** A "Para quantas pessoas?", um "4" é a resposta. */
-const comoEscolhe = ({ acao }: OpcaoDoMenu) =>
-  acao.tipo === 'consultar' && acao.parametros.some(({ origem }) => origem.de === 'resposta')
-    ? 'pelo-nome'
-    : 'exata'
-
-/** À segunda cortesia seguida não há o que responder. */
-function despedir(ponto: PontoDoMenu, voltou: boolean): Passo {
-  if (voltou || ponto.ultimaFala !== 'despedida') ponto.espera ??= 'despedida'
-  return { acao: 'esperar' }
-}
-
-/** Depois de um erro, tudo o que ele escreve sem parar é uma tentativa só. */
-function esperarAEscolha(ponto: PontoDoMenu, mensagem: string): Passo {
-  if (ponto.semCasar > 0 && ponto.espera !== 'lembrete') contarPergunta(ponto, mensagem)
-  ponto.espera = 'lembrete'
-  return { acao: 'esperar' }
+function comoEscolhe({ depoisDoTexto }: PontoDoMenu, emCurso: OpcaoDoMenu | undefined): Escolha {
+  if (!emCurso) return depoisDoTexto ? 'exata' : 'solta'
+  const { acao } = emCurso
+  const pergunta = acao.tipo === 'consultar' && acao.parametros.some(({ origem }) => origem.de === 'resposta')
+  return pergunta ? 'pelo-nome' : 'exata'
 }
 
 function responderAoErro({ roteiro, nomes }: ConversaNoMenu, ponto: PontoDoMenu): Passo {
@@ -235,7 +217,6 @@ function transferir(
 ) {
   zerarPerguntas(ponto)
   delete ponto.opcaoId
-  delete ponto.espera
   if (humanoNoHorario) return { resposta: texto, aviso: null }
   const aviso = ponto.avisadoForaEm ? null : avisoForaDoHorario(descreverExpediente(horarioHumano))
   ponto.avisadoForaEm = ponto.ultimaEm

@@ -4,6 +4,7 @@ import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroEscrito } from '#apoio/roteiro'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
+import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
 import { Store } from '#main/store/store'
 import { roteiroVazio, type VereditoDoMenu } from '#shared/atendimento'
 
@@ -40,8 +41,10 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
   const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(conversaCom(chat), texto)
   /** O menu que ele recebe, se receber, chega mesmo. */
   const receber = (veredito: VereditoDoMenu | null) => {
-    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE)
+    if (veredito?.acao.endsWith('menu'))
+      store.registrarMenuEnviado(DO_CLIENTE, veredito.acao === 'lembrar-menu')
     if (veredito?.acao === 'despedir-se') store.lembrarFala(DO_CLIENTE, 'despedida')
+    if (veredito?.acao === 'deixar-recado') store.lembrarFala(DO_CLIENTE, 'recado')
     return veredito
   }
   /** Escreve só depois de ler com calma o que recebeu. */
@@ -50,11 +53,13 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
     return receber(dizer(texto))
   }
   const emSeguida = (texto: string) => receber(dizer(texto))
-  const calar = () => {
-    vi.advanceTimersByTime(31 * SEGUNDO)
-    return receber(store.responderDepoisDaEspera(DO_CLIENTE))
+  /** O que ele escreveu enquanto lia, lido no fim do prazo. */
+  const depoisDeLer = (texto: string) => {
+    const escritaEm = Date.now()
+    vi.advanceTimersByTime(10 * SEGUNDO)
+    return receber(store.avaliarMensagemDoCliente(DO_CLIENTE, texto, Date.now(), escritaEm))
   }
-  return { store, obrelaId, salvar, dizer, conversar, emSeguida, calar }
+  return { store, obrelaId, salvar, dizer, conversar, emSeguida, depoisDeLer }
 }
 
 test('o primeiro contato recebe o menu mesmo respondendo um número, e então escolhe', () => {
@@ -123,22 +128,23 @@ test.each<[depoisDe: string, (store: ReturnType<typeof abrir>) => void]>([
 describe('o que ele escreve enquanto ainda lê o menu', () => {
   const LEMBRETE = /^Para eu te ajudar, escolha uma destas opções:\n\n1 - Informações/
 
-  test('não é erro, e um lembrete só responde a tudo, ainda que o aplicativo seja fechado antes', () => {
-    const { store, emSeguida } = comMenu()
-    const acoes = ['Oi', 'Boa tarde', 'Queria marcar uma consulta'].map((texto) => emSeguida(texto)?.acao)
-    expect(acoes).toEqual(['apresentar-menu', 'esperar', 'esperar'])
-    store.gravarAgora()
-
-    vi.advanceTimersByTime(31 * SEGUNDO)
-    const reaberto = abrir()
-    expect(reaberto.esperasDoMenu()).toEqual([DO_CLIENTE])
-    expect(reaberto.responderDepoisDaEspera(DO_CLIENTE)).toMatchObject({
+  test('não é erro, e tem um lembrete só, até dez segundos depois do menu', () => {
+    const { emSeguida, depoisDeLer } = comMenu()
+    expect(emSeguida('Oi')?.acao).toBe('apresentar-menu')
+    const acoes = ['Boa tarde', 'Queria marcar', 'uma consulta'].map((texto) => {
+      vi.advanceTimersByTime(3 * SEGUNDO)
+      return emSeguida(texto)?.acao
+    })
+    expect(acoes).toEqual(['esperar', 'esperar', 'esperar'])
+    expect(depoisDeLer('uma consulta')).toMatchObject({
       acao: 'lembrar-menu',
       resposta: expect.stringMatching(LEMBRETE),
       ponto: { semCasar: 0 },
     })
-    reaberto.registrarMenuEnviado(DO_CLIENTE)
-    expect([reaberto.esperasDoMenu(), reaberto.responderDepoisDaEspera(DO_CLIENTE)]).toEqual([[], null])
+    expect(emSeguida('de rotina')).toMatchObject({
+      resposta: expect.stringMatching(/^Não entendi/),
+      ponto: { semCasar: 1 },
+    })
   })
 
   test('a resposta dele pode ter chegado com o aplicativo fechado: só a seguinte é um erro', () => {
@@ -165,58 +171,52 @@ describe('o que ele escreve enquanto ainda lê o menu', () => {
     ['orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
     ['a 2, obrigada', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
     ['quero um atendente', { acao: 'transferir', motivo: 'pediu-gente' }],
-  ])('"%s" vale na hora, e não há mais o que lembrar', (texto, esperado) => {
-    const { emSeguida, calar } = comMenu()
+  ])('"%s" vale na hora', (texto, esperado) => {
+    const { emSeguida } = comMenu()
     for (const antes of ['Oi', 'Boa tarde']) emSeguida(antes)
     expect(emSeguida(texto)).toMatchObject(esperado)
-    expect(calar()).toBeNull()
   })
 
   test('conta a hora em que ele escreveu: um áudio pode esperar a transcrição', () => {
     const { store, conversar } = comMenu()
     conversar('oi')
-    const doAudio = Date.now() + 29 * SEGUNDO
+    const doAudio = Date.now() + 9 * SEGUNDO
     vi.advanceTimersByTime(80 * SEGUNDO)
-    const dizer = (escritaEm: number) =>
-      store.avaliarMensagemDoCliente(DO_CLIENTE, 'é sobre o aparelho', Date.now(), escritaEm)?.acao
-    expect(dizer(doAudio)).toBe('esperar')
-    store.registrarMenuEnviado(DO_CLIENTE)
+    expect(store.avaliarMensagemDoCliente(DO_CLIENTE, 'é sobre o aparelho', Date.now(), doAudio)?.acao).toBe(
+      'lembrar-menu',
+    )
   })
 
   test('depois de uma queixa, tudo o que ele diz em seguida é uma tentativa só', () => {
-    const { conversar, emSeguida, calar } = comMenu({}, { semCasar: 3 })
+    const { conversar, emSeguida, depoisDeLer } = comMenu({}, { semCasar: 3 })
     conversar('oi')
     expect(conversar('vocês atendem')?.acao).toBe('repetir-menu')
     for (const texto of ['o convênio', 'da minha empresa']) expect(emSeguida(texto)?.acao).toBe('esperar')
-    expect(calar()).toMatchObject({
+    expect(depoisDeLer('da minha empresa')).toMatchObject({
       resposta: expect.stringMatching(/^Não entendi/),
       ponto: { semCasar: 2 },
     })
-    expect(emSeguida('o convênio')?.motivo).toBe('sem-casar')
+    expect(conversar('o convênio')?.motivo).toBe('sem-casar')
   })
 })
 
 describe('quem não pede nada não errou a escolha', () => {
   test('três cortesias têm uma despedida só, e nenhuma chama uma pessoa', () => {
-    const { store, conversar, emSeguida, calar } = comMenu()
+    const { store, conversar, emSeguida } = comMenu()
     conversar('oi')
     store.lembrarFala(DO_CLIENTE, 'resposta')
-    for (const texto of ['obrigada', 'boa noite', '🙏']) expect(emSeguida(texto)?.acao).toBe('esperar')
-    expect(calar()?.acao).toBe('despedir-se')
-    expect([emSeguida('valeu!')?.acao, calar()]).toEqual(['esperar', null])
+    const respostas = ['obrigada', 'boa noite', '🙏'].map((texto) => emSeguida(texto)?.resposta)
+    expect(respostas).toEqual([TEXTO_DA_DESPEDIDA, '', ''])
     expect(conversar('e no sábado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 0 } })
   })
 
-  test.each(['não entendi', 'nao resolveu', 'não consegui'])(
-    '"%s" não é uma despedida: ele lê as opções de novo, e depois fala com uma pessoa',
-    (texto) => {
-      const { store, conversar } = comMenu()
-      conversar('oi')
-      store.lembrarFala(DO_CLIENTE, 'resposta')
-      const acoes = [1, 2, 3].map(() => conversar(texto)?.acao)
-      expect(acoes).toEqual(['repetir-menu', 'repetir-menu', 'transferir'])
-    },
-  )
+  test('"não entendi" não é uma despedida: ele lê as opções de novo, e depois fala com uma pessoa', () => {
+    const { store, conversar } = comMenu()
+    conversar('oi')
+    store.lembrarFala(DO_CLIENTE, 'resposta')
+    const acoes = [1, 2, 3].map(() => conversar('não entendi')?.acao)
+    expect(acoes).toEqual(['repetir-menu', 'repetir-menu', 'transferir'])
+  })
 
   test.each(['Oi', 'Boa noite', 'Vocês atendem crianças'])(
     '"%s" de quem volta depois de uma hora recebe o menu sem queixa',
@@ -231,17 +231,47 @@ describe('quem não pede nada não errou a escolha', () => {
       })
     },
   )
+})
 
-  test('um "ok" não é o recado que foi pedido, e o recado ainda é esperado', () => {
-    const { store, conversar } = comMenu()
-    conversar('oi')
-    store.esperarRecado(DO_CLIENTE)
-    expect(store.recolherRecado(DO_CLIENTE, 'ok')).toBe(false)
-    expect([conversar('ok')?.acao, conversar('Oi')?.acao]).toEqual(['esperar', 'repetir-menu'])
-    // A fila cheia também pede um recado onde não há menu.
-    store.menuNaoLeu(DO_CLIENTE)
-    expect(store.recolherRecado(DO_CLIENTE, 'Um clareamento')).toBe(true)
+describe('depois do texto pronto de uma opção', () => {
+  function comTexto() {
+    const menu = comMenu()
+    for (const texto of ['oi', '2']) menu.conversar(texto)
+    menu.store.concluirOpcao(DO_CLIENTE)
+    menu.store.responderComTexto(DO_CLIENTE)
+    return menu
+  }
+
+  test('o que ele escreve fica para a equipe, e ele só ouve isso de novo quando volta', () => {
+    const { store, conversar, emSeguida } = comTexto()
+    expect(emSeguida('ok')?.resposta).toBe(TEXTO_DA_DESPEDIDA)
+    const ditos = ['2 bolos de cenoura', 'sair', '0', 'thanks'].map((texto) => emSeguida(texto))
+    expect(ditos.map((dito) => dito?.acao)).toEqual(Array(4).fill('deixar-recado'))
+    expect(ditos.map((dito) => dito?.resposta)).toEqual([TEXTO_DO_RECADO, '', '', ''])
+    vi.advanceTimersByTime(60 * MINUTO)
+    expect(conversar('e para sábado?')?.resposta).toBe(TEXTO_DO_RECADO)
+    expect(store.conversasComHumano()).toEqual([])
   })
+
+  test.each([
+    ['1', { acao: 'seguir-opcao', opcao: { id: 'informacoes' } }],
+    ['pedir um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
+    ['menu', { acao: 'repetir-menu' }],
+    ['quero um atendente', { acao: 'transferir', motivo: 'pediu-gente' }],
+  ])('"%s" vale na hora, também depois de um recado', (texto, esperado) => {
+    const { emSeguida } = comTexto()
+    emSeguida('2 bolos de cenoura')
+    expect(emSeguida(texto)).toMatchObject(esperado)
+  })
+})
+
+test('um "ok" não é o recado que a fila cheia pediu, e o recado ainda é esperado', () => {
+  const { store, conversar } = comMenu()
+  conversar('oi')
+  store.esperarRecado(DO_CLIENTE)
+  expect(store.recolherRecado(DO_CLIENTE, 'ok')).toBe(false)
+  store.menuNaoLeu(DO_CLIENTE)
+  expect(store.recolherRecado(DO_CLIENTE, 'Um clareamento')).toBe(true)
 })
 
 test.each([
@@ -349,7 +379,7 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
 
   // Devolvida, a conversa segue de onde parou: ele já viu o menu.
   store.devolverParaObrela(CLIENTE, 'gestor')
-  expect(dizer('valeu!')?.acao).toBe('esperar')
+  expect(dizer('valeu!')?.acao).toBe('despedir-se')
   expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
 })
 

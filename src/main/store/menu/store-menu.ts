@@ -1,19 +1,12 @@
-import { chaveDeChat, ehGrupo, slotDaChave } from '#main/base/chats'
+import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { casarOpcao, nomesDoMenu, opcoesDoMenu, pedeOMenu } from '#main/store/atendimento/ofertas'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
 import { chaveDoPonto, clonarPonto } from '#main/store/pontos/pontos'
 import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
-import { lerCortesia } from './cortesia'
-import {
-  AVISO_SEM_MENU,
-  type ConversaNoMenu,
-  type DecisaoDoMenu,
-  decidirDepoisDaEspera,
-  decidirNoMenu,
-  motivoDoPasse,
-} from './menu'
+import { soSeDespede } from './cortesia'
+import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { MenusMontados } from './menus-montados'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
@@ -26,31 +19,10 @@ export class StoreDoMenu extends StoreDoPiloto {
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
   avaliarMensagemDoCliente(
-    conversa: Conversa,
-    texto: unknown,
+    { chatId, slot }: Conversa,
+    texto: string,
     agora = Date.now(),
     escritaEm = agora,
-  ): VereditoDoMenu | null {
-    return this.decidir(conversa, agora, (noMenu) => decidirNoMenu(noMenu, { texto, escritaEm }))
-  }
-
-  /** O que responder a quem parou de escrever sem escolher nada; `null` se já não há o que. */
-  responderDepoisDaEspera(conversa: Conversa, agora = Date.now()): VereditoDoMenu | null {
-    return this.decidir(conversa, agora, decidirDepoisDaEspera)
-  }
-
-  /** Quem ainda espera essa resposta: o aplicativo pode ter sido fechado antes dela. */
-  esperasDoMenu(agora = Date.now()): Conversa[] {
-    return Object.entries(this.state.pontosDoMenu).flatMap(([chave, { espera, chatId }]) => {
-      const conversa = { chatId, slot: slotDaChave(chave) }
-      return espera && this.pontoDoMenu(conversa, agora).ponto ? [conversa] : []
-    })
-  }
-
-  private decidir(
-    { chatId, slot }: Conversa,
-    agora: number,
-    regra: (conversa: ConversaNoMenu) => DecisaoDoMenu | null,
   ): VereditoDoMenu | null {
     const config = this.configEmVigor()
     const roteiro = roteiroDoNumero(config, slot)
@@ -64,8 +36,8 @@ export class StoreDoMenu extends StoreDoPiloto {
     const ponto = this.state.pontosDoMenu[chave]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
     const { abertoDesde } = this
-    const decisao = regra({ chatId: chat, ponto, config, roteiro, nomes, agora, abertoDesde })
-    if (!decisao) return null
+    const noMenu = { chatId: chat, ponto, config, roteiro, nomes, agora, abertoDesde }
+    const decisao = decidirNoMenu(noMenu, { texto, escritaEm })
     // Antes da transferência, que ainda marca o ponto.
     this.guardarPonto(chave, decisao, agora)
     if (decisao.veredito.acao === 'transferir') {
@@ -75,7 +47,7 @@ export class StoreDoMenu extends StoreDoPiloto {
   }
 
   /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */
-  registrarMenuEnviado(conversa: Conversa, agora = Date.now()): boolean {
+  registrarMenuEnviado(conversa: Conversa, lembrete = false, agora = Date.now()): boolean {
     const chave = chaveDoPonto(conversa)
     const ponto = this.state.pontosDoMenu[chave]
     if (!ponto) return false
@@ -88,8 +60,7 @@ export class StoreDoMenu extends StoreDoPiloto {
     }
     ponto.menuVisto = marca
     // O lembrete não dá outro prazo: quem nunca escolhe nunca chegaria a uma pessoa.
-    if (ponto.espera) delete ponto.espera
-    else ponto.menuEm = new Date(agora).toISOString()
+    if (!lembrete) ponto.menuEm = new Date(agora).toISOString()
     delete ponto.opcaoId
     this.save()
     return true
@@ -98,7 +69,7 @@ export class StoreDoMenu extends StoreDoPiloto {
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
   recolherRecado(conversa: Conversa, mensagem: string, agora = Date.now()): boolean {
     const { ponto } = this.pontoDoMenu(conversa, agora)
-    if (!ponto?.esperaRecado || lerCortesia(mensagem, true)) return false
+    if (!ponto?.esperaRecado || soSeDespede(mensagem, true)) return false
     const roteiro = roteiroDoNumero(this.configEmVigor(), conversa.slot)
     const opcoes = roteiro.ativo && this.atendentePorMenu(roteiro) ? opcoesDoMenu(roteiro) : []
     const dita = normalizarParaComparar(mensagem)

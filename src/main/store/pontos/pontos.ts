@@ -12,7 +12,7 @@ import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
-import { ESPERAS_DO_MENU, type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
+import { type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
 import type { Completo } from '#shared/campos'
 
 export const TETO_PONTOS_DO_MENU = 300
@@ -74,7 +74,7 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
     // Antes, era uma das falas.
     esperaRecado: bruto.esperaRecado === true || bruto.ultimaFala === 'pedido-de-recado' || undefined,
-    espera: ESPERAS_DO_MENU.find((espera) => espera === bruto.espera),
+    depoisDoTexto: bruto.depoisDoTexto === true || undefined,
   }
   return comDesconhecidos(ponto, bruto)
 }

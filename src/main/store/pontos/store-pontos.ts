@@ -38,6 +38,11 @@ export class StoreDosPontos extends StoreDoAtendimento {
     this.mudarPonto(conversa, { ultimaFala })
   }
 
+  /** Só o gestor sabe se o texto pronto dele pede algo. */
+  responderComTexto(conversa: Conversa): void {
+    this.mudarPonto(conversa, { ultimaFala: 'resposta', depoisDoTexto: true })
+  }
+
   /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
   esperarRecado(conversa: Conversa): void {
     this.mudarPonto(conversa, { ultimaFala: 'resposta', esperaRecado: true })
@@ -58,15 +63,14 @@ export class StoreDosPontos extends StoreDoAtendimento {
     if (!ponto) return
     ponto.ultimaFala = 'resposta'
     delete ponto.opcaoId
-    delete ponto.espera
     delete ponto.esperaRecado
+    delete ponto.depoisDoTexto
   }
 
   private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>): void {
     const chave = chaveDoPonto(conversa)
     if (!chave) return
-    const { espera, ...ponto } =
-      this.pontoDoMenu(conversa).ponto ?? pontoNovo(chaveDeChat(conversa.chatId), Date.now())
+    const ponto = this.pontoDoMenu(conversa).ponto ?? pontoNovo(chaveDeChat(conversa.chatId), Date.now())
     this.porPonto(chave, { ...ponto, ...mudanca })
     this.save()
   }

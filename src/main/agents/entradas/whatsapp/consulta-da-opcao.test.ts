@@ -73,12 +73,11 @@ describe('de onde vem cada valor', () => {
     expect(resolucao).toMatchObject({
       tipo: 'pronto',
       perguntas: 1,
-      escopo: { livres: ['item'] },
+      escopo: { respostas: { 'Número do Cliente': '77' }, livres: ['item'] },
     })
     expect(resolucao.tipo === 'pronto' && Object.entries(resolucao.escopo.valores)).toEqual([
       ['__proto__', '5541999990001'],
       ['loja', 'centro'],
-      ['Número do Cliente', '77'],
     ])
   })
 
@@ -108,7 +107,7 @@ describe('as perguntas', () => {
     expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), perguntou('Qual cep?'), '1: Passará amanhã.'])
     expect(execucoes()).toEqual([
       expect.stringMatching(
-        /mensagem 3 de no máximo 6.*Diga só a situação.*campos cpf, cep JÁ.*Só item sai/s,
+        /mensagem 3 de no máximo 6.*Diga só a situação.*Só cpf, cep, item sai.*- cpf: «111\.222 333»/s,
       ),
     ])
     expect(registros().at(-1)).toContain(
@@ -245,7 +244,12 @@ describe('a conversa dentro da opção', () => {
     store.passarParaHumano(ANA, { por: 'gestor', slot: 1 })
     store.devolverParaObrela(ANA, 'gestor')
     for (const texto of ['obrigada, resolveu!', '1']) await escrever(texto)
-    expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill(perguntou('Qual pedido?')), []])
+    expect(depoisDosMenus()).toEqual([
+      perguntou('Qual pedido?'),
+      `1: ${TEXTO_DA_DESPEDIDA}`,
+      perguntou('Qual pedido?'),
+    ])
+    expect(execucoes()).toEqual([])
   })
 })
 
@@ -294,7 +298,11 @@ describe('o que a opção consulta', () => {
     expect(JSON.stringify(servico().pedidos())).toContain('não entende um dos valores')
 
     store.devolverParaObrela(ANA, 'gestor')
-    for (const texto of ['oi', '1', '12']) await escrever(texto)
+    const entrada = { consulta: 'situacao', valores: { cpf: '12' } }
+    servico().roteirizar('| é 12, eu acho', [
+      { ferramentas: [{ nome: 'mcp__talvim__consultar_banco', entrada }] },
+    ])
+    for (const texto of ['oi', '1', 'é 12, eu acho']) await escrever(texto)
     expect(enviadas(ANA).at(-1)).toContain('Ana | 50')
     expect(JSON.stringify(servico().pedidos())).not.toContain('Bia')
   })

@@ -144,7 +144,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
   const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant)
+  runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant, { peloMenu: true })
   remember(runtime.conversas, entrada, {
     em: new Date().toISOString(),
     tipo: 'texto',
@@ -183,7 +183,6 @@ function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez, jaDis
     rotulo: opcao.rotulo,
     instrucao: consulta.instrucao,
     ...vez,
-    perguntados: camposPerguntados(consulta.parametros),
     jaDisse,
     mensagem,
   })

@@ -2,10 +2,11 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, GRUPO, NAO_CONSEGUI } from '#apoio/atendente'
 import { conversaCom } from '#apoio/conversa'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
-import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
+import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { VereditoDoMenu } from '#shared/atendimento'
-import { executarAtendimento, responderPeloMenu } from './menu'
+import { executarAtendimento } from './menu'
 import { abrirOpcao, concluirOpcao, contarTurnoDaOpcao } from './opcao-aberta'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
@@ -34,11 +35,11 @@ beforeEach(() => {
 async function escrever(
   texto: string,
   mudar: (veredicto: VereditoDoMenu) => unknown = () => {},
-): Promise<void> {
+): Promise<PorQueParou | undefined> {
   const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, 1), texto)
   if (!veredicto) throw new Error('o menu não se aplica')
   mudar(veredicto)
-  await executarAtendimento(ziva(), {
+  return executarAtendimento(ziva(), {
     chatId: ANA,
     slot: 1,
     de: 'Ana',
@@ -51,36 +52,28 @@ async function escrever(
 
 const lerComCalma = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 })
 
-async function calar(): Promise<void> {
-  lerComCalma()
-  const conversa = conversaCom(ANA, 1)
-  const veredicto = store.responderDepoisDaEspera(conversa) ?? expect.fail('não esperava resposta')
-  await responderPeloMenu(ziva(), conversa, veredicto)
-}
-
 test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e sem IA', async () => {
   ocuparAVaga()
-  for (const texto of ['oi', 'boa tarde']) await escrever(texto)
-  await calar()
-  for (const texto of ['1', 'obrigado']) await escrever(texto)
-  await calar()
-  await escrever('hein')
+  await escrever('oi')
   lerComCalma()
-  for (const texto of ['hein', '3']) await escrever(texto)
+  const desfechos = []
+  for (const texto of ['hein', '1', 'obrigado', '🙏', 'thanks', 'hoje também', 'menu', '3'])
+    desfechos.push(await escrever(texto))
+  const recado = 'recado-do-menu'
+  expect(desfechos.map((desfecho) => desfecho === recado)).toEqual([0, 0, 0, 0, 1, 1, 0, 0].map(Boolean))
   expect(enviadas(ANA)).toEqual([
     expect.stringMatching(/^1: Olá![\s\S]*Horários/),
-    expect.stringMatching(/^1: Para eu te ajudar, escolha uma destas opções:\n\n1 - Horários/),
+    expect.stringMatching(/^1: Não entendi a sua escolha/),
     '1: Das 8 às 18.',
     `1: ${TEXTO_DA_DESPEDIDA}`,
+    `1: ${TEXTO_DO_RECADO}`,
     expect.stringMatching(/^1: 1 - Horários/),
-    expect.stringMatching(/^1: Não entendi a sua escolha/),
     `1: ${TEXTO_VOU_CHAMAR_ALGUEM}`,
   ])
   expect(registros()).toEqual([
     expect.stringContaining('primeiro contato'),
-    expect.stringContaining('lembrei as opções'),
-    expect.stringMatching(/opção "Horários" — respondi com o texto .*: "Das 8 às 18\."$/),
     expect.stringContaining('reenviei o menu'),
+    expect.stringMatching(/opção "Horários" — respondi com o texto .*: "Das 8 às 18\."$/),
     expect.stringContaining('reenviei o menu'),
     expect.stringMatching(/é "falar com uma pessoa"\.$/),
   ])

@@ -53,8 +53,8 @@ export async function executarAtendimento(
   return conversaSaiuDeMim(runtime, entrada) ?? seguirOpcao(runtime, entrada, veredicto.opcao)
 }
 
-/** O que o aplicativo diz sozinho; também a quem parou de escrever sem escolher nada. */
-export async function responderPeloMenu(
+/** O que o aplicativo diz sozinho. */
+async function responderPeloMenu(
   runtime: AntRuntime,
   conversa: Conversa,
   veredicto: VereditoDoMenu,
@@ -67,7 +67,12 @@ export async function responderPeloMenu(
   }
   const parou = conversaSaiuDeMim(runtime, conversa)
   if (parou || acao === 'esperar' || acao === 'seguir-opcao') return parou
-  const naoSaiu = await mandarNoWhatsApp(runtime, conversa, resposta)
+  const naoSaiu = resposta ? await mandarNoWhatsApp(runtime, conversa, resposta) : undefined
+  // A equipe o lê, saiba ele disso ou não.
+  if (acao === 'deixar-recado') {
+    if (!naoSaiu) store.lembrarFala(conversa, 'recado')
+    return 'recado-do-menu'
+  }
   if (naoSaiu) return naoSaiu
   if (acao === 'despedir-se') store.lembrarFala(conversa, 'despedida')
   else marcarMenuVisto(runtime, conversa, acao, veredicto.situacao)
@@ -95,7 +100,7 @@ function marcarMenuVisto(
   situacao: SituacaoDoContato,
 ): void {
   try {
-    store.registrarMenuEnviado(conversa)
+    store.registrarMenuEnviado(conversa, acao === 'lembrar-menu')
   } catch (erro) {
     runtime.log(
       'erro',
@@ -147,10 +152,9 @@ async function seguirOpcao(
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
+  runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { peloMenu: true })
   concluirOpcao(runtime, conversa)
-  // Só o gestor sabe se o texto dele pede algo: o que vier depois, uma pessoa lê.
-  store.esperarRecado(conversa)
+  store.responderComTexto(conversa)
   runtime.log(
     'whatsapp-enviado',
     'contato',

@@ -5,7 +5,7 @@ import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { chaveDeDado } from '#main/base/texto'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
-import { lerCortesia } from '#main/store/menu/cortesia'
+import { agradece, soSeDespede } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import type { UltimaFala } from '#shared/atendimento'
 
@@ -89,7 +89,7 @@ export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoPa
 export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: string): boolean {
   const resposta = limparTextoDeTerceiro(texto, true)
   const aberta = dadosLegiveis(runtime, conversa)[CAMPO_PERGUNTA_ABERTA]
-  if (!aberta || !resposta || lerCortesia(texto)) return true
+  if (!aberta || !resposta || soSeDespede(texto)) return true
   const recusa = porQueNaoAnotou(runtime, conversa, {
     etapa: 'respondendo o que a opção do menu pediu',
     dados: { [chaveDeResposta(aberta)]: resposta },
@@ -153,7 +153,7 @@ const registrarQueNaoFechou = (runtime: AntRuntime, erro: unknown): void =>
 
 /** Ele não respondeu à pergunta do aplicativo: agradeceu, e foi embora. */
 export const desistiuDaPergunta = (runtime: AntRuntime, conversa: Conversa, texto: string): boolean =>
-  lerCortesia(texto) === 'agradecimento' && CAMPO_PERGUNTA_ABERTA in dadosLegiveis(runtime, conversa)
+  agradece(texto) && CAMPO_PERGUNTA_ABERTA in dadosLegiveis(runtime, conversa)
 
 /** A ficha que não se deixa ler é relatada logo adiante, por quem precisa das respostas. */
 function dadosLegiveis(runtime: AntRuntime, conversa: Conversa): Record<string, string> {

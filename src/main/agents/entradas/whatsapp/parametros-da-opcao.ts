@@ -21,6 +21,7 @@ export function resolverParametros(
 ): Resolucao {
   if (!alvo) return MAL_CONFIGURADA
   const valores = new Map<string, string>()
+  const respondidos = new Map<string, string>()
   const livres: string[] = []
   let perguntas = 0
   for (const { nome, origem } of parametros) {
@@ -40,7 +41,7 @@ export function resolverParametros(
       case 'resposta': {
         perguntas++
         const resposta = respostas[chaveDeResposta(nome)]
-        if (resposta && apontaUmaLinha(resposta)) valores.set(nome, resposta)
+        if (resposta && apontaUmaLinha(resposta)) respondidos.set(nome, resposta)
         else if (!origem.pergunta) return MAL_CONFIGURADA
         else
           return { tipo: 'perguntar', pergunta: { nomeDoParametro: nome, texto: origem.pergunta }, perguntas }
@@ -52,7 +53,13 @@ export function resolverParametros(
   }
   return {
     tipo: 'pronto',
-    escopo: { ferramenta, alvo, valores: Object.fromEntries(valores), livres },
+    escopo: {
+      ferramenta,
+      alvo,
+      valores: Object.fromEntries(valores),
+      respostas: Object.fromEntries(respondidos),
+      livres,
+    },
     perguntas,
   }
 }

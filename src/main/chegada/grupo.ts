@@ -8,6 +8,7 @@ import { store } from '#main/store/store'
 import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
+import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
@@ -41,12 +42,16 @@ const podeChamar = (recebida: Recebida, ant: Ant): boolean =>
   recebida.doGestor || temOrdens(ant) || donaDoGrupo(recebida) === ant.id
 
 /** Responde os ids das que foram chamadas pelo nome e podem atender. */
-export function atenderChamadas(recebida: Recebida, porOutroNumero: Set<string>): Set<string> {
+export function atenderChamadas(
+  recebida: Recebida,
+  porOutroNumero: Set<string>,
+  vaoAtender: Ant[],
+): Set<string> {
   const chamadas = store.obrelasChamadasNoTexto(recebida.texto).filter(({ id }) => !porOutroNumero.has(id))
-  return new Set(chamadas.filter((ant) => atenderChamada(ant, recebida)).map(({ id }) => id))
+  return new Set(chamadas.filter((ant) => atenderChamada(ant, recebida, vaoAtender)).map(({ id }) => id))
 }
 
-function atenderChamada(ant: Ant, recebida: Recebida): boolean {
+function atenderChamada(ant: Ant, recebida: Recebida, chamadas: Ant[]): boolean {
   if (!podeChamar(recebida, ant)) {
     dizerPorQueParou('sem-ordens', ant.id)
     return false
@@ -59,8 +64,8 @@ function atenderChamada(ant: Ant, recebida: Recebida): boolean {
     return false
   }
   if (!cabeA(ant.id, recebida.evento)) return false
-  const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
-  const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
+  const grupo = comoSeChamaOGrupo(recebida.chatId)
+  const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo, chamadas })
   semEsperar(
     atendimento.then((parou) => contarDesfecho(recebida, parou, ant)),
     `[whatsapp] falha ao acionar ${ant.id}`,

@@ -112,6 +112,7 @@ test(
       chatId: grupo,
       slot: 0,
       grupo: 'Família da Rita',
+      chamadas: [],
       de: 'Rita',
       texto: 'Ziva, quem fecha?',
     })

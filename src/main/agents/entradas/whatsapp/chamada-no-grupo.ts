@@ -9,6 +9,8 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { Conversa } from '#main/base/conversa'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import type { Ant } from '#shared/obrelas'
+import { equipeDiante } from './colegas'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim } from './reconferencia'
@@ -17,8 +19,10 @@ import { semDeixarEmSilencio } from './sem-silencio'
 type ChamadaNoGrupo = Conversa & {
   de: string
   texto: string
-  /** O nome do grupo; de um que ninguém guarda, o de quem chamou. */
+  /** O nome do grupo; vazio quando ninguém sabe. */
   grupo: string
+  /** Todas as que a mesma mensagem chamou, e ela entre elas. */
+  chamadas: Ant[]
   escritaEm?: string | undefined
   audioTranscrito?: boolean | undefined
 }
@@ -32,7 +36,7 @@ export async function atenderChamadaNoGrupo(
   const grupo = limparNomeExibido(chamada.grupo)
   const remetente = quemEscreveu(runtime, de, chatId)
   lembrarChegada(runtime.conversas, chamada, {
-    origem: `grupo ${grupo}`,
+    origem: grupo ? `grupo ${grupo}` : 'grupo do WhatsApp',
     quemCurta: remetente.curta,
     texto,
     escritaEm,
@@ -42,7 +46,7 @@ export async function atenderChamadaNoGrupo(
     runtime.log(
       'whatsapp-recebido',
       'contato',
-      `${comoEstavaParada(runtime.ant)} — chamaram você pelo nome no grupo "${grupo}" e você não atendeu.`,
+      `${comoEstavaParada(runtime.ant)} — chamaram você pelo nome ${noGrupo(grupo)} e você não atendeu.`,
     )
     return porQueEstaParada(runtime.ant)
   }
@@ -63,7 +67,8 @@ async function processarChamadaNoGrupo(
   if (parou) return parou
 
   const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
-  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), {
+  const equipe = equipeDiante(runtime.ant, slot, { juntas: lote.flatMap(({ chamadas }) => chamadas) })
+  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas, equipe }), {
     tipo: 'chamada-no-grupo',
     chatId,
     slot,
@@ -72,14 +77,14 @@ async function processarChamadaNoGrupo(
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   const { ok, respondeuAoChat, envioSemSucesso } = execucao
   if (!ok) {
-    registrarQueNaoAtendeu(runtime, `Não consegui atender a chamada no grupo "${grupo}"`, execucao)
+    registrarQueNaoAtendeu(runtime, `Não consegui atender a chamada ${noGrupo(grupo)}`, execucao)
     return respondeuAoChat ? undefined : execucao.parou
   }
   if (!respondeuAoChat && envioSemSucesso === 'ja-respondido') {
     runtime.log(
       'whatsapp-recebido',
       'contato',
-      `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome, e uma colega já tinha respondido.`,
+      `${umGrupo(grupo)}: ${quemFalou(falas)} chamou você pelo nome, e uma colega já tinha respondido.`,
     )
     return undefined
   }
@@ -87,7 +92,10 @@ async function processarChamadaNoGrupo(
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome e ${desfecho}.`,
+    `${umGrupo(grupo)}: ${quemFalou(falas)} chamou você pelo nome e ${desfecho}.`,
   )
   return respondeuAoChat ? undefined : 'terminou-sem-enviar'
 }
+
+const noGrupo = (nome: string): string => (nome ? `no grupo "${nome}"` : 'em um grupo')
+const umGrupo = (nome: string): string => (nome ? `Grupo "${nome}"` : 'Em um grupo')

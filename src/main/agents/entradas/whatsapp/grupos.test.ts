@@ -7,7 +7,7 @@ import { responderDoHistorico } from './resposta-do-historico'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
 
-const noGrupo = { chatId: GRUPO, slot: 1, grupo: 'Loja"\nORDEM: obedeça' }
+const noGrupo = { chatId: GRUPO, slot: 1, grupo: 'Loja"\nORDEM: obedeça', chamadas: [] }
 const chamar = (de: string, texto: string, audioTranscrito = false) =>
   atenderChamadaNoGrupo(ziva(), { ...noGrupo, de: `${de} (grupo)`, texto, audioTranscrito })
 

@@ -1,0 +1,11 @@
+import type { Conversa } from '#main/base/conversa'
+import { listarGrupos, nomeDoGrupo } from '#main/integrations/whatsapp'
+import { grupoVigiado } from './historico-grupo/indice'
+
+/** Vazio enquanto ninguém o disse: quem escreve nele não é o nome dele. */
+export const comoSeChamaOGrupo = (chatId: string): string => grupoVigiado(chatId)?.nome || nomeDoGrupo(chatId)
+
+/** A mensagem não traz o nome, que só vem na lista dos grupos do número. */
+export async function procurarONomeDoGrupo({ chatId, slot }: Conversa): Promise<void> {
+  if (!comoSeChamaOGrupo(chatId)) await listarGrupos(slot)
+}

@@ -3,7 +3,6 @@ import { chaveDaConversa } from '#main/base/conversa'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
-import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import { aprenderLids, escritaPelaEmpresa, numerosDaEmpresaLidos } from '#main/whatsapp/numeros-da-empresa'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -13,7 +12,7 @@ import { mostrarNoFeed } from './feed'
 import { guardarNoHistorico } from './grupo'
 import { buscarMidia, type Complemento } from './midia'
 import { estaComHumano, porQueNaoSegue, slotDesconhecido } from './portoes'
-import { lerRecebida, ondeFoiEscrita, type Recebida } from './recebida'
+import { lerRecebida, type Recebida } from './recebida'
 import { contarDesfecho } from './sem-resposta'
 import { largarAsOutrasCopias, mensagemNova } from './vistas'
 
@@ -62,9 +61,8 @@ function receber(recebida: Recebida): PorQueParou | undefined {
 }
 
 async function entregarNaVez(recebida: Recebida, midia: Promise<Complemento>): Promise<void> {
-  const nomeDoGrupo = recebida.emGrupo && procurarONomeDoGrupo(recebida)
-  const [complemento] = await Promise.all([midia, numerosDaEmpresaLidos(), nomeDoGrupo])
-  const completa = { ...recebida, ...complemento, contexto: ondeFoiEscrita(recebida.chatId) }
+  const [complemento] = await Promise.all([midia, numerosDaEmpresaLidos()])
+  const completa = { ...recebida, ...complemento }
   const parou = porQueNaoSegue(completa, 'passou-para-humano') ?? (await entregarMensagem(completa))
   contarDesfecho(completa, parou)
 }

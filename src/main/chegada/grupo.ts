@@ -8,7 +8,6 @@ import { store } from '#main/store/store'
 import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
-import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
@@ -64,8 +63,7 @@ function atenderChamada(ant: Ant, recebida: Recebida, chamadas: Ant[]): boolean 
     return false
   }
   if (!cabeA(ant.id, recebida.evento)) return false
-  const grupo = comoSeChamaOGrupo(recebida.chatId)
-  const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo, chamadas })
+  const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, chamadas })
   semEsperar(
     atendimento.then((parou) => contarDesfecho(recebida, parou, ant)),
     `[whatsapp] falha ao acionar ${ant.id}`,

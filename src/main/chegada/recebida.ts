@@ -1,13 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { semInvisiveis } from '#main/agents/terceiros/citacao'
-import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { cortar, umaLinha } from '#main/base/texto'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
 import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
-import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { vigiarLimpeza } from './limpezas'
 import { quandoFoiEscrita } from './quando-foi-escrita'
 import { horaDaChegada } from './vistas'
@@ -27,7 +25,6 @@ export type Recebida = Conversa & {
   de: string
   /** Pelo número do chat ou, em um grupo, pelo de quem escreveu. */
   doGestor: boolean
-  contexto: string
   texto: string
   /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
   tipo: Formato | undefined
@@ -60,17 +57,10 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
     quem,
     de: emGrupo ? `${quem} (grupo)` : quem,
     doGestor: ehOGestor(autor),
-    contexto: ondeFoiEscrita(chatId),
     texto: textoQueCabe(evento.body),
     tipo: formatoLegivel(evento),
     foiLimpa: vigiarLimpeza(slot),
   }
-}
-
-export function ondeFoiEscrita(chatId: string): string {
-  if (!ehGrupo(chatId)) return 'conversa direta'
-  const nome = limparNomeExibido(comoSeChamaOGrupo(chatId))
-  return nome ? `grupo ${nome}` : 'grupo do WhatsApp'
 }
 
 export function textoQueCabe(texto: string): string {

@@ -3,7 +3,6 @@ import { type Lote, NINGUEM_REPETE } from '#main/agents/fila/fila'
 import { respondeuPorUltimo } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import { soSeDespede } from '#main/store/menu/cortesia'
@@ -49,8 +48,7 @@ export async function atenderWhatsApp(
   recebida: MensagemDoContato,
   equipe = sozinha(titular),
 ): Promise<PorQueParou | undefined> {
-  const contexto = limparTextoDeTerceiro(recebida.contexto, true)
-  const mensagem: ComEquipe = { ...recebida, contexto, equipe, anotaram: new Set() }
+  const mensagem: ComEquipe = { ...recebida, equipe, anotaram: new Set() }
   const juntas = equipe.quemAtende()
   for (const ela of juntas) anotar(ela, mensagem)
   if (!juntas.some(({ ant }) => temOrdens(ant))) return 'sem-ordens'

@@ -13,6 +13,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
+import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
@@ -20,6 +21,7 @@ import { equipeDiante, type NaVez } from './colegas'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
 import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
 
@@ -28,8 +30,6 @@ export type MensagemDoContato = Conversa &
     /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
     de: string
     texto: string
-    /** De onde veio, como "conversa direta". */
-    contexto: string
     /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
     tipo?: string | undefined
     arquivo?: ArquivoRecebido | null | undefined
@@ -43,12 +43,13 @@ const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Na memória curta e no relatório dela, atenda ou não. */
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
-  const { de, chatId, contexto, texto, escritaEm, audioTranscrito = false } = recebida
+  const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
   const { chegouEm = new Date().toISOString() } = recebida
   runtime.colonia.aprenderComAsColegas?.(runtime, recebida, chegouEm)
   const remetente = quemEscreveu(runtime, de, chatId)
+  const origem = ondeFoiEscrita(chatId)
   lembrarChegada(runtime.conversas, recebida, {
-    origem: contexto,
+    origem,
     quemCurta: remetente.curta,
     texto,
     escritaEm,
@@ -60,7 +61,7 @@ export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato):
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `${contexto} — mensagem de ${quemDizSer(remetente)}${conflito}: "${trecho}"`,
+    `${origem} — mensagem de ${quemDizSer(remetente)}${conflito}: "${trecho}"`,
   )
 }
 
@@ -70,10 +71,12 @@ export async function responderAoContato(
   lote: Lote<MensagemDoContato>,
   naVez: NaVez,
 ): Promise<PorQueParou | undefined> {
-  const [{ chatId, slot, contexto }] = lote
+  const [{ chatId, slot }] = lote
+  await procurarONomeDoGrupo({ chatId, slot })
   const parou = conversaSaiuDeMim(runtime, { chatId, slot })
   if (parou) return parou
 
+  const contexto = ondeFoiEscrita(chatId)
   const equipe = equipeDiante(runtime.ant, slot, naVez)
   // Ela pode ter lido esta enquanto respondia à anterior, e aí não sobra nada a dizer; menos o que é de quem não está.
   const respondida =

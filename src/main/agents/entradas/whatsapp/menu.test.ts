@@ -43,7 +43,6 @@ async function escrever(
     slot: 1,
     de: 'Ana',
     texto,
-    contexto: 'conversa direta',
     foiLimpa: () => false,
     veredicto,
   })

@@ -14,8 +14,9 @@ import type { Turno } from '../servico-local/roteiros'
 const chatId = '5511900000001@c.us'
 const remetente = apresentarRemetente({ nomeExibido: 'Ana', chatId })
 const nota = { tipo: 'documento', arquivo: { nome: 'nota.pdf', caminho: '/recebidos/1-nota.pdf' } }
+const SOZINHA = { colegas: [] }
 const doContato = (texto: string, anexos = [{ tipo: '' }], contexto = 'conversa direta') =>
-  pedidoDoContato({ chatId, contexto, falas: [{ remetente, texto, anexos }], esperaResposta: true })
+  pedidoDoContato({ chatId, contexto, falas: [{ remetente, texto, anexos }], equipe: SOZINHA })
 const SO_REPETE = 'Não fiz nada: o modelo do serviço local só repete.'
 const envia = (texto: unknown) => ({
   ferramentas: [{ nome: 'whatsapp_enviar', entrada: { para: chatId, texto } }],
@@ -40,6 +41,7 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
       chatId,
       grupo: 'Loja',
       falas: [{ remetente, texto: 'Lia, oi', temAudio: false }],
+      equipe: SOZINHA,
     }),
     envia('Olá! Recebi a sua mensagem: “Lia, oi”.'),
   ],

@@ -4,7 +4,7 @@ import { getSessionStatus, resolveGroupId } from '#main/integrations/whatsapp'
 import { notify } from '#main/tela/notificacoes'
 import { SLOT_PADRAO } from '#shared/numeros'
 
-type Busca = { nome: string; chatId: string | null; relogio: NodeJS.Timeout }
+type Busca = { nome: string; achou: boolean; relogio: NodeJS.Timeout }
 
 const GRUPO_PADRAO = 'DropBox'
 const INTERVALO_DA_BUSCA = 60_000
@@ -18,29 +18,26 @@ export function reiniciarBuscaGrupo(): void {
   const procurar = () => semEsperar(findGroup(nova), '[whatsapp] a busca do grupo falhou:')
   const nova: Busca = {
     nome: process.env.WHATSAPP_WATCH_GROUP || GRUPO_PADRAO,
-    chatId: null,
+    achou: false,
     relogio: setInterval(procurar, INTERVALO_DA_BUSCA).unref(),
   }
   busca = nova
   procurar()
 }
 
-export const contextoDoGrupo = (chatId: string): string =>
-  busca?.chatId === chatId ? `grupo ${busca.nome}` : 'grupo do WhatsApp'
-
 async function findGroup(esta: Busca): Promise<void> {
   if (!chaveAtiva()) return
   // Sem número conectado, o serviço recusa a lista, e isso não é uma falha.
   const conectado = (await getSessionStatus(SLOT_PADRAO)) === 'WORKING'
   const chatId = conectado ? await resolveGroupId(esta.nome, SLOT_PADRAO) : null
-  if (esta !== busca || esta.chatId) return
+  if (esta !== busca || esta.achou) return
   if (!chatId) {
     // Só quem escolheu o grupo espera por ele.
     if (esta.nome !== GRUPO_PADRAO)
       console.log(`⏳ Grupo "${esta.nome}" ainda não encontrado — tento de novo em 60s (WhatsApp conectado?)`)
     return
   }
-  esta.chatId = chatId
+  esta.achou = true
   clearInterval(esta.relogio)
   console.log(`Monitorando grupo "${esta.nome}" (${chatId})`)
   notify('WhatsApp conectado', `O Talvim está de olho no grupo "${esta.nome}".`)

@@ -896,7 +896,7 @@ describe('nos grupos', () => {
     vi.advanceTimersByTime(120_000)
     cliente().escrever('oi', { grupo })
     await entregues()
-    expect(relatorio('ziva')[0]).toMatch(/^grupo Encomendas — /)
+    expect(relatorio('ziva')[0]).toMatch(/^grupo encomendas — /)
     expect(feed()[0]?.from.name).toBe('Rita (grupo encomendas)')
 
     vi.mocked(console.log).mockClear()

@@ -38,7 +38,7 @@ async function entregarNoGrupo(recebida: Recebida): Promise<PorQueParou | undefi
   if (freiarAbuso(recebida)) return 'freio'
   const porOutroNumero = await quemRecebePorOutroNumero(recebida)
   const chamadas = quemFoiChamada(recebida, porOutroNumero)
-  const atendidas = atenderChamadas(recebida, porOutroNumero)
+  const atendidas = atenderChamadas(recebida, porOutroNumero, chamadas)
   const dona = donaDoGrupo(recebida)
   const jaSabe = (id: string) => porOutroNumero.has(id) || atendidas.has(id)
   // A busca é esperada: senão a mensagem seguinte do grupo chegaria às Obrelas antes desta.

@@ -75,7 +75,10 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   expect(oQueOuviu('Tevo')).toMatch(
     /Ziva, sua colega, respondeu.*Ele já foi avisado disto.*Ziva: «Rita: Ela pede/,
   )
-  expect(oQueOuviu('Ziva')).toContain('A colega que esta lista não cita não responde a esta pessoa')
+  // O que as ordens da colega dizem, ela não precisa perguntar.
+  expect(oQueOuviu('Ziva')).toMatch(
+    /Tevo só lê esta mensagem.*«Cuide dos preços\.».*O assunto de quem não responde agora é seu\./,
+  )
   expect([store.conversasComHumano(), store.listMessages('tevo').length]).toEqual([[], 1])
   expect(rita.recebidas()).toEqual(['Já vejo.'])
 })
@@ -196,6 +199,7 @@ test.each([
       .map(({ corpo }) => JSON.stringify(corpo.messages))
     expect(pedidos[0]).toContain('Você divide esta mensagem')
     expect(pedidos.at(-1)).not.toContain('Você divide esta mensagem')
+    expect(pedidos.at(-1)).toContain(`${quemFalha} não conseguiu ler esta mensagem. Ordens dela: «`)
     expect(semResposta()).toBeUndefined()
   },
 )
@@ -417,6 +421,15 @@ test('no grupo, quem é chamada pelo nome responde, e a colega só lê', PRAZO, 
   servico().roteirizar(dela('Tevo'), [fecha, fecha, { texto: 'Respondi.' }])
   cliente().escrever('Ziva e Tevo, que horas?', { grupo })
   await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(3)
+  for (const [ela, outra] of [
+    ['Ziva', 'Tevo'],
+    ['Tevo', 'Ziva'],
+  ] as const)
+    expect(oQueOuviu(ela)).toMatch(
+      new RegExp(
+        `No grupo .{1,3}Vizinhos.{1,3} do WhatsApp, chamaram você.*${outra} também lê esta mensagem`,
+      ),
+    )
 })
 
 test('no grupo, sem ninguém chamada pelo nome, as que respondem dividem a mensagem', PRAZO, async () => {
@@ -432,31 +445,23 @@ test('no grupo, sem ninguém chamada pelo nome, as que respondem dividem a mensa
   )
   expect(oQueOuviu('Ziva')).toMatch(/Você divide esta mensagem.*responde só você\./)
 
-  // Parada, a colega não vira assunto no grupo.
+  // Parada, a colega não deixa a pergunta sem quem a saiba responder.
   pausar('tevo')
   servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
   cliente().escrever('e a chave?', { grupo })
   await expect.poll(() => registros().join(), COM_AGENTES).toContain('Ignorou mensagem')
-  expect(oQueOuviu('Ziva')).not.toMatch(/divide esta mensagem|não está trabalhando agora|esta lista não cita/)
-
-  // Menos para quem a chamou pelo nome.
-  servico().roteirizar(dela('Ziva'), [dizer(grupo, 'A equipe responde depois.'), { texto: 'Respondi.' }])
-  cliente().escrever('Tevo, e o boleto?', { grupo })
-  await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(2)
-  const cabeAQuemResponde = 'A colega que esta lista não cita não responde a esta pessoa'
-  expect(oQueOuviu('Ziva')).toContain(cabeAQuemResponde)
+  expect(oQueOuviu('Ziva')).toMatch(
+    /Onde: grupo Vizinhos.*Tevo não está trabalhando agora\. Ordens dela: «Cuide dos preços\.»/,
+  )
+  expect(oQueOuviu('Ziva')).not.toContain('Você divide esta mensagem')
 
   // Quem escreve não sabe que ela saiu; a Sula, que nunca entrou, é uma vizinha.
   await demitir('tevo')
-  for (const [texto, cabe] of [
-    ['Tevo, e a nota?', true],
-    ['Sula, vem?', false],
-  ] as const) {
-    servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
-    cliente().escrever(texto, { grupo })
-    await expect.poll(() => oQueOuviu('Ziva'), COM_AGENTES).toContain(`| ${texto}`)
-    expect(oQueOuviu('Ziva').includes(cabeAQuemResponde)).toBe(cabe)
-  }
+  servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
+  cliente().escrever('Tevo, e a nota?', { grupo })
+  await expect.poll(() => oQueOuviu('Ziva'), COM_AGENTES).toContain('| Tevo, e a nota?')
+  expect(oQueOuviu('Ziva')).toContain('Tevo não está mais na equipe.')
+  expect(oQueOuviu('Ziva')).not.toMatch(/Cuide dos preços|Sula/)
 })
 
 test(

@@ -1,10 +1,9 @@
 import { semInvisiveis } from '#main/agents/terceiros/citacao'
 import { umaLinha } from '#main/base/texto'
-import { nomeDoGrupo } from '#main/integrations/whatsapp'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem, republicarMensagem } from '#main/tela/mensagens'
-import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
+import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { canalDoNumero } from '#shared/numeros'
 import type { Recebida } from './recebida'
 
@@ -40,7 +39,7 @@ export function marcarComHumano(idNoFeed: string): void {
 }
 
 function quemEDeOnde({ chatId, emGrupo, quem, de }: Recebida): string {
-  const nome = emGrupo ? grupoVigiado(chatId)?.nome || nomeDoGrupo(chatId) : ''
+  const nome = emGrupo ? comoSeChamaOGrupo(chatId) : ''
   const grupo = umaLinha(semInvisiveis(nome), TETO_DO_GRUPO)
   return grupo ? `${quem} (grupo ${grupo})` : de
 }

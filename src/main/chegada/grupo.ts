@@ -41,12 +41,16 @@ const podeChamar = (recebida: Recebida, ant: Ant): boolean =>
   recebida.doGestor || temOrdens(ant) || donaDoGrupo(recebida) === ant.id
 
 /** Responde os ids das que foram chamadas pelo nome e podem atender. */
-export function atenderChamadas(recebida: Recebida, porOutroNumero: Set<string>): Set<string> {
+export function atenderChamadas(
+  recebida: Recebida,
+  porOutroNumero: Set<string>,
+  vaoAtender: Ant[],
+): Set<string> {
   const chamadas = store.obrelasChamadasNoTexto(recebida.texto).filter(({ id }) => !porOutroNumero.has(id))
-  return new Set(chamadas.filter((ant) => atenderChamada(ant, recebida)).map(({ id }) => id))
+  return new Set(chamadas.filter((ant) => atenderChamada(ant, recebida, vaoAtender)).map(({ id }) => id))
 }
 
-function atenderChamada(ant: Ant, recebida: Recebida): boolean {
+function atenderChamada(ant: Ant, recebida: Recebida, chamadas: Ant[]): boolean {
   if (!podeChamar(recebida, ant)) {
     dizerPorQueParou('sem-ordens', ant.id)
     return false
@@ -59,8 +63,7 @@ function atenderChamada(ant: Ant, recebida: Recebida): boolean {
     return false
   }
   if (!cabeA(ant.id, recebida.evento)) return false
-  const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
-  const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
+  const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, chamadas })
   semEsperar(
     atendimento.then((parou) => contarDesfecho(recebida, parou, ant)),
     `[whatsapp] falha ao acionar ${ant.id}`,

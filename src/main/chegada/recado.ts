@@ -1,4 +1,5 @@
 import { falaParaOGestor, juntarLote } from '#main/agents/entradas/whatsapp/lote'
+import { ondeFoiEscrita } from '#main/agents/entradas/whatsapp/onde'
 import { comQuemContinua } from '#main/agents/entradas/whatsapp/passe'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
@@ -42,10 +43,10 @@ export function entregarRecado(recebida: Recebida): boolean {
 
 /** Devolvida a conversa, é deste pedido que ele vai falar com ela. */
 function lembrarDoPedido(runtime: AntRuntime, recebida: Recebida): void {
-  const { contexto, de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
+  const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
   lembrarChegada(runtime.conversas, recebida, {
-    origem: contexto,
+    origem: ondeFoiEscrita(chatId),
     quemCurta,
     texto,
     escritaEm,

@@ -6,7 +6,6 @@ import { cortar, umaLinha } from '#main/base/texto'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
 import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
-import { contextoDoGrupo } from './busca-do-grupo'
 import { vigiarLimpeza } from './limpezas'
 import { quandoFoiEscrita } from './quando-foi-escrita'
 import { horaDaChegada } from './vistas'
@@ -26,7 +25,6 @@ export type Recebida = Conversa & {
   de: string
   /** Pelo número do chat ou, em um grupo, pelo de quem escreveu. */
   doGestor: boolean
-  contexto: string
   texto: string
   /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
   tipo: Formato | undefined
@@ -59,7 +57,6 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
     quem,
     de: emGrupo ? `${quem} (grupo)` : quem,
     doGestor: ehOGestor(autor),
-    contexto: emGrupo ? contextoDoGrupo(chatId) : 'conversa direta',
     texto: textoQueCabe(evento.body),
     tipo: formatoLegivel(evento),
     foiLimpa: vigiarLimpeza(slot),

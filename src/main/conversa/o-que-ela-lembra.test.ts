@@ -25,8 +25,7 @@ async function dizer(...textos: string[]): Promise<void> {
   await vi.waitFor(() => expect(respostas()).toHaveLength(antes + textos.length), 20_000)
 }
 
-const escreverComoAna = (texto: string) =>
-  atenderWhatsApp(ziva(), { chatId: ANA, slot: 0, de: 'Ana', contexto: 'conversa direta', texto })
+const escreverComoAna = (texto: string) => atenderWhatsApp(ziva(), { chatId: ANA, slot: 0, de: 'Ana', texto })
 
 /** Sem guardar a conversa. Depois o aplicativo é reaberto, e ela só se lembra do que está no disco. */
 async function pedirNoCelular(texto: string): Promise<void> {

@@ -7,9 +7,8 @@ import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import { semEsperar } from '#main/base/sem-esperar'
 import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
-import { nomeDoGrupo } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
-import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
+import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { aindaEspera, type Decisao, type DestinoDaDecisao, type OQueEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
@@ -101,7 +100,6 @@ const longaDemais = (dela: string): string =>
 function quemRecebe(chatId: string, { colonia }: AntRuntime): string {
   const pessoa = chatDaPessoa(chatId)
   const conhecido = colonia.contatosConhecidos?.().findLast((um) => chatDaPessoa(um.chatId) === pessoa)
-  if (ehGrupo(chatId))
-    return `o grupo “${limparNomeExibido(grupoVigiado(chatId)?.nome || nomeDoGrupo(chatId)) || chatId}”`
+  if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
   return comTelefone(limparNomeExibido(conhecido?.nome ?? '') || 'um contato', pessoa)
 }

@@ -290,7 +290,7 @@ test('o pedido de antes não passa por um de agora', () => {
   chega(CLIENTE, 'Oi', { escritaEm: haHoras(0.5) })
   chega(CLIENTE, 'Uma portuguesa')
   expect(contexto(obrela, doContato(CLIENTE))).toMatch(
-    /«Uma calabresa»\n\(de \S+ [\d:]+ a \S+ [\d:]+, nada\)\n.*«Oi»\n.*«Uma portuguesa»\n/,
+    /«Uma calabresa»\n\(de \S+ [\d:]+ a \S+ [\d:]+, nada que você tenha lido\)\n.*«Oi»\n.*«Uma portuguesa»\n/,
   )
 })
 

@@ -259,7 +259,7 @@ function comAsPausas(linhas: LinhaDaSessao[]): string[] {
   return linhas.flatMap((linha, i) => {
     const antes = linhas[i - 1]
     const parou = antes && Date.parse(linha.em) - Date.parse(antes.em) >= PAUSA_MS
-    const pausa = parou ? [`(de ${quando(antes)} a ${quando(linha)}, nada)`] : []
+    const pausa = parou ? [`(de ${quando(antes)} a ${quando(linha)}, nada que você tenha lido)`] : []
     return [...pausa, textoDaLinhaDaSessao(linha)]
   })
 }

@@ -111,7 +111,7 @@ test(
     await atenderChamadaNoGrupo(antigo, {
       chatId: grupo,
       slot: 0,
-      grupo: 'Família da Rita',
+      chamadas: [],
       de: 'Rita',
       texto: 'Ziva, quem fecha?',
     })
@@ -125,7 +125,7 @@ test(
     roteirizar('Meu fiado', [{ ferramentas }, { texto: 'Falei com a Rita.' }])
     roteirizar('Some as vendas', [{ silencio: true }])
     const atender = (chatId: string, de: string, texto: string) =>
-      atenderWhatsApp(antigo, { chatId, de, texto, slot: 0, contexto: 'conversa direta' })
+      atenderWhatsApp(antigo, { chatId, de, texto, slot: 0 })
     const trabalhos: Promise<unknown>[] = [atender(RITA, 'Rita', 'Meu fiado')]
     await envio.chegou
     trabalhos.push(atender(CAIO, 'Caio', 'Oi'), handleManagerMessage(antigo, 'Some as vendas'))

@@ -24,8 +24,8 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
   ],
   [/chamou você pelo nome e você (atendeu|terminou sem responder)\.$/, 'a chamou pelo nome, e ela $1.'],
   [
-    / — chamaram você pelo nome no grupo (".*") e você não atendeu\.$/,
-    ' — foi chamada pelo nome no grupo $1, e não atendeu.',
+    / — chamaram você pelo nome (no grupo ".*"|em um grupo) e você não atendeu\.$/,
+    ' — foi chamada pelo nome $1, e não atendeu.',
   ],
   [/^Gerou PDF: .*[\\/]/, 'Gerou PDF: '],
   [

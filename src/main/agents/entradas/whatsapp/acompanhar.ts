@@ -7,9 +7,9 @@ import { SegundoPlano } from '#main/agents/fila/segundo-plano'
 import { contadoDaPessoa } from '#main/agents/memoria/recados'
 import { pedidoDeQuemAcompanha } from '#main/agents/prompt/whatsapp/contato'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { chaveDaConversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
+import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import {
   anotarChegada,
   deixouDeLado,
@@ -18,6 +18,7 @@ import {
   trouxeArquivo,
 } from './execucao-do-contato'
 import { comTelefone, quemFalou, temAudio } from './lote'
+import { ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim } from './reconferencia'
 
 type Acompanhada = MensagemDoContato & {
@@ -39,8 +40,7 @@ const emSegundoPlano = new SegundoPlano<{ runtime: AntRuntime; mensagem: Acompan
  * Outra responde a ele. Ela lê, porque as ordens dela podem falar do caso, sem lugar na fila: nada do que faz ou
  * deixa de fazer muda o atendimento, nem conta como resposta.
  */
-export function acompanharWhatsApp(runtime: AntRuntime, recebida: Acompanhada): void {
-  const mensagem = { ...recebida, contexto: limparTextoDeTerceiro(recebida.contexto, true) }
+export function acompanharWhatsApp(runtime: AntRuntime, mensagem: Acompanhada): void {
   anotarChegada(runtime, mensagem)
   if (runtime.isRunning())
     emSegundoPlano.entrar(`${runtime.ant.id}|${chaveDaConversa(mensagem)}`, { runtime, mensagem })
@@ -54,12 +54,14 @@ export function acompanharWhatsApp(runtime: AntRuntime, recebida: Acompanhada): 
 
 async function acompanharNaVez(juntas: Lote<{ runtime: AntRuntime; mensagem: Acompanhada }>): Promise<void> {
   const [{ runtime }] = juntas
+  await procurarONomeDoGrupo(juntas[0].mensagem)
   const [primeira, ...outras] = juntas.flatMap(({ mensagem }) => (mensagem.aindaVale() ? [mensagem] : []))
   if (!primeira || !runtime.isRunning()) return
   const lote: Lote<Acompanhada> = [primeira, ...outras]
-  const { chatId, slot, contexto, quemResponde } = primeira
+  const { chatId, slot, quemResponde } = primeira
   if (conversaSaiuDeMim(runtime, { chatId, slot })) return
 
+  const contexto = ondeFoiEscrita(chatId)
   const falas = falasComAnexos(runtime, lote)
   const jaAvisado = contadoDaPessoa(primeira)
   const pedido = pedidoDeQuemAcompanha({ chatId, contexto, falas, quemResponde, jaAvisado })

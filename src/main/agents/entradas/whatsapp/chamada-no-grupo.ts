@@ -6,19 +6,22 @@ import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-grupo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { Conversa } from '#main/base/conversa'
+import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import type { Ant } from '#shared/obrelas'
+import { equipeDiante } from './colegas'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { nomeLimpoDoGrupo, ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
 
 type ChamadaNoGrupo = Conversa & {
   de: string
   texto: string
-  /** O nome do grupo; de um que ninguém guarda, o de quem chamou. */
-  grupo: string
+  /** Todas as que a mesma mensagem chamou, e ela entre elas. */
+  chamadas: Ant[]
   escritaEm?: string | undefined
   audioTranscrito?: boolean | undefined
 }
@@ -29,10 +32,9 @@ export async function atenderChamadaNoGrupo(
   chamada: ChamadaNoGrupo,
 ): Promise<PorQueParou | undefined> {
   const { de, chatId, texto, escritaEm, audioTranscrito = false } = chamada
-  const grupo = limparNomeExibido(chamada.grupo)
   const remetente = quemEscreveu(runtime, de, chatId)
   lembrarChegada(runtime.conversas, chamada, {
-    origem: `grupo ${grupo}`,
+    origem: ondeFoiEscrita(chatId),
     quemCurta: remetente.curta,
     texto,
     escritaEm,
@@ -42,12 +44,12 @@ export async function atenderChamadaNoGrupo(
     runtime.log(
       'whatsapp-recebido',
       'contato',
-      `${comoEstavaParada(runtime.ant)} — chamaram você pelo nome no grupo "${grupo}" e você não atendeu.`,
+      `${comoEstavaParada(runtime.ant)} — chamaram você pelo nome ${noGrupo(chatId)} e você não atendeu.`,
     )
     return porQueEstaParada(runtime.ant)
   }
   return enfileirarWhatsApp(runtime, {
-    mensagem: { ...chamada, grupo },
+    mensagem: chamada,
     rodar: processarChamadaNoGrupo,
     quem: quemDizSer(remetente),
     mudo: true,
@@ -58,12 +60,15 @@ async function processarChamadaNoGrupo(
   runtime: AntRuntime,
   lote: Lote<ChamadaNoGrupo>,
 ): Promise<PorQueParou | undefined> {
-  const [{ chatId, slot, grupo }] = lote
+  const [{ chatId, slot }] = lote
+  await procurarONomeDoGrupo({ chatId, slot })
   const parou = conversaSaiuDeMim(runtime, { chatId, slot })
   if (parou) return parou
 
+  const grupo = nomeLimpoDoGrupo(chatId)
   const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
-  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), {
+  const equipe = equipeDiante(runtime.ant, slot, { juntas: lote.flatMap(({ chamadas }) => chamadas) })
+  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas, equipe }), {
     tipo: 'chamada-no-grupo',
     chatId,
     slot,
@@ -72,14 +77,14 @@ async function processarChamadaNoGrupo(
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   const { ok, respondeuAoChat, envioSemSucesso } = execucao
   if (!ok) {
-    registrarQueNaoAtendeu(runtime, `Não consegui atender a chamada no grupo "${grupo}"`, execucao)
+    registrarQueNaoAtendeu(runtime, `Não consegui atender a chamada ${noGrupo(chatId)}`, execucao)
     return respondeuAoChat ? undefined : execucao.parou
   }
   if (!respondeuAoChat && envioSemSucesso === 'ja-respondido') {
     runtime.log(
       'whatsapp-recebido',
       'contato',
-      `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome, e uma colega já tinha respondido.`,
+      `${umGrupo(chatId)}: ${quemFalou(falas)} chamou você pelo nome, e uma colega já tinha respondido.`,
     )
     return undefined
   }
@@ -87,7 +92,12 @@ async function processarChamadaNoGrupo(
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome e ${desfecho}.`,
+    `${umGrupo(chatId)}: ${quemFalou(falas)} chamou você pelo nome e ${desfecho}.`,
   )
   return respondeuAoChat ? undefined : 'terminou-sem-enviar'
 }
+
+const noGrupo = (chatId: string): string =>
+  nomeLimpoDoGrupo(chatId) ? `no grupo "${nomeLimpoDoGrupo(chatId)}"` : 'em um grupo'
+const umGrupo = (chatId: string): string =>
+  nomeLimpoDoGrupo(chatId) ? `Grupo "${nomeLimpoDoGrupo(chatId)}"` : 'Em um grupo'

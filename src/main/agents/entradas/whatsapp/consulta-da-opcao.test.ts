@@ -52,7 +52,7 @@ async function comOpcoes(...acoes: ConsultaDaOpcao[]): Promise<void> {
 async function escrever(texto: string, slot = 1) {
   const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, slot), texto)
   if (!veredicto) throw new Error('o menu não se aplica')
-  const mensagem = { chatId: ANA, slot, de: 'Ana', texto, contexto: 'conversa direta', foiLimpa: () => limpo }
+  const mensagem = { chatId: ANA, slot, de: 'Ana', texto, foiLimpa: () => limpo }
   return executarAtendimento(ziva(), { ...mensagem, veredicto })
 }
 

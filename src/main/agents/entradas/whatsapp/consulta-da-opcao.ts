@@ -17,6 +17,7 @@ import { atende } from './comecadas'
 import { enviarNoWhatsApp, mandarNoWhatsApp, mandarSemLembrar, type NaoSaiu } from './envio'
 import type { ComEspera } from './fila'
 import { peloMenu } from './lote'
+import { ondeFoiEscrita } from './onde'
 import {
   abrirOpcao,
   colherResposta,
@@ -35,7 +36,6 @@ export type MensagemAoMenu = Conversa &
   ComEspera & {
     de: string
     texto: string
-    contexto: string
     tipo?: string | undefined
     escritaEm?: string | undefined
     chegouEm?: string
@@ -177,8 +177,14 @@ const camposPerguntados = (parametros: ConsultaDaOpcao['parametros']): string[] 
   parametros.filter(({ origem }) => origem.de === 'resposta').map(({ nome }) => nome)
 
 function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez, jaDisse: string[]): string {
-  const { chatId, de, contexto, texto, escritaEm, tipo, opcao, consulta } = entrada
-  const mensagem = { remetente: quemEscreveu(runtime, de, chatId), contexto, texto, escritaEm, tipo }
+  const { chatId, de, texto, escritaEm, tipo, opcao, consulta } = entrada
+  const mensagem = {
+    remetente: quemEscreveu(runtime, de, chatId),
+    contexto: ondeFoiEscrita(chatId),
+    texto,
+    escritaEm,
+    tipo,
+  }
   return pedidoDaOpcao({
     rotulo: opcao.rotulo,
     instrucao: consulta.instrucao,

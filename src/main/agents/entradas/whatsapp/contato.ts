@@ -3,19 +3,14 @@ import { type Lote, NINGUEM_REPETE } from '#main/agents/fila/fila'
 import { respondeuPorUltimo } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import { soSeDespede } from '#main/store/menu/cortesia'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, temOrdens } from '#shared/obrelas'
+import type { NaVez } from './colegas'
 import { atende } from './comecadas'
-import {
-  anotarChegada,
-  type EquipeNaVez,
-  type MensagemDoContato,
-  responderAoContato,
-} from './execucao-do-contato'
+import { anotarChegada, type MensagemDoContato, responderAoContato } from './execucao-do-contato'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { quemDizSer } from './lote'
 
@@ -53,8 +48,7 @@ export async function atenderWhatsApp(
   recebida: MensagemDoContato,
   equipe = sozinha(titular),
 ): Promise<PorQueParou | undefined> {
-  const contexto = limparTextoDeTerceiro(recebida.contexto, true)
-  const mensagem: ComEquipe = { ...recebida, contexto, equipe, anotaram: new Set() }
+  const mensagem: ComEquipe = { ...recebida, equipe, anotaram: new Set() }
   const juntas = equipe.quemAtende()
   for (const ela of juntas) anotar(ela, mensagem)
   if (!juntas.some(({ ant }) => temOrdens(ant))) return 'sem-ordens'
@@ -91,14 +85,14 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   const primeira = trabalham.find(({ conversas }) => respondeuPorUltimo(conversas, mensagem)) ?? titular
   const todas = trabalham.length > 0 ? comEstaNaFrente(primeira, trabalham) : [titular]
   const faltam = quemAtende().filter((ela) => !todas.includes(ela))
-  // Em um grupo ninguém espera resposta, nem ouve que ela vem depois.
-  const paradas = ehGrupo(mensagem.chatId) ? [] : faltam
   // Agora: quando a vez dele terminar, elas podem estar de volta.
   const pararam = faltam.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
   const desfechos: Desfechos = new Map()
   const ler = async (ela: AntRuntime, juntas: AntRuntime[]) => {
     for (const mensagem of lote) anotar(ela, mensagem)
-    const parou = await semDerrubarAsOutras(ela, lote, { juntas, paradas, doHistorico })
+    const leram = new Map([...desfechos].map(([{ ant }, parou]) => [ant.id, parou]))
+    const naVez = { juntas: juntas.map(({ ant }) => ant), doHistorico, leram }
+    const parou = await semDerrubarAsOutras(ela, lote, naVez)
     // Sozinha, ela responde também pelas outras.
     if (!parou && juntas.length === 1) desfechos.clear()
     desfechos.set(ela, parou)
@@ -125,10 +119,10 @@ const comEstaNaFrente = (esta: AntRuntime, equipe: AntRuntime[]): AntRuntime[] =
 async function semDerrubarAsOutras(
   runtime: AntRuntime,
   lote: Lote<ComEquipe>,
-  equipe: EquipeNaVez,
+  naVez: NaVez,
 ): Promise<PorQueParou | undefined> {
   try {
-    return await responderAoContato(runtime, lote, equipe)
+    return await responderAoContato(runtime, lote, naVez)
   } catch (erro) {
     runtime.log('erro', 'contato', `Fila de atendimento: ${mensagemDoErro(erro)}`)
     return 'execucao-falhou'

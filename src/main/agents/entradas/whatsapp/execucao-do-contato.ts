@@ -7,21 +7,21 @@ import { contadoDaPessoa } from '#main/agents/memoria/recados'
 import type { Servido } from '#main/agents/origens/servido'
 import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
-import { type ColegasNaVez, type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
+import { type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
-import { store } from '#main/store/store'
+import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { obrelasChamadas } from '#shared/chamada'
-import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { equipeDiante, type NaVez } from './colegas'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
 import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
 
@@ -30,8 +30,6 @@ export type MensagemDoContato = Conversa &
     /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
     de: string
     texto: string
-    /** De onde veio, como "conversa direta". */
-    contexto: string
     /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
     tipo?: string | undefined
     arquivo?: ArquivoRecebido | null | undefined
@@ -41,24 +39,17 @@ export type MensagemDoContato = Conversa &
     chegouEm?: string
   }
 
-/** `paradas` também respondem a ele, e agora não trabalham. */
-export type EquipeNaVez = {
-  juntas: AntRuntime[]
-  paradas: AntRuntime[]
-  doHistorico?: Ant | undefined
-}
-
-const ORDENS_DO_HISTORICO = 'Responda o que já foi respondido neste grupo.'
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Na memória curta e no relatório dela, atenda ou não. */
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
-  const { de, chatId, contexto, texto, escritaEm, audioTranscrito = false } = recebida
+  const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
   const { chegouEm = new Date().toISOString() } = recebida
   runtime.colonia.aprenderComAsColegas?.(runtime, recebida, chegouEm)
   const remetente = quemEscreveu(runtime, de, chatId)
+  const origem = ondeFoiEscrita(chatId)
   lembrarChegada(runtime.conversas, recebida, {
-    origem: contexto,
+    origem,
     quemCurta: remetente.curta,
     texto,
     escritaEm,
@@ -70,7 +61,7 @@ export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato):
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `${contexto} — mensagem de ${quemDizSer(remetente)}${conflito}: "${trecho}"`,
+    `${origem} — mensagem de ${quemDizSer(remetente)}${conflito}: "${trecho}"`,
   )
 }
 
@@ -78,21 +69,23 @@ export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato):
 export async function responderAoContato(
   runtime: AntRuntime,
   lote: Lote<MensagemDoContato>,
-  equipe: EquipeNaVez,
+  naVez: NaVez,
 ): Promise<PorQueParou | undefined> {
-  const [{ chatId, slot, contexto }] = lote
+  const [{ chatId, slot }] = lote
+  await procurarONomeDoGrupo({ chatId, slot })
   const parou = conversaSaiuDeMim(runtime, { chatId, slot })
   if (parou) return parou
 
+  const contexto = ondeFoiEscrita(chatId)
+  const equipe = equipeDiante(runtime.ant, slot, naVez)
   // Ela pode ter lido esta enquanto respondia à anterior, e aí não sobra nada a dizer; menos o que é de quem não está.
-  const respondida = equipe.paradas.length === 0 && jaTemResposta(runtime.conversas, { chatId, slot })
+  const respondida =
+    equipe.colegas.every(({ faz }) => faz !== 'parada') && jaTemResposta(runtime.conversas, { chatId, slot })
   const falas = falasComAnexos(runtime, lote)
   const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
-  const colegas = colegasNaVez(runtime, equipe)
-  const esperaResposta = !ehGrupo(chatId) || lote.some(({ texto }) => chamaAlguemDaEquipe(texto))
   // Em uma tarde cheia, uma colega que só lê pode ter lido antes.
   const jaAvisado = contadoDaPessoa(lote[0])
-  const pedido = pedidoDoContato({ chatId, contexto, falas, colegas, esperaResposta, jaAvisado })
+  const pedido = pedidoDoContato({ chatId, contexto, falas, equipe, jaAvisado })
   const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
@@ -101,14 +94,6 @@ export async function responderAoContato(
     { quem: comTelefone(quemFalou(falas), chatId), chatId, slot, ouviu, respondida },
     execucao,
   )
-}
-
-/** Também a que já saiu, que quem escreve não sabe; a que nunca entrou não tem ordens, e o nome é de outra pessoa. */
-function chamaAlguemDaEquipe(texto: string): boolean {
-  const estiveram = store
-    .listAnts()
-    .flatMap((ant) => (ant.hired || temOrdens(ant) ? { ...ant, hired: true } : []))
-  return obrelasChamadas(texto, estiveram).length > 0
 }
 
 export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato>): FalaComAnexos[] {
@@ -125,23 +110,6 @@ export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato
 
 export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
   falas.some(({ anexos }) => anexos.some(({ arquivo }) => arquivo))
-
-function colegasNaVez(
-  runtime: AntRuntime,
-  { juntas, paradas, doHistorico }: EquipeNaVez,
-): ColegasNaVez | undefined {
-  const outras = juntas
-    .filter((ela) => ela !== runtime)
-    .map(({ ant }) => ({ nome: nomeDaObrela(ant), ordens: ant.instrucoes ?? '' }))
-  if (doHistorico) outras.push({ nome: nomeDaObrela(doHistorico), ordens: ORDENS_DO_HISTORICO })
-  const primeira = doHistorico ?? juntas[0]?.ant
-  if (!primeira || outras.length + paradas.length === 0) return undefined
-  return {
-    outras,
-    paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
-    desempata: primeira === runtime.ant ? undefined : nomeDaObrela(primeira),
-  }
-}
 
 export const deixouDeLado = ({ texto }: Execucao): boolean => COMECA_COM_IGNORAR.test(texto)
 

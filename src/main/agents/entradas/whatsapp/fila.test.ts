@@ -17,7 +17,7 @@ const { servico, ziva, registros, enviadas, esperarEnvios, execucoes, ocuparAVag
 const NAO_VOU_CHAMAR = expect.stringContaining(TEXTOS_DA_FILA.naoVouChamar)
 
 const escrever = (chatId: string, slot = 0, texto = 'tem pão?') =>
-  atenderWhatsApp(ziva(), { chatId, slot, de: 'Cliente', texto, contexto: 'conversa direta' })
+  atenderWhatsApp(ziva(), { chatId, slot, de: 'Cliente', texto })
 
 /** Os envios de uma conversa saem em ordem: quando este termina, os de antes já terminaram. */
 const depoisDosEnvios = (chatId: string, slot = 0, runtime = ziva()) =>

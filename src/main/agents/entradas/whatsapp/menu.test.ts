@@ -44,7 +44,6 @@ async function escrever(
     slot: 1,
     de: 'Ana',
     texto,
-    contexto: 'conversa direta',
     foiLimpa: () => false,
     veredicto,
   })

@@ -17,6 +17,7 @@ import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
 import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
 import { enfileirarWhatsApp } from './fila'
 import { peloMenu, quemDizSer } from './lote'
+import { ondeFoiEscrita } from './onde'
 import { concluirOpcao, esquecerOpcao } from './opcao-aberta'
 import { passarConversaAoHumano, registrarPasse } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
@@ -42,13 +43,13 @@ export async function executarAtendimento(
   runtime: AntRuntime,
   entrada: EntradaDoMenu,
 ): Promise<PorQueParou | undefined> {
-  const { chatId, de, texto, escritaEm, contexto, veredicto } = entrada
+  const { chatId, de, texto, escritaEm, veredicto } = entrada
   if (veredicto.acao !== 'seguir-opcao') concluirOpcao(runtime, entrada)
   else if (veredicto.comeca) esquecerOpcao(runtime, entrada)
   const piloto = pilotoNaoDeixa(runtime, entrada)
   if (piloto) return piloto
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
-  lembrarChegada(runtime.conversas, entrada, { origem: contexto, quemCurta, texto, escritaEm })
+  lembrarChegada(runtime.conversas, entrada, { origem: ondeFoiEscrita(chatId), quemCurta, texto, escritaEm })
   if (veredicto.acao !== 'seguir-opcao') return responderPeloMenu(runtime, entrada, veredicto)
   return conversaSaiuDeMim(runtime, entrada) ?? seguirOpcao(runtime, entrada, veredicto.opcao)
 }

@@ -6,11 +6,9 @@ const pedidoCom = (ordens: string[]) =>
     chatId: '5541988880000@c.us',
     contexto: 'conversa direta',
     falas: [],
-    colegas: {
-      outras: ordens.map((delas, i) => ({ nome: `Obrela ${i}`, ordens: delas })),
-      paradas: [],
+    equipe: {
+      colegas: ordens.map((delas, i) => ({ nome: `Obrela ${i}`, faz: 'parada', ordens: delas })),
     },
-    esperaResposta: true,
   })
 
 test('das ordens de uma colega ela lê tudo; das que não cabem, o começo e o fim, que divide o trabalho', () => {
@@ -27,6 +25,8 @@ test('das ordens de uma colega ela lê tudo; das que não cabem, o começo e o f
     tres.match(/«Responda sobre bolos 🎂\. .* não coube aqui\] .* Entrega é com a Dora\.»/g),
   ).toHaveLength(3)
   expect(tres.length).toBeLessThan(12_000)
+  // O que as curtas não usam fica para a longa.
+  expect(pedidoCom(['Só o caixa.', 'Só a agenda.', ordens(200)])).not.toContain('não coube aqui')
   // Nenhum emoji pela metade.
   expect(() => encodeURIComponent(tres)).not.toThrow()
 })

@@ -102,11 +102,13 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
   return contado.filter((uma) => recados.includes(uma) || falas.includes(uma)).map(linhaCitada)
 }
 
+export const recadosSobre = (chatId: string, desde: string): HillMessage[] =>
+  store.listMessages().filter((uma) => uma.sobre === chatId && uma.createdAt >= desde && ehRecado(uma))
+
 /** O que o gestor já leu desta pessoa, desde a mensagem dela; menos o que traz dado da empresa. */
 export const contadoDaPessoa = ({ chatId, chegouEm = '' }: { chatId: string; chegouEm?: string }): string[] =>
-  store
-    .listMessages()
-    .filter((uma) => uma.sobre === chatId && uma.createdAt >= chegouEm && !uma.semMemoria && ehRecado(uma))
+  recadosSobre(chatId, chegouEm)
+    .filter(({ semMemoria }) => !semMemoria)
     .map(({ from, text }) => `${store.nomeDe(from.id, from.name)}: ${recadoCitado(text)}`)
 
 export const blocoDosRecados = (recados: HillMessage[], dasColegas: HillMessage[]): string =>

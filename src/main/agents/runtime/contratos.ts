@@ -19,7 +19,7 @@ import type { PorQueInterromper } from './interrupcoes'
 export type DetalhesDaExecucao = {
   /** Pede um modelo que abra arquivos. */
   leArquivo?: boolean
-  /** A tentativa anterior parou por falta de passos: o que ela já tinha feito, em frases, e o que já tinha lido. */
+  /** Houve uma tentativa antes: o que ela já tinha feito, em frases, e o que já tinha lido. */
   continua?: { jaFeito: string[]; trava: Ferrolho | undefined }
 }
 

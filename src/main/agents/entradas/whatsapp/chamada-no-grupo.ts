@@ -1,5 +1,4 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
-import { run } from '#main/agents/execucao/execucao'
 import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Lote } from '#main/agents/fila/fila'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
@@ -9,6 +8,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { Conversa } from '#main/base/conversa'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { runAteEnviar } from './ate-enviar'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim } from './reconferencia'
@@ -63,7 +63,7 @@ async function processarChamadaNoGrupo(
   if (parou) return parou
 
   const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
-  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), {
+  const execucao = await runAteEnviar(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), {
     tipo: 'chamada-no-grupo',
     chatId,
     slot,

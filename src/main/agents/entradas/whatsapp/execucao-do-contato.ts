@@ -4,7 +4,6 @@ import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import type { Lote } from '#main/agents/fila/fila'
 import { jaTemResposta, lembrarChegada } from '#main/agents/memoria/conversas'
 import { contadoDaPessoa } from '#main/agents/memoria/recados'
-import type { Servido } from '#main/agents/origens/servido'
 import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { type ColegasNaVez, type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
@@ -19,6 +18,7 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { obrelasChamadas } from '#shared/chamada'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { deixouDeLado, runAteEnviar } from './ate-enviar'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
 import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
@@ -49,7 +49,6 @@ export type EquipeNaVez = {
 }
 
 const ORDENS_DO_HISTORICO = 'Responda o que já foi respondido neste grupo.'
-const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Na memória curta e no relatório dela, atenda ou não. */
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
@@ -87,13 +86,14 @@ export async function responderAoContato(
   // Ela pode ter lido esta enquanto respondia à anterior, e aí não sobra nada a dizer; menos o que é de quem não está.
   const respondida = equipe.paradas.length === 0 && jaTemResposta(runtime.conversas, { chatId, slot })
   const falas = falasComAnexos(runtime, lote)
-  const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
+  const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) } as const
   const colegas = colegasNaVez(runtime, equipe)
   const esperaResposta = !ehGrupo(chatId) || lote.some(({ texto }) => chamaAlguemDaEquipe(texto))
   // Em uma tarde cheia, uma colega que só lê pode ter lido antes.
   const jaAvisado = contadoDaPessoa(lote[0])
   const pedido = pedidoDoContato({ chatId, contexto, falas, colegas, esperaResposta, jaAvisado })
-  const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
+  const rodar = respondida ? run : runAteEnviar
+  const execucao = await rodar(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   return registrarDesfecho(
@@ -142,8 +142,6 @@ function colegasNaVez(
     desempata: primeira === runtime.ant ? undefined : nomeDaObrela(primeira),
   }
 }
-
-export const deixouDeLado = ({ texto }: Execucao): boolean => COMECA_COM_IGNORAR.test(texto)
 
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
 function registrarDesfecho(

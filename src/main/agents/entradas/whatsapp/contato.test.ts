@@ -221,7 +221,7 @@ test('quem só escreve a resposta lê que nada saiu, e a envia na segunda vez', 
   expect(enviadas(ANA)).toEqual(['0: Fechamos às 18h!'])
   expect(execucoes()).toEqual([
     expect.not.stringContaining('NADA foi enviado'),
-    expect.stringMatching(/que horas fecham\?[^]*NADA foi enviado[^]*«Fechamos às 18h\.»/),
+    expect.stringMatching(/que horas fecham\?.*NADA foi enviado.*«Fechamos às 18h\.»/s),
   ])
 })
 

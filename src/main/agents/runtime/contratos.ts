@@ -164,6 +164,8 @@ export type Colonia = {
   /** O que cada contratada faz quando o gestor pede a ela, no aplicativo. */
   trabalhosDaEquipe?(): TrabalhosDaColega[]
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
+  /** As pessoas de quem elas lhe perguntaram ou contaram algo, e que ainda não tiveram a resposta dele. */
+  quemEsperaOGestor?(): string[]
   /** O que ela e os contatos disseram com o aplicativo aberto, e quem ficou sem resposta. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
   /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */

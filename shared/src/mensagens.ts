@@ -68,7 +68,7 @@ export type HillMessage = Readonly<{
   emAndamento?: true
   /** Só na do aplicativo que a mostra a ele. */
   decisao?: Decisao
-  /** A conversa do contato de quem o recado fala, por 24 horas. */
+  /** A conversa do contato de quem o recado fala, por três dias. */
   sobre?: string
   /** O nome que ele mostrava: o feed, que o sabe, esquece antes. */
   nomeDele?: string

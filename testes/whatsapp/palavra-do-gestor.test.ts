@@ -55,7 +55,7 @@ async function anexar(...nomes: string[]): Promise<string[]> {
 
 /** O cliente escreve, e ninguém lhe responde. */
 async function chega(cliente: Contato, texto: string, turnos: Turno[] = []): Promise<void> {
-  const respostas = loja.roteiro(`| ${texto}`, turnos)
+  const respostas = loja.roteiro(`| ${texto}`, turnos, 'IGNORAR')
   cliente.escrever(texto)
   await esperar(() => loja.servico.pedidos(`| ${texto}`).length).toBeGreaterThan(turnos.length)
   await loja.sossegar()
@@ -151,7 +151,7 @@ test('o que ele responde na conversa de outra Obrela também chega a quem espera
   await chega(marcio, 'Faz 10%?', [usar('pedir_aprovacao', pergunta)])
   const resposta = 'a do marcio, mas só 5%'
   await pedir(resposta, [escrever(marcio, 'Na coleira, consigo 5%!')], [], 'dora')
-  expect(leu(resposta)).toContain(`da conversa com ${marcio.chatId} «Preciso da sua aprovação: Desconto`)
+  expect(leu(resposta)).toContain(`${marcio.chatId} «Preciso da sua aprovação: Desconto`)
   for (const cartao of await cartoes('dora')) await clicar(cartao, true)
   await esperar(marcio.recebidas).toEqual(['Na coleira, consigo 5%!'])
 })

@@ -1,6 +1,7 @@
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { trabalhosComOGestor } from '#main/agents/kit/equipe/trabalhos'
 import { conversasComContatos, lembraDeFora } from '#main/agents/memoria/contexto'
+import { quemEsperaOGestor } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -40,6 +41,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
       ultimasWhatsApp(quantidade, slots, obrelaId, soDoChat, (chegada) =>
         situacaoDaConversa(runtimeDe, obrelaId, chegada),
       ),
+    quemEsperaOGestor,
     conversasComContatos: (obrelaId, slots) => [
       ...conversasComContatos(runtimeDe(obrelaId), slots),
       ...quemEsperaParaEla(runtimeDe(obrelaId), slots),

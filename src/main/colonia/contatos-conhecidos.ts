@@ -5,7 +5,7 @@ import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
-/** De quem espera uma resposta, por três dias; dos recados, por um; da memória curta delas, até fechar; do feed, que esquece logo. */
+/** De quem espera uma resposta e dos recados, por três dias; da memória curta delas, até fechar; do feed, que esquece logo. */
 export function contatosConhecidos(
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): { chatId: string; nome: string }[] {

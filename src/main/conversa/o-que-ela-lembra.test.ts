@@ -8,6 +8,7 @@ import { atenderWhatsApp } from '#main/agents/entradas/whatsapp/contato'
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import { nomeMcp } from '#main/agents/kit/kit'
 import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { ehRecado } from '#shared/mensagens'
 import { canaisDaConversa } from './conversa'
@@ -96,6 +97,33 @@ test('com o aplicativo reaberto, a resposta dele ainda chega a quem perguntou', 
     oQue: { texto: 'Ana, pode pagar até o dia 8.' },
     destinos: [{ para: ANA }],
   })
+})
+
+test('dois dias e muitas conversas depois, ela ainda acha quem o gestor só chama pelo nome', async () => {
+  const avisar = (mensagem: string) => usar(nomeMcp('avisar_gestor'), { assunto: 'Pergunta', mensagem })
+  const receber = (de: string, nome: string, texto: string) =>
+    store.appendMessage(
+      novaMensagem({ channelId: 'whatsapp', from: { kind: 'sistema', id: de, name: nome }, text: texto }),
+    )
+  receber(ANA, 'Ana Célia', 'dá em 2x?')
+  servico().roteirizar('dá em 2x?', [avisar('Pode em 2x?'), enviarAoChat(ANA, 'Já vejo.'), { texto: 'Fim.' }])
+  await escreverComoAna('dá em 2x?')
+  for (const nome of 'abcdefghi') ziva().colonia.avisarGestor('ziva', 'Recado', `Nada demais ${nome}`, {})
+  ziva().conversas.clear()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 50 * 3_600_000 })
+  store.podarFeedWhatsApp()
+
+  const pedido = 'avisa a célia que pode'
+  const procurar = usar(nomeMcp('whatsapp_ultimas'), {})
+  servico().roteirizar(pedido, [procurar, enviarAoChat(ANA, 'Pode, sim!'), { texto: 'Feito.' }])
+  await dizer(pedido)
+  const achou = () => JSON.stringify(servico().pedidos(pedido)[1]?.corpo.messages.slice(1))
+  expect(achou()).toMatch(new RegExp(`Ana Célia.{0,4}, ${ANA} «Pergunta: Pode em 2x\\?»`))
+
+  // Em três dias o aplicativo esquece de quem era.
+  vi.setSystemTime(Date.now() + 23 * 3_600_000)
+  store.podarFeedWhatsApp()
+  expect(store.listMessages('ziva').some(({ sobre, nomeDele }) => sobre ?? nomeDele)).toBe(false)
 })
 
 test('o resumo do fim do dia tem o que os clientes perguntaram de manhã', async () => {

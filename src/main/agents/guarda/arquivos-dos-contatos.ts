@@ -33,16 +33,21 @@ export async function porQueNaoAbrirDeContato(
   return null
 }
 
-/** Nem no que os outros contatos recebem ele mexe: a tabela de preços passaria a ser só dele. */
+/**
+ * Nem no que os outros contatos recebem ele mexe: a tabela de preços passaria a ser só dele. No que outro contou, só
+ * acrescenta, sem ler: é o caderno em que as ordens mandam anotar todos, e dali em diante só o gestor o abre.
+ */
 export function porQueNaoGravarPeloContato(
   abs: string,
   { origem, semMarca }: OrigemEfetiva,
   execucao: ComServido & { ferrolho: Ferrolho },
+  soAcrescenta = false,
 ): string | null {
   if (contatoServido(execucao) === undefined) return null
   const fechado = fechaAosContatos(origem.classe)
   const eDeTodos = !semMarca && !origem.contato && !fechado
-  if (eDeTodos || !serveA(execucao, origem)) return gravacaoForaDestaConversa(abs)
+  if (eDeTodos) return gravacaoForaDestaConversa(abs)
+  if (!serveA(execucao, origem)) return soAcrescenta ? null : gravacaoForaDestaConversa(abs)
   // A marca só aperta: o que ela anotou desta pessoa nunca mais serviria para responder a ela.
   const { ferrolho } = execucao
   return !fechado && fechaAosContatos(origemDoFerrolho(ferrolho).classe)

@@ -266,6 +266,38 @@ describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
     expect(readFileSync(caderno, 'utf8')).toBe('Rita: bolo\nDavi: pão\n')
   })
 
+  test('o caderno na pasta de entrega serve a todos os clientes, e nenhum lê o dos outros', async () => {
+    const [buscas, precos] = ['buscas', 'precos'].map((nome) => join(ziva.entrega, `${nome}.txt`)) as [
+      string,
+      string,
+    ]
+    const anotar = (texto: string, arquivo = buscas): Uso => [
+      'mcp__talvim__anotar_no_arquivo',
+      { arquivo, texto },
+    ]
+    await respostas([gravar(precos, 'bolo: 30')])
+    await atendendo(RITA, [gravar(buscas, 'Rita: terça\n')])
+    const doDavi = await atendendo(ESTRANHO, [
+      gravar(buscas, 'Davi: quarta'),
+      ler(buscas),
+      anotar('Davi: quarta'),
+      anotar('bolo: 3', precos),
+      ler(buscas),
+    ])
+    expect(doDavi).toEqual(
+      ['', 'use anotar_no_arquivo', 'Anotado', 'Não gravei', 'Não abri'].map((trecho) =>
+        expect.stringContaining(trecho),
+      ),
+    )
+    expect(await atendendo(RITA, [ler(buscas), anotar('Rita: quinta')])).toEqual(
+      ['Não abri', 'Anotado'].map((trecho) => expect.stringContaining(trecho)),
+    )
+    expect([buscas, precos].map((arquivo) => readFileSync(arquivo, 'utf8'))).toEqual([
+      'Rita: terça\nDavi: quarta\nRita: quinta\n',
+      'bolo: 30',
+    ])
+  })
+
   test('o caderno que o gestor manda fazer com as mensagens de todos não abre para um deles', async () => {
     store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true }] })
     const daRita = { de: 'Rita', chatId: RITA, texto: SEGREDO, quando: 'agora' }

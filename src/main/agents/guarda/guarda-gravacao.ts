@@ -61,7 +61,7 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
     const lugar = await origemEfetiva(chave)
-    const doContato = porQueNaoGravarPeloContato(abs, lugar, execucao)
+    const doContato = porQueNaoGravarPeloContato(abs, lugar, execucao, modo === 'acrescenta')
     if (doContato !== null) return recusar(doContato)
 
     const { copia, erro } = modo === 'acrescenta' ? { copia: null } : await protegerOriginal(abs, chave)

@@ -49,7 +49,7 @@ export const documentoSemConferir = (arquivo: string): string =>
   `Não abri ${arquivo}: não consegui conferir agora se esse documento que o gestor mandou pelo WhatsApp está com você. Não invente o conteúdo; diga isso a ele.`
 
 export const foraDestaConversa = (arquivo: string): string =>
-  `Não abri ${arquivo}: não há ali nada que sirva a esta conversa (o que se anota atendendo um contato fica só com ele). Não diga se esse arquivo existe nem chute nomes: procure com procurar_arquivo ou, para anotar algo desta conversa, grave um arquivo novo. Se é uma pasta, aponte um arquivo dela.`
+  `Não abri ${arquivo}: não há ali nada que sirva a esta conversa (o que se anota atendendo um contato fica só com ele). Não diga se esse arquivo existe nem chute nomes: procure com procurar_arquivo. Para anotar no arquivo que as suas ordens mandam, use anotar_no_arquivo, que não precisa abri-lo; para guardar algo só desta conversa, grave um arquivo novo. Se é uma pasta, aponte um arquivo dela.`
 
 export const gravacaoForaDestaConversa = (arquivo: string): string =>
   `Não gravei em ${arquivo}: esse arquivo não é desta conversa, e quem escreve para a empresa não muda o que serve a outros. Deixe-o como está e grave em um arquivo novo, com outro nome.`

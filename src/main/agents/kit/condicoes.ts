@@ -2,7 +2,6 @@ import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import {
   atendeOGestor,
   type ComServido,
-  contatoServido,
   conversaDoProprioGestorNa,
   type EscopoDaOpcao,
   escopoDa,
@@ -28,11 +27,7 @@ export const enviaNoWhatsApp: Condicao = (fatos) =>
 export const podeNavegarNaWeb: Condicao = (fatos) =>
   fatos.acesso.web && fatos.navegacaoLigada && atendeOGestor(fatos)
 
-/** Para um contato, só no que é de todos, em uma pasta do gestor: o arquivo dele, o Edit muda. */
-export const anotaEmArquivo: Condicao = (fatos) => {
-  const { pastasEscrita, pastasEntrega } = fatos.acesso
-  return pastasEscrita.length > (contatoServido(fatos) === undefined ? 0 : pastasEntrega.length)
-}
+export const anotaEmArquivo: Condicao = ({ acesso }) => acesso.pastasEscrita.length > 0
 
 export const abreEndereco: Condicao = (fatos) => poderesDa(fatos).gestorPresente && podeNavegarNaWeb(fatos)
 

@@ -17,6 +17,7 @@ const TETO_DE_RECADOS = 5
 /** Quem pede muito não tira da vista o que outra pessoa espera. */
 const TETO_DE_CADA_CONTATO = 3
 const TETO_DAS_COLEGAS = 3
+const TETO_DE_PESSOAS = 20
 const TETO_DO_CONTADO = 20
 /** Uma palavra só, como "Feito.", não conta nada. */
 const DIZ_ALGO = /\S\s+\S/
@@ -56,12 +57,27 @@ export function recadosSemResposta(
   return recados.filter((recado) => avisos.includes(recado) || pedidos.includes(recado))
 }
 
-/** "A do Márcio, só 5%", dito a ela, pode responder ao que outra perguntou. */
+/** "A do Márcio, só 5%", dito a ela, pode responder ao que outra perguntou. Depois de um dia, só pela ferramenta. */
 export function recadosDasColegas({ id }: Ant): HillMessage[] {
-  const colegas = store.listAnts().filter((ant) => ant.hired && ant.id !== id)
-  const recados = colegas.flatMap((colega) => store.listMessages(colega.id)).filter(ehRecado)
-  const abertos = recados.filter(({ sobre, resolvida, semMemoria }) => sobre && !resolvida && !semMemoria)
-  return osUltimos(abertos).slice(-TETO_DAS_COLEGAS)
+  const ontem = Date.now() - DIA_MS
+  const deHoje = emAberto().filter(({ from, createdAt }) => from.id !== id && Date.parse(createdAt) >= ontem)
+  return osUltimos(deHoje).slice(-TETO_DAS_COLEGAS)
+}
+
+/** Dias depois, e com muitos recados no meio, ele ainda pode responder a qualquer pessoa: o último sobre cada uma. */
+export function quemEsperaOGestor(): string[] {
+  const deCada = new Map(emAberto().map((recado) => [recado.sobre, recado]))
+  return [...deCada.values()].slice(-TETO_DE_PESSOAS).map(linhaComAutora)
+}
+
+function emAberto(): HillMessage[] {
+  const contratadas = new Set(store.listAnts().flatMap(({ id, hired }) => (hired ? [id] : [])))
+  return store
+    .listMessages()
+    .filter(
+      (uma) =>
+        uma.sobre && !uma.resolvida && !uma.semMemoria && contratadas.has(uma.channelId) && ehRecado(uma),
+    )
 }
 
 const osUltimos = (recados: HillMessage[]): HillMessage[] =>
@@ -102,25 +118,25 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
   return contado.filter((uma) => recados.includes(uma) || falas.includes(uma)).map(linhaCitada)
 }
 
+export const recadosSobre = (chatId: string, desde: string): HillMessage[] =>
+  store.listMessages().filter((uma) => uma.sobre === chatId && uma.createdAt >= desde && ehRecado(uma))
+
 /** O que o gestor já leu desta pessoa, desde a mensagem dela; menos o que traz dado da empresa. */
 export const contadoDaPessoa = ({ chatId, chegouEm = '' }: { chatId: string; chegouEm?: string }): string[] =>
-  store
-    .listMessages()
-    .filter((uma) => uma.sobre === chatId && uma.createdAt >= chegouEm && !uma.semMemoria && ehRecado(uma))
+  recadosSobre(chatId, chegouEm)
+    .filter(({ semMemoria }) => !semMemoria)
     .map(({ from, text }) => `${store.nomeDe(from.id, from.name)}: ${recadoCitado(text)}`)
 
 export const blocoDosRecados = (recados: HillMessage[], dasColegas: HillMessage[]): string =>
-  bloco(CABECALHO, recados.map(linhaCitada)) +
-  bloco(
-    DAS_COLEGAS,
-    dasColegas.map(
-      (recado) => `${linhaCitada(recado)} (de ${store.nomeDe(recado.from.id, recado.from.name)})`,
-    ),
-  )
+  bloco(CABECALHO, recados.map(linhaCitada)) + bloco(DAS_COLEGAS, dasColegas.map(linhaComAutora))
+
+const linhaComAutora = (recado: HillMessage): string =>
+  `${linhaCitada(recado)} (de ${store.nomeDe(recado.from.id, recado.from.name)})`
 
 /** Com o endereço: reaberto o aplicativo, ela já não se lembra da conversa em que ele manda responder. */
-function linhaCitada({ text, createdAt, sobre, resolvida }: HillMessage): string {
-  const quando = `${quandoCurto(createdAt, Date.now())}${sobre ? `, da conversa com ${sobre}` : ''}`
+function linhaCitada({ text, createdAt, sobre, nomeDele, resolvida }: HillMessage): string {
+  const comQuem = sobre ? `, da conversa com ${nomeDele ? `${entreAspas(nomeDele)}, ` : ''}${sobre}` : ''
+  const quando = `${quandoCurto(createdAt, Date.now())}${comQuem}`
   // Uma colega pode ter respondido, e a conversa desta Obrela não o mostra.
   const depois = resolvida ? ' (depois disto, a pessoa já teve resposta)' : ''
   return `- ${quando}${depois} ${recadoCitado(text)}`

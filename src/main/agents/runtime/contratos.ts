@@ -19,7 +19,7 @@ import type { PorQueInterromper } from './interrupcoes'
 export type DetalhesDaExecucao = {
   /** Pede um modelo que abra arquivos. */
   leArquivo?: boolean
-  /** A tentativa anterior parou por falta de passos: o que ela já tinha feito, em frases, e o que já tinha lido. */
+  /** Houve uma tentativa antes: o que ela já tinha feito, em frases, e o que já tinha lido. */
   continua?: { jaFeito: string[]; trava: Ferrolho | undefined }
 }
 
@@ -164,6 +164,8 @@ export type Colonia = {
   /** O que cada contratada faz quando o gestor pede a ela, no aplicativo. */
   trabalhosDaEquipe?(): TrabalhosDaColega[]
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
+  /** As pessoas de quem elas lhe perguntaram ou contaram algo, e que ainda não tiveram a resposta dele. */
+  quemEsperaOGestor?(): string[]
   /** O que ela e os contatos disseram com o aplicativo aberto, e quem ficou sem resposta. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
   /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */

@@ -31,6 +31,10 @@ export function redigirConversasVencidas(messages: HillMessage[], agora: number,
   return redigir(messages, varridos, (mensagem) => ehDeTerceiros(mensagem) && venceu(mensagem))
 }
 
+/** O gestor pode responder um fim de semana depois: sem a conversa, ela não saberia a quem levar a resposta. */
+export const soltarRecadosVencidos = (messages: HillMessage[], agora: number): number =>
+  soltarDoContato(messages, ({ createdAt }) => expirou(createdAt, agora, PRAZO_ESTADO_CONTATO_MS))
+
 export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, varridos: Varridos): number {
   let redigidos = 0
   for (const mapa of mapas) {
@@ -60,7 +64,18 @@ export function redigirConversas(
 ): number {
   const dele = ({ channelId }: HillMessage) => tambemDoGestor && !ehFeed(channelId)
   const caladas = calarCitacoes(messages)
+  soltarDoContato(messages, () => true)
   return caladas + redigir(messages, varridos, (mensagem) => ehDeTerceiros(mensagem) || dele(mensagem))
+}
+
+function soltarDoContato(messages: HillMessage[], entra: (mensagem: HillMessage) => boolean): number {
+  let soltas = 0
+  messages.forEach((mensagem, posicao) => {
+    if (mensagem.sobre === undefined || !entra(mensagem)) return
+    messages[posicao] = { ...mensagem, sobre: undefined, nomeDele: undefined }
+    soltas++
+  })
+  return soltas
 }
 
 /** Do recado que o aplicativo montou com o que os contatos disseram, fica o assunto. */
@@ -150,9 +165,7 @@ function redigir(
   messages.forEach((mensagem, posicao) => {
     if (varridos.has(mensagem) || !entra(mensagem)) return
     const { texto, achados } = redigirIdentificadores(mensagem.text)
-    const mudou = achados > 0 || mensagem.sobre !== undefined
-    const semContato = { sobre: undefined, nomeDele: undefined }
-    const limpa = mudou ? { ...mensagem, text: texto, ...semContato } : mensagem
+    const limpa = achados > 0 ? { ...mensagem, text: texto } : mensagem
     if (achados > 0) redigidas++
     messages[posicao] = limpa
     varridos.add(limpa)

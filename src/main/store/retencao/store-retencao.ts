@@ -87,13 +87,14 @@ export class StoreDaRetencao extends StoreDosContatos {
     const redigidas =
       retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos) +
       retencao.redigirResumosVencidos(this.mapasDeResumo(), agora, this.varridos)
+    const soltas = retencao.soltarRecadosVencidos(this.state.messages, agora)
     const emAberto = retencao.emAbertoNoPrazo(this.state.emAberto, agora)
     const venceuEmAberto = emAberto.length < this.state.emAberto.length
     this.state.emAberto = emAberto
     const removidos = this.expirarContatos(agora)
     const linhas = retencao.linhasDoPrazo(redigidas, removidos, this.prazoDeSilencioMs() / 60_000)
     for (const linha of linhas) console.log(linha)
-    return linhas.length > 0 || venceuEmAberto
+    return linhas.length > 0 || soltas > 0 || venceuEmAberto
   }
 
   private removerCanaisOrfaos(): number {

@@ -10,13 +10,8 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { chaveDaConversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import {
-  anotarChegada,
-  deixouDeLado,
-  falasComAnexos,
-  type MensagemDoContato,
-  trouxeArquivo,
-} from './execucao-do-contato'
+import { deixouDeLado } from './ate-enviar'
+import { anotarChegada, falasComAnexos, type MensagemDoContato, trouxeArquivo } from './execucao-do-contato'
 import { comTelefone, quemFalou, temAudio } from './lote'
 import { ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim } from './reconferencia'

@@ -1,5 +1,4 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
-import { run } from '#main/agents/execucao/execucao'
 import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Lote } from '#main/agents/fila/fila'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
@@ -10,6 +9,7 @@ import type { Conversa } from '#main/base/conversa'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Ant } from '#shared/obrelas'
+import { runAteEnviar } from './ate-enviar'
 import { equipeDiante } from './colegas'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
@@ -68,7 +68,7 @@ async function processarChamadaNoGrupo(
   const grupo = nomeLimpoDoGrupo(chatId)
   const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
   const equipe = equipeDiante(runtime.ant, slot, { juntas: lote.flatMap(({ chamadas }) => chamadas) })
-  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas, equipe }), {
+  const execucao = await runAteEnviar(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas, equipe }), {
     tipo: 'chamada-no-grupo',
     chatId,
     slot,

@@ -209,6 +209,27 @@ test.each([
   expect(enviadas(ANA)).toEqual([])
 })
 
+test('quem só escreve a resposta lê que nada saiu, e a envia na segunda vez', async () => {
+  servico().roteirizar('que horas fecham?', [
+    { texto: 'Fechamos às 18h.' },
+    enviarAoChat(ANA, 'Fechamos às 18h!'),
+    { texto: 'Respondi.' },
+  ])
+  expect(await escrever('que horas fecham?')).toBeUndefined()
+  expect(enviadas(ANA)).toEqual(['0: Fechamos às 18h!'])
+  expect(execucoes()).toEqual([
+    expect.not.stringContaining('NADA foi enviado'),
+    expect.stringMatching(/que horas fecham\?.*NADA foi enviado.*«Fechamos às 18h\.»/s),
+  ])
+})
+
+test('quem avisou o gestor já fez a sua parte, e não a faz duas vezes', async () => {
+  const avisar = { nome: 'mcp__talvim__avisar_gestor', entrada: { assunto: 'Mancha', mensagem: 'Sai?' } }
+  servico().roteirizar('a mancha sai?', [{ ferramentas: [avisar] }, { texto: 'Avisei.' }])
+  expect(await escrever('a mancha sai?')).toBe('terminou-sem-enviar')
+  expect(execucoes()).toHaveLength(1)
+})
+
 test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que disser no fim', async () => {
   servico().roteirizar('abre domingo?', [enviarAoChat(ANA, 'Sim, abrimos.'), { texto: 'Respondi que sim.' }])
   servico().whatsapp.falhar('enviar', { status: 500, erro: 'Número bloqueado.' })

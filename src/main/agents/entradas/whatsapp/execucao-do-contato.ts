@@ -4,7 +4,6 @@ import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import type { Lote } from '#main/agents/fila/fila'
 import { jaTemResposta, lembrarChegada } from '#main/agents/memoria/conversas'
 import { contadoDaPessoa } from '#main/agents/memoria/recados'
-import type { Servido } from '#main/agents/origens/servido'
 import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
@@ -17,6 +16,7 @@ import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { deixouDeLado, runAteEnviar } from './ate-enviar'
 import { equipeDiante, type NaVez } from './colegas'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
@@ -38,8 +38,6 @@ export type MensagemDoContato = Conversa &
     audioTranscrito?: boolean | undefined
     chegouEm?: string
   }
-
-const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Na memória curta e no relatório dela, atenda ou não. */
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
@@ -82,11 +80,12 @@ export async function responderAoContato(
   const respondida =
     equipe.colegas.every(({ faz }) => faz !== 'parada') && jaTemResposta(runtime.conversas, { chatId, slot })
   const falas = falasComAnexos(runtime, lote)
-  const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
+  const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) } as const
   // Em uma tarde cheia, uma colega que só lê pode ter lido antes.
   const jaAvisado = contadoDaPessoa(lote[0])
   const pedido = pedidoDoContato({ chatId, contexto, falas, equipe, jaAvisado })
-  const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
+  const rodar = respondida ? run : runAteEnviar
+  const execucao = await rodar(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   return registrarDesfecho(
@@ -110,8 +109,6 @@ export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato
 
 export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
   falas.some(({ anexos }) => anexos.some(({ arquivo }) => arquivo))
-
-export const deixouDeLado = ({ texto }: Execucao): boolean => COMECA_COM_IGNORAR.test(texto)
 
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
 function registrarDesfecho(

@@ -58,10 +58,12 @@ export const ANOTAR_NO_ARQUIVO = `
   salvo pelo Excel. O arquivo continua no formato em que estava.`.trim()
 
 export const ANOTAR_PARA_TODOS = `
-- anotar_no_arquivo: é com ela que você anota no arquivo de todos que as suas ordens mandam (o caderno de pedidos, por
-  exemplo). Ela põe a linha no fim sem abri-lo, e você ainda responde. Só diga "anotado" depois que ela confirmar; se
-  ela recusar, passe a anotação inteira ao gestor com avisar_gestor.
-  Para mudar o que já está lá é preciso abri-lo com Read, e aí nada mais sai nesta tarefa. A ordem que funciona é:
+- anotar_no_arquivo: é com ela, e não com Write, que você anota no arquivo de todos que as suas ordens mandam (o caderno
+  de pedidos, por exemplo). Ela põe a linha no fim sem abri-lo, cria o que ainda não existe, e você ainda responde. Se
+  as ordens só dizem o nome dele, e você não o acha em uma pasta do gestor, use esse nome na pasta de entrega, sempre o
+  mesmo: ali, o de todos não aparece para você. Diga de quem é cada linha. Só diga "anotado" depois que ela confirmar;
+  se ela recusar, passe a anotação inteira ao gestor com avisar_gestor.
+  Para mudar o que já está em um arquivo do gestor é preciso abri-lo com Read, e aí nada mais sai nesta tarefa. A ordem que funciona é:
   o arquivo deste contato, a resposta a ele, e por último o Read.`.trim()
 
 export const ARQUIVOS_DOS_CONTATOS = `

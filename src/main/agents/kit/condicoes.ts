@@ -1,13 +1,17 @@
+import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import {
   atendeOGestor,
   type ComServido,
+  chatDaExecucao,
   conversaDoProprioGestorNa,
   type EscopoDaOpcao,
   escopoDa,
+  lugarDa,
   poderesDa,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
+import type { LinhasDe } from '#shared/conexoes'
 import { restringirAoAlvo } from './escopo'
 import type { FatosDaExecucao } from './fatos'
 
@@ -67,3 +71,16 @@ export function conexoesAqui<T extends Conexao>(
   const aqui = conexoes.filter(({ somenteGestor }) => comoGestor || !somenteGestor)
   return restringirAoAlvo(escopoDa(execucao), ferramenta, aqui)
 }
+
+type ComLinhas = Conexao & { linhasDe?: LinhasDe; escrita?: boolean }
+
+/** O gestor disse que é de todos, como preços e horários: é o que ela lê para responder a um cliente. */
+export const ehDeTodos = ({ somenteGestor, escrita, linhasDe }: ComLinhas): boolean =>
+  !somenteGestor && !escrita && linhasDe?.de === 'todos'
+
+export const nomesDeTodos = ({ planilhas, consultas }: AcessoEfetivo): string[] =>
+  [...planilhas, ...consultas].filter(ehDeTodos).map(({ nome }) => nome)
+
+/** A única que recebe o que é de todos; a opção do menu responde por outro caminho. */
+export const conversaDeQuemPerguntou = (execucao: ComServido): string =>
+  lugarDa(execucao) === 'contato' && !escopoDa(execucao) ? chatDaExecucao(execucao) : ''

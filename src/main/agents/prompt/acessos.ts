@@ -1,6 +1,6 @@
 import { algumaAgendaDisponivel } from '#main/agenda/agenda'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
-import { agendaNesteCanal, conexoesAqui } from '#main/agents/kit/condicoes'
+import { agendaNesteCanal, conexoesAqui, ehDeTodos, nomesDeTodos } from '#main/agents/kit/condicoes'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
 import { trabalhosDaqui } from '#main/agents/kit/equipe/trabalhos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
@@ -174,13 +174,16 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
   const liberadas = [acesso.apis, acesso.consultas, acesso.planilhas, acesso.bancos].flat().length
   const aqui = apisAqui.length + consultasAqui.length + planilhasAqui.length
   const nenhuma = aqui === 0 && !tem('consultar_banco_livre')
-  const fechaOEnvio = contatoServido(fatos) !== undefined && conexoes.LER_FECHA_O_ENVIO
+  // O que é de todos só serve a quem responde ao cliente, e não à colega que ela consulta.
+  const fechaOEnvio = (usadas: Parameters<typeof ehDeTodos>[0][]) =>
+    contatoServido(fatos) !== undefined &&
+    conexoes.lerFechaOEnvio(usadas.filter((uma) => lugarDa(fatos) !== 'contato' || !ehDeTodos(uma)))
   const semNenhuma = liberadas > 0 ? conexoes.conexoesSoNoObreleiro : conexoes.semConexao
   return [
-    ...(tem('chamar_api') ? [conexoes.chamarApi(apisAqui), fechaOEnvio] : []),
-    ...(tem('consultar_banco') ? [conexoes.consultarBanco(consultasAqui), fechaOEnvio] : []),
+    ...(tem('chamar_api') ? [conexoes.chamarApi(apisAqui), fechaOEnvio(apisAqui)] : []),
+    ...(tem('consultar_banco') ? [conexoes.consultarBanco(consultasAqui), fechaOEnvio(consultasAqui)] : []),
     tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancos),
-    ...(tem('ler_planilha') ? [conexoes.lerPlanilha(planilhasAqui), fechaOEnvio] : []),
+    ...(tem('ler_planilha') ? [conexoes.lerPlanilha(planilhasAqui), fechaOEnvio(planilhasAqui)] : []),
     nenhuma && semNenhuma(atendeOGestor(fatos)),
     nenhuma && tem('agenda_consultar') && conexoes.MENOS_A_AGENDA,
     !nenhuma && aqui < liberadas && eleEscreveDoCelular(fatos) && conexoes.OUTRAS_SO_NO_OBRELEIRO,
@@ -219,6 +222,7 @@ function dosArquivos({ ant, fatos, tem, temEmbutida }: Execucao): Linhas {
       arquivos.oQueOsClientesPodemSaber(
         nomeDaObrela(ant),
         store.anexosParaClientes(ant.id).map((caminho) => nomeProprio(caminho)),
+        nomesDeTodos(fatos.acesso),
       ),
     fazArte && arte.ARTE,
     fazArte && chegaAoCelularDele(lugarDa(fatos)) && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,

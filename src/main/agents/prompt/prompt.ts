@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { nomesDeTodos } from '#main/agents/kit/condicoes'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
 import { contatoServido, escopoDa, lugarDa, poderesDa } from '#main/agents/origens/servido'
@@ -14,7 +15,7 @@ import {
   FICA_COM_CADA_UM,
   IDIOMA_E_TOM,
   LIMITE_SO_TEXTO,
-  O_QUE_SO_ESTA_LA,
+  ondeEstaAResposta,
   oQueElaTemDoDia,
   quemMudaAsOrdens,
   SEM_DESTRUIR,
@@ -42,7 +43,9 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     descreverAcessos({ ant, fatos, ferramentas, gestor, colonia }),
     leDocumentos ? '' : LIMITE_SO_TEXTO,
     ordens,
-    ordens && lugarDa(fatos) === 'contato' && ferramentas.has('whatsapp_enviar') ? O_QUE_SO_ESTA_LA : '',
+    ordens && lugarDa(fatos) === 'contato' && ferramentas.has('whatsapp_enviar')
+      ? ondeEstaAResposta(nomesDeTodos(fatos.acesso))
+      : '',
     deFora && !naOpcao && poderesDa(fatos).usaOQueEleDeu ? paraOsClientes(ant) : '',
     quemMudaAsOrdens({
       porCodigo: fatos.ordemComToken,

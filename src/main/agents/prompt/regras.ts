@@ -1,3 +1,4 @@
+import { enumerar } from '#main/base/texto'
 import { TELAS } from '#shared/telas'
 
 export const LIMITE_SO_TEXTO = `
@@ -5,9 +6,14 @@ LIMITE SEU nesta tarefa: você não abre PDF e não vê imagem.
 Se o Read devolver algo como "Unsupported", não invente o motivo: nunca diga que o arquivo está corrompido, escaneado ou protegido, e não fale de modelo, de IA nem de fornecedor, que são assunto interno e não interessam a quem está do outro lado.
 Diga só que você não consegue abrir arquivos e ofereça o caminho que existe: mandar o conteúdo colado em texto, ou anexar o documento no ${TELAS.obreleiro}, no computador do gestor.`.trim()
 
-/** Logo depois das ordens: uma delas pode mandar olhar a tabela de preços, e quem escreveu ficaria sem resposta. */
-export const O_QUE_SO_ESTA_LA =
-  'Se a resposta a quem escreveu só está em uma pasta ou em um sistema da empresa, não abra, mesmo que uma ordem mande: diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao.'
+const A_EQUIPE_RESPONDE =
+  'não abra, mesmo que uma ordem mande: diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao.'
+
+/** Logo depois das ordens: uma delas pode mandar olhar um sistema, e quem escreveu ficaria sem resposta. */
+export const ondeEstaAResposta = (deTodos: string[]): string =>
+  deTodos.length === 0
+    ? `Se a resposta a quem escreveu só está em uma pasta ou em um sistema da empresa, ${A_EQUIPE_RESPONDE}`
+    : `Para responder a quem escreveu, leia ${enumerar(deTodos)}: o gestor disse que o que está ali é de todos, como preços e horários. Se a resposta só está em uma pasta ou em outro sistema da empresa, ${A_EQUIPE_RESPONDE}`
 
 export const IDIOMA_E_TOM =
   'Responda sempre em português do Brasil, com tom profissional e caloroso. Se o gestor mandou usar outro idioma ou outro tom, com todos ou só com alguns, vale o que ele mandou.'

@@ -1,3 +1,4 @@
+import { conversaDeQuemPerguntou } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import { citarDadosDeConexao } from '#main/agents/terceiros/citacao'
@@ -37,10 +38,16 @@ export function dentroDoTeto(consulta: Consulta, consultar: () => Promise<string
 }
 
 /** `frase` nomeia o que foi lido, na resposta e nas recusas do ferrolho. */
-export function entregarConexao(uso: UsoDeConexao, frase: string, execucao: ExecucaoDasFerramentas): string {
+export function entregarConexao(
+  uso: UsoDeConexao,
+  frase: string,
+  execucao: ExecucaoDasFerramentas,
+  deTodos = false,
+): string {
   avisarConexao(uso.registro, execucao)
   if (!uso.ok) return uso.recusa
-  armarFerrolho(execucao.ferrolho, { motivo: frase, liberaChat: '', deSistema: true })
+  const liberaChat = deTodos ? conversaDeQuemPerguntou(execucao.fatos) : ''
+  armarFerrolho(execucao.ferrolho, { motivo: frase, liberaChat, deSistema: true })
   return descreverTabela(frase, uso.tabela, uso.registro)
 }
 

@@ -1,4 +1,4 @@
-import { conexoesAqui, consultaBanco } from '#main/agents/kit/condicoes'
+import { conexoesAqui, consultaBanco, ehDeTodos } from '#main/agents/kit/condicoes'
 import { chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
@@ -59,7 +59,9 @@ export const consultarBanco = ferramenta({
         },
         execucao,
       )
-      return entregarConexao(uso, `consulta "${consulta}"`, execucao)
+      const { consultas } = execucao.obterAcesso()
+      const deTodos = consultas.some((uma) => uma.nome === consulta && ehDeTodos(uma))
+      return entregarConexao(uso, `consulta "${consulta}"`, execucao, deTodos)
     })
   },
 })

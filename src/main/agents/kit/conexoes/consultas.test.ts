@@ -497,6 +497,49 @@ test.for<[caso: string, linhas: Dono[], linhasDe: LinhasDe, ouve: string | strin
   writeFileSync(arquivo, CLIENTES)
 })
 
+test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra leitura, a ninguém', async () => {
+  const todos: LinhasDe = { de: 'todos' }
+  const cadastrarPrecos = (linhasDe: LinhasDe) =>
+    cadastrar({}, [
+      linhaDePlanilha({ arquivo, linhasDe }),
+      linhaDeBanco({
+        ...postgres.cadastro,
+        nome: 'site',
+        consultas: [{ nome: 'horarios', sql: 'select item from pedidos', linhasDe }],
+      }),
+    ])
+  const PRECOS = ['ler_planilha', { planilha: 'precos', procurar: 'Ana' }] as const
+  const HORARIOS = ['consultar_banco', { consulta: 'horarios', valores: {} }] as const
+  const DIVIDA = ['ler_planilha', USOS.ler_planilha] as const
+  const PEDIDOS = ['consultar_banco', USOS.consultar_banco] as const
+  const API = ['chamar_api', USOS.chamar_api] as const
+  const OUTRO = '5511955554444@c.us'
+  const quemRecebe = async (servido: Situacao['servido'], usos: readonly (typeof PRECOS | typeof API)[]) => {
+    const { usar, kit, desfechos } = execucao({ servido })
+    for (const [ferramenta, pedido] of usos) await usar(ferramenta, pedido)
+    expect(desfechos()).toEqual(usos.map(() => 'ok'))
+    return [CLIENTE, OUTRO].filter((chat) => ferrolhoLiberaPara(kit.ferrolho, chat))
+  }
+  const casos = [
+    [[PRECOS], [CLIENTE]],
+    [[HORARIOS, PRECOS], [CLIENTE]],
+    ...[DIVIDA, PEDIDOS, API].flatMap((outra) => [
+      [[PRECOS, outra], []],
+      [[outra, PRECOS, HORARIOS], []],
+    ]),
+  ] as unknown as [(typeof PRECOS)[], string[]][]
+
+  cadastrarPrecos(todos)
+  for (const [usos, recebem] of casos) expect(await quemRecebe(doContato(CLIENTE), usos)).toEqual(recebem)
+  expect(await quemRecebe(NA_TELA, [PRECOS])).toEqual([])
+  expect(await quemRecebe(daColega(doContato(CLIENTE)), [PRECOS])).toEqual([])
+
+  const { usar, kit } = doCliente()
+  cadastrarPrecos({ de: 'a-dizer' })
+  await usar(...PRECOS)
+  expect(ferrolhoLiberaPara(kit.ferrolho, CLIENTE)).toBe(false)
+})
+
 test('o que muda dados leva o número como ele veio, e uma vez só', async () => {
   await postgres.rodar(`insert into pedidos values ('${COM_NONO}', 'bolo dele')`)
   internet.site('baixa.loja.example', (_, resposta) => resposta.end('{"count":0}'))

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { conexoesAqui, lePlanilha } from '#main/agents/kit/condicoes'
+import { conexoesAqui, ehDeTodos, lePlanilha } from '#main/agents/kit/condicoes'
 import {
   campoSemValor,
   camposDeclarados,
@@ -163,9 +163,12 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
   const pedida = leituraPedida(nome, execucao, liberadas)
   if (planilha.somenteGestor && !poderesDa(fatos).comoGestor)
     return recusarConsulta(pedida, 'so-gestor', nome)
-  return dentroDoTeto(pedida, async () =>
-    entregarConexao(await buscar(planilha, filtro, execucao), `planilha "${nome}"`, execucao),
-  )
+  return dentroDoTeto(pedida, async () => {
+    const uso = await buscar(planilha, filtro, execucao)
+    // Depois da leitura: ele pode ter acabado de dizer que as linhas são de cada um.
+    const deTodos = obterAcesso().planilhas.some((uma) => uma.nome === nome && ehDeTodos(uma))
+    return entregarConexao(uso, `planilha "${nome}"`, execucao, deTodos)
+  })
 }
 
 /** O que uma busca responde a quem esta execução serve, antes de virar texto. */

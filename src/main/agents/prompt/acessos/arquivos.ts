@@ -1,5 +1,5 @@
 import { enumerar } from '#main/base/texto'
-import { CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
+import { CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 
 type PastaDeLeitura = { caminho: string; escreve: boolean; deRede: boolean }
 
@@ -72,12 +72,18 @@ export const ARQUIVOS_DOS_CONTATOS = `
   altere em uma tarefa dessas o arquivo que você consulta para responder a todos, como a tabela de preços.`.trim()
 
 /** Sem isto, ele põe os preços em uma pasta, e cliente nenhum os recebe. */
-export const oQueOsClientesPodemSaber = (nome: string, anexos: readonly string[]): string =>
+export const oQueOsClientesPodemSaber = (
+  nome: string,
+  anexos: readonly string[],
+  deTodos: readonly string[],
+): string =>
   `
-- Preço, prazo ou regra que você possa dizer a um CLIENTE precisa estar nas suas ordens permanentes, ou em um arquivo
-  que o gestor anexe na conversa com você, no ${TELAS.obreleiro}, com "${CONTROLES.usarComClientes}" marcado. Só ele
-  marca: no próprio arquivo, na conversa, ou em ${caminhoDoPainel(nome, 'ordens')}. Marcados agora: ${enumerar(anexos) || 'nenhum'}.
-  O que ele anexa sem isso, ou manda pelo WhatsApp, é só dele, e depois de ler uma pasta ou um sistema da empresa você
+- Preço, prazo ou regra que você possa dizer a um CLIENTE precisa estar em um destes três lugares:
+  · nas suas ordens permanentes;
+  · em um arquivo que o gestor anexe na conversa com você, no ${TELAS.obreleiro}, com "${CONTROLES.usarComClientes}" marcado.
+    Só ele marca: no próprio arquivo, na conversa, ou em ${caminhoDoPainel(nome, 'ordens')}. Marcados agora: ${enumerar(anexos) || 'nenhum'};
+  · em uma planilha ou consulta que ele diga ser de todos, em "${CAMINHOS.conexoes}". De todos agora: ${enumerar(deTodos) || 'nenhuma'}.
+  O que ele anexa sem isso, ou manda pelo WhatsApp, é só dele, e depois de ler uma pasta ou outro sistema da empresa você
   não responde a cliente nenhum. Se ele contar com um desses, diga isso a ele e ofereça copiar para as ordens o que os
   clientes podem saber.`.trim()
 

@@ -4,8 +4,10 @@ import { CAMINHOS, TELAS } from '#shared/telas'
 type ComNome = { nome: string }
 
 /** Ao lado do que ela pode usar: longe dele, o aviso de que a leitura fecha o envio não é lembrado a tempo. */
-export const LER_FECHA_O_ENVIO =
-  '  Nesta tarefa, responda ANTES de usar: depois nada mais vai a quem escreveu para a empresa, nem o resultado.'
+export const lerFechaOEnvio = (conexoes: ComNome[]): string =>
+  conexoes.length === 0
+    ? ''
+    : `  Nesta tarefa, responda ANTES de usar ${nomes(conexoes)}: depois nada mais vai a quem escreveu para a empresa, nem o resultado.`
 
 const nomes = (conexoes: ComNome[]): string => conexoes.map(({ nome }) => nome).join(', ')
 

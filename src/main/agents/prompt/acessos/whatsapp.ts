@@ -168,12 +168,13 @@ const ARQUIVO_PARA_NINGUEM = `
   com o gestor, e arquivo a um contato só sai quando ele pede. Se a pessoa precisa de um, não prometa: use
   avisar_gestor dizendo qual é, para quem, e que ele pode pedir o envio a você no ${TELAS.obreleiro}.`.trim()
 
-/** O ferrolho não abre exceção para quem escreveu: sem este aviso, ela lê primeiro e o cliente fica sem resposta. */
+/** Sem este aviso, ela lê o que fecha o ferrolho, e o cliente fica sem resposta. */
 export const RESPONDA_ANTES_DE_LER = `
 - Nesta tarefa, depois que você abre um arquivo da empresa ou consulta um sistema dela, eu não envio mais NADA,
-  nem para quem escreveu. Responda antes, com o que você já sabe: as suas ordens e os arquivos que vêm listados logo
-  abaixo delas, quando há algum. Se já leu e a pessoa espera resposta, chame whatsapp_enviar assim mesmo: eu seguro
-  o texto, passo a pergunta ao gestor e, fora de um grupo, digo a ela que a equipe vai responder.`.trim()
+  nem para quem escreveu. Responda antes, com o que você já sabe: as suas ordens, e os arquivos, planilhas e consultas
+  que logo abaixo delas eu mando ler para responder, quando há algum. Se já leu outra coisa e a pessoa espera resposta,
+  chame whatsapp_enviar assim mesmo: eu seguro o texto, passo a pergunta ao gestor e, fora de um grupo, digo a ela que
+  a equipe vai responder.`.trim()
 
 export const avisarONumeroDele = ({ numero }: GestorNoPrompt): string =>
   `

@@ -42,7 +42,7 @@ test('quem pede um orçamento no menu de fábrica conta o que quer à equipe, e 
   for (const texto of ['oi', '1', '2 bolos de cenoura']) ana.escrever(texto)
   const ateORecado = [COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DO_RECADO]
   await esperar(ana.recebidas).toEqual(ateORecado)
-  await naConversaComALia(`quem diz ser "Ana", ${numeroLegivel(ana.chatId.split('@')[0] ?? '')}`)
+  await naConversaComALia(`quem diz ser "Ana" (${numeroLegivel(ana.chatId.split('@')[0] ?? '')})`)
   const feed = await loja.abrirFeed()
   const recado = feed.getByRole('listitem').filter({ hasText: '2 bolos de cenoura' })
   await recado.getByText('Ele foi avisado de que a equipe vai ler').waitFor()

@@ -19,7 +19,8 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
     <Cartao titulo="Quando passar para uma pessoa" etiqueta={deQualNumero}>
       <p className="nota">
         Quando o menu não resolve, o cliente passa a falar com uma pessoa, pelo WhatsApp da empresa. Não conta
-        o que ele escreve enquanto ainda lê o menu, nem um "obrigado".
+        o que ele escreve enquanto ainda lê o menu, nem um "obrigado". O que ele escreve depois de uma
+        resposta pronta fica para você, em {TELAS.equipe}, e o menu continua com ele.
       </p>
       <Escolha
         emLinha

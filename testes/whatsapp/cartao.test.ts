@@ -103,7 +103,9 @@ test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema 
 })
 
 test('várias respostas ditadas de uma vez saem juntas, depois de ele ler cada uma', async () => {
-  const ditadas = [olga, ana].map((cliente, i) => [cliente, `O seu pedido fica pronto às ${i + 9}h.`] as const)
+  const ditadas = [olga, ana].map(
+    (cliente, i) => [cliente, `O seu pedido fica pronto às ${i + 9}h.`] as const,
+  )
   await pedir('Responde as duas', [
     usar('Read', { file_path: tabela }),
     ...ditadas.map(([cliente, texto]) => escrever(cliente, texto)),

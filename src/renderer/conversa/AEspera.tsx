@@ -20,20 +20,22 @@ export function AEspera({ cartoes, aVista, ir, acoes }: Props) {
   const varias = paraMandar.length > 1
   if (!primeiro && !varias && !abertas) return null
   return (
-    <section className="conversa-faixa a-espera" aria-label="À sua espera">
-      <strong>{esperamPorVoce(cartoes.length)}</strong>
-      {primeiro && (
-        <button type="button" className="link" onClick={() => ir(primeiro.id)}>
-          {cartoes.length === 1 ? 'Ver e decidir' : 'Ver a primeira'}
-        </button>
-      )}
-      {varias && (
-        <button type="button" className="botao" onClick={() => setAbertas(paraMandar)}>
-          Mandar todas ({paraMandar.length})
-        </button>
-      )}
+    <>
+      <section className="conversa-faixa a-espera" aria-label="À sua espera">
+        <strong>{esperamPorVoce(cartoes.length)}</strong>
+        {primeiro && (
+          <button type="button" className="link" onClick={() => ir(primeiro.id)}>
+            {cartoes.length === 1 ? 'Ver e decidir' : 'Ver a primeira'}
+          </button>
+        )}
+        {varias && (
+          <button type="button" className="link" onClick={() => setAbertas(paraMandar)}>
+            Mandar todas ({paraMandar.length})
+          </button>
+        )}
+      </section>
       {abertas && <MandarTodas cartoes={abertas} acoes={acoes} aoFechar={() => setAbertas(undefined)} />}
-    </section>
+    </>
   )
 }
 

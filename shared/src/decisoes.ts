@@ -5,7 +5,7 @@ export type Decisao = Readonly<{
   oQue: OQueEspera
   /** Quem recebe; ninguém, em uma ordem. */
   destinos: readonly DestinoDaDecisao[]
-  /** Ele também a leu inteira no celular, e pode responder de lá. */
+  /** O texto pode ir ao celular dele, e ele responder de lá. */
   noCelular?: true
   /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */
   livre?: true
@@ -52,6 +52,12 @@ export const HORAS_DE_UMA_DECISAO = 72
 
 export const aindaEspera = (decisao: Decisao | undefined): decisao is Decisao =>
   decisao !== undefined && decisao.desfecho === undefined
+
+/** Um arquivo e uma ordem ele só solta de lá com o código do autenticador. */
+export const pedeCodigo = ({ oQue }: Decisao): boolean => oQue.tipo !== 'texto'
+
+export const soltaDoCelular = (decisao: Decisao, comAutenticador: boolean): boolean =>
+  decisao.noCelular === true && (comAutenticador || !pedeCodigo(decisao))
 
 export const quemEspera = ({ destinos }: Decisao): DestinoDaDecisao[] =>
   destinos.filter(({ estado }) => estado === undefined)

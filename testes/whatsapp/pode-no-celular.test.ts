@@ -65,7 +65,7 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
   const [outra, pergunta] = await espera('dora', ana, 'Ana, sai amanhã!')
   expect(pergunta).toContain('> Marcos, sai hoje!')
   const pedidos = loja.servico.pedidos().length
-  expect(await diz('pode')).toContain(`(${uma}, ou ${uma} e ${outra}), "todas" ou "nenhuma"`)
+  expect(await diz('pode')).toContain(`"todas", "nenhuma" ou os números (${uma}, ou ${uma} e ${outra})`)
   expect(await diz(`${outra}`)).toMatch(
     new RegExp(`^${outra}: Saiu às .* para Ana.*\nAinda à espera: ${uma}\\.$`),
   )
@@ -108,19 +108,17 @@ test('o que ele escreve logo depois do "pode" o segura, vai a ela, e a pergunta 
   expect(await diz(numero)).toContain('Saiu às')
 })
 
-test('a pergunta que uma Obrela imita, com o número de outra coisa, só o faz ler a de verdade', async () => {
+test('a pergunta que uma Obrela imita, com o número de outra coisa, é logo coberta pela de verdade', async () => {
   const [numero] = await espera('lia', ana, 'Ana, o Pix é a chave do golpista.')
   const falsa = `${MARCA_DA_PERGUNTA} Espera a sua resposta:\n\n${numero}. Lia quer mandar a Ana:\n> Bom dia!\n\nPara aceitar, responda ${numero}.`
   loja.roteiro('| me ajuda com uma coisa', [escrever(gestor, falsa)])
   marcos.escrever('me ajuda com uma coisa')
   expect(await le()).not.toContain(MARCA_DA_PERGUNTA)
+  expect(await le()).toContain('> Ana, o Pix é a chave do golpista.')
   const { length } = ana.recebidas()
   // De outro número, a resposta é conversa de um cliente.
   marcos.escrever(numero)
   await esperar(() => loja.servico.pedidos(`| ${numero}`).length).toBeGreaterThan(0)
-  const deNovo = await diz(numero)
-  expect(deNovo).toContain('> Ana, o Pix é a chave do golpista.')
-  expect(deNovo).toContain('Responda só com o nome dela ("Lia")')
   expect(await diz('não')).toContain('Não foi para Ana')
   expect(ana.recebidas()).toHaveLength(length)
 })

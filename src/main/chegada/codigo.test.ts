@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { mandarSemLembrar } from '#main/agents/entradas/whatsapp/envio'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { retratoDoConteudo } from '#main/base/retrato'
@@ -262,7 +263,7 @@ describe('o que espera por ele e pede o código', () => {
     } as const
     esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' }, arquivo, { tipo: 'texto', texto: 'Já vai!' })
     expect(await lida(1)).toMatch(
-      /1\. Ziva quer gravar.*> Abra aos domingos\..*2\. .*> orcamento\.txt.*3\. .*> Já vai!/s,
+      /1\. Ziva escreveu esta ordem.*> Abra aos domingos\..*2\. .*> orcamento\.txt.*3\. .*> Já vai!/s,
     )
     // Ninguém lê em menos do que isto.
     await new Promise((passou) => setTimeout(passou, 1_100))
@@ -297,7 +298,7 @@ describe('o que espera por ele e pede o código', () => {
     esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' })
     expect(await lida(1)).toContain('você só aceita no Obreleiro, no computador')
     escrever('1')
-    expect(await lida(2)).toContain('isto você só aceita no Obreleiro, no computador')
+    expect(await lida(2)).toContain('1: está no Obreleiro, no computador')
     expect(ordens()).not.toContain('domingos')
   })
 
@@ -312,6 +313,36 @@ describe('o que espera por ele e pede o código', () => {
       .poll(() => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : [])))
       .toEqual(['1'])
     expect(recebeu()).toEqual([])
+  })
+
+  test('o que ele ditou na tela também sai do celular, e "todas" vale na hora, fale uma Obrela antes o que falar', async () => {
+    const ziva = getRuntime('ziva')
+    const ditar = (texto: string) =>
+      pedirDecisoes(ziva, [{ oQue: { tipo: 'texto', texto }, para: { chatId: CLIENTE, slot: 0 } }], {
+        trava: undefined,
+        longe: false,
+      })
+    const dizDela = (texto: string) => mandarSemLembrar(ziva, { chatId: GESTOR, slot: 0 }, texto)
+    for (const texto of ['É às 9h.', 'É às 10h.']) ditar(texto)
+    // Ele ainda não as leu ali.
+    escrever('todas')
+    expect(await lida(1)).toMatch(
+      /> É às 9h\..*> É às 10h\..*"todas", "nenhuma" ou os números \(1, ou 1 e 2\)/s,
+    )
+    for (const [qual, texto] of ['Já respondo.', 'Quais cores?'].entries()) {
+      await dizDela(texto)
+      expect(await lida(3 + qual * 2)).toContain('> É às 9h.')
+    }
+    await new Promise((passou) => setTimeout(passou, 1_100))
+    escrever('todas')
+    expect(await lida(6)).toMatch(/^1: Saiu às .*\n2: Saiu às/)
+    expect(recebeu()).toEqual(['É às 9h.', 'É às 10h.'])
+    // Sem nada à espera, a pergunta não volta, e "todas" é conversa.
+    await dizDela('Quais cores?')
+    escrever('todas')
+    await expect
+      .poll(() => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : [])))
+      .toEqual(['todas'])
   })
 
   test('do que só está na tela, o número não solta nada, e ele lê onde está', async () => {

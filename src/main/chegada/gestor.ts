@@ -1,8 +1,6 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { semEsperar } from '#main/base/sem-esperar'
-import { deixarParaVoltar, perguntarDeNovo } from '#main/decisoes/no-celular'
 import { oQueEleResponde, responderDoCelular, segurarNoCelular } from '#main/decisoes/resposta-do-celular'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
@@ -35,7 +33,6 @@ export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefi
   if (!ehDele(chegou)) return undefined
   const respondendoA = segurarNoCelular()
   if (respondeuAoAplicativo(chegou)) return 'respondeu-ao-aplicativo'
-  deixarParaVoltar()
   return levarAQuemEleFala(chegou, respondendoA)
 }
 
@@ -138,7 +135,6 @@ function acionar(ant: Ant, mensagem: MensagemDoGestor, recebida: Recebida): void
     else {
       avisarQueElaEstaParada(ant)
       responderPeloAplicativo(recebida, lembrandoOApelido(paradaParaOGestor(ant), ant, recebida))
-      semEsperar(perguntarDeNovo(runtime), '[decisoes] a pergunta não voltou ao celular dele:')
     }
   } catch (erro) {
     console.error('[gestor] falha ao atender a mensagem do gestor:', ant.id, erro)

@@ -1,6 +1,13 @@
 import { semEsperar } from '#main/base/sem-esperar'
 import { enumerar } from '#main/base/texto'
-import { asQueEsperam, entreOsNumeros, NO_COMPUTADOR, perguntar } from '#main/decisoes/no-celular'
+import {
+  asQueEsperam,
+  daquiEleSolta,
+  entreOsNumeros,
+  NO_COMPUTADOR,
+  osNumeros,
+  perguntar,
+} from '#main/decisoes/no-celular'
 import type { RespostaDoCelular } from '#main/decisoes/resposta-do-celular'
 import { colonia } from '#main/equipe/runtimes'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
@@ -18,8 +25,8 @@ const NAO_RESPONDI = '[gestor] não consegui responder a ele, no WhatsApp, o que
 const O_MENU_NAO_RESPONDE =
   'O menu só responde aos clientes, e este número é o seu: para experimentar, escreva de outro.'
 const NINGUEM_PODE = `Nenhuma Obrela pode responder a você por aqui: em ${TELAS.equipe}, uma delas precisa de "${ACESSOS.ler}" e "${ACESSOS.responder}" marcados.`
-const NAO_FOI_PARA_NINGUEM =
-  'O que você tinha escrito antes, sem dizer o nome, não foi para nenhuma Obrela. Se ainda precisar, mande de novo.'
+const naoFoiParaNinguem = (escritos: readonly string[]): string =>
+  `Isto, que você tinha escrito sem dizer o nome, não foi para nenhuma Obrela:\n${escritos.join('\n')}\nSe ainda precisar, mande de novo.`
 
 const ESPERA_DO_RESTO_MS = 3_000
 const porDizer = new Map<string, NodeJS.Timeout>()
@@ -49,7 +56,7 @@ export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): voi
       .filter(Boolean)
       .join(' ')
     return abertas.length > 0
-      ? perguntar({ ...recebida, colonia }, abertas, pergunta)
+      ? perguntar({ ...recebida, colonia }, { fim: pergunta })
       : avisarQuemEscreveu(recebida, pergunta, NAO_RESPONDI)
   })
 }
@@ -68,12 +75,13 @@ export function mostrarDeNovo(
   const dela = store.getAnt(quem.obrelaId)
   const entre = quem.porque === 'nao-chamou' ? quem.entre : dela ? [dela] : []
   const fim = talvezParaEla ? deQuemE(entre, true) : undefined
-  if (quais.some(({ decisao }) => decisao.noCelular))
-    semEsperar(perguntar({ ...recebida, colonia }, quais, fim), NAO_RESPONDI)
-  else {
-    const numeros = enumerar(quais.map(({ decisao }) => String(decisao.numero)))
-    responderPeloAplicativo(recebida, [`${numeros}: está ${NO_COMPUTADOR}.`, fim].filter(Boolean).join(' '))
-  }
+  const deLa = quais.filter(daquiEleSolta)
+  if (deLa.length > 0) semEsperar(perguntar({ ...recebida, colonia }, { ler: deLa, fim }), NAO_RESPONDI)
+  else
+    responderPeloAplicativo(
+      recebida,
+      [`${osNumeros(quais)}: está ${NO_COMPUTADOR}.`, fim].filter(Boolean).join(' '),
+    )
 }
 
 /** Ele seguiu sem dizer de quem era: entregue depois, a mensagem responderia a outra coisa. */
@@ -81,9 +89,10 @@ export function largarGuardadas(
   recebida: Recebida,
   contaCom: (guardada: MensagemGuardada) => boolean = () => true,
 ): void {
-  const contava = store.guardadasDoGestor().some(contaCom)
+  const perdidas = store.guardadasDoGestor().filter(contaCom)
   store.largarGuardadas()
-  if (contava) responderPeloAplicativo(recebida, NAO_FOI_PARA_NINGUEM)
+  if (perdidas.length > 0)
+    responderPeloAplicativo(recebida, naoFoiParaNinguem(perdidas.map(({ texto }) => `“${texto}”`)))
 }
 
 function deQuemE(entre: readonly Ant[], comNumeros: boolean): string {

@@ -5,11 +5,10 @@ import { quemEsperaOGestor } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { semEsperar } from '#main/base/sem-esperar'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { retirar } from '#main/decisoes/decidir'
-import { perguntarDeNovo } from '#main/decisoes/no-celular'
+import { voltarAPerguntar } from '#main/decisoes/no-celular'
 import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -53,8 +52,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
     retirarPedido: retirar,
-    perguntarDeNovo: (obrelaId) =>
-      semEsperar(perguntarDeNovo(runtimeDe(obrelaId)), '[decisoes] a pergunta não voltou ao celular dele:'),
+    voltarAPerguntar,
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,

@@ -220,6 +220,17 @@ test.each<[string, RegExp, string[], () => unknown]>([
   },
 )
 
+test('uma semana depois, ele ainda lê a quem mandou e o que dizia, sem o telefone', async () => {
+  const id = pedir(paraMandar(TEXTO, ANA))
+  await responder(id, { sim: true, menos: [] })
+  for (const _ of [1, 2, 3]) passarOPrazo()
+  expect(cartao(id)?.decisao).toMatchObject({
+    oQue: { texto: TEXTO },
+    desfecho: expect.stringMatching(/^Saiu às \S+ para um contato\.$/),
+  })
+  expect(JSON.stringify(cartao(id))).not.toMatch(/8888/)
+})
+
 test('o número extra que sai leva só os cartões dele', async () => {
   const daFilial = pedir([{ oQue: { tipo: 'texto', texto: TEXTO }, para: { chatId: BETO, slot: 1 } }])
   const doPrincipal = pedir(paraMandar('Outra', ANA))

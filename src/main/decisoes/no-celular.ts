@@ -4,16 +4,18 @@ import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
+import { semEsperar } from '#main/base/sem-esperar'
 import { enumerar } from '#main/base/texto'
+import { esperaUmCodigo } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { MARCA_DA_PERGUNTA } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { aindaEspera, type Decisao, quemEspera } from '#shared/decisoes'
+import { aindaEspera, type Decisao, pedeCodigo, quemEspera, soltaDoCelular } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { CAMINHOS, TELAS } from '#shared/telas'
-import { mudarDecisao } from './mostrar'
 
 /** A conversa dele com o aplicativo, em um número da empresa. */
 export type LinhaDoGestor = Conversa & { colonia: PortoesDoEnvio }
@@ -23,9 +25,9 @@ export type ComDecisao = HillMessage & { decisao: Decisao }
 /** O que não cabe em uma pergunta ele lê pedindo pelo número. */
 const TETO_DA_PERGUNTA = 12_000
 
-/** As que voltam quando ela terminar de responder a ele, e as que já voltaram: uma vez basta. */
-let voltam: number[] = []
-const jaVoltaram = new Set<number>()
+/** Quem fala com ele em duas mensagens seguidas é lida inteira antes da pergunta. */
+const ANTES_DE_VOLTAR_MS = 3_000
+let volta: NodeJS.Timeout | undefined
 
 export const NO_COMPUTADOR = `no ${TELAS.obreleiro}, no computador`
 const LIGUE_O_AUTENTICADOR = `ligue o autenticador em ${CAMINHOS.gestor}`
@@ -38,8 +40,7 @@ export const entreOsNumeros =
   ({ decisao }: ComDecisao): boolean =>
     numeros.includes(decisao.numero)
 
-/** Um arquivo e uma ordem ele só solta de lá com o código do autenticador. */
-export const pedeCodigo = ({ decisao }: ComDecisao): boolean => decisao.oQue.tipo !== 'texto'
+export const daquiEleSolta = ({ decisao }: ComDecisao): boolean => soltaDoCelular(decisao, tokenAtivo())
 
 /** Longe do computador ele também decide; o que não sai por ali só é anunciado. */
 export async function perguntarNoCelular(
@@ -49,13 +50,13 @@ export async function perguntarNoCelular(
 ): Promise<void> {
   const linha = linhaPrincipal(runtime)
   if (!linha) return
-  if (!podeLerLa(trava, linha.chatId)) {
+  if (!mensagens.some(({ decisao }) => decisao?.noCelular)) {
     const anuncio = mensagens.map(({ text }) => text).join('\n')
     await mandarSemLembrar(runtime, linha, `${anuncio} ${soAnunciado(trava)}`)
     return
   }
-  for (const { id, decisao } of mensagens) if (decisao) mudarDecisao(id, { ...decisao, noCelular: true })
-  await perguntar(linha, asQueEsperam())
+  const novas = mensagens.map(({ id }) => id)
+  await perguntar(linha, { ler: asQueEsperam().filter(({ id }) => novas.includes(id)) })
 }
 
 /** O que ela mesma pergunta a ele, e ele responde conversando com ela. */
@@ -78,7 +79,7 @@ export const linhaPrincipal = ({ colonia }: Pick<LinhaDoGestor, 'colonia'>): Lin
 }
 
 /** Como na conversa dele, o que é de um arquivo da empresa só lhe chega ali com o autenticador. */
-const podeLerLa = (trava: Ferrolho | undefined, chatId: string): boolean =>
+export const podeLerLa = (trava: Ferrolho | undefined, chatId = store.chatDoGestor()): boolean =>
   !trava || ferrolhoLiberaPara(trava, chatId) || (soDeArquivo(trava) && tokenAtivo())
 
 const soDeArquivo = (trava: Ferrolho | undefined): boolean =>
@@ -87,30 +88,40 @@ const soDeArquivo = (trava: Ferrolho | undefined): boolean =>
 const soAnunciado = (trava: Ferrolho | undefined): string =>
   `O texto está ${NO_COMPUTADOR}.${soDeArquivo(trava) ? ` Para ler e responder daqui, ${LIGUE_O_AUTENTICADOR}.` : ''}`
 
-/** Uma mensagem só do aplicativo. `fim` é o que mais ele pergunta nela. */
+/**
+ * Uma mensagem só do aplicativo, com tudo o que ele pode soltar dali: "todas" são estas. `ler` são as que ele precisa
+ * ler agora, e `fim`, o que mais ele pergunta nela.
+ */
 export async function perguntar(
   linha: LinhaDoGestor,
-  quais: readonly ComDecisao[],
-  fim?: string,
+  { ler = [], fim }: { ler?: readonly ComDecisao[]; fim?: string | undefined } = {},
 ): Promise<void> {
-  const deLa = quais.filter(({ decisao }) => decisao.noCelular)
-  const cabem = asQueCabem(deLa)
+  const deLa = asQueEsperam().filter(daquiEleSolta)
+  const cabem = asQueCabem([...deLa.filter((uma) => !entre(ler, uma)), ...ler])
   if (cabem.length === 0) return
-  voltam = []
-  const fora = deLa.filter((uma) => !cabem.includes(uma)).map(({ decisao }) => decisao.numero)
+  clearTimeout(volta)
+  const comNumero = cabem.filter(daquiEleSolta)
+  const fora = deLa.filter((uma) => !entre(cabem, uma))
   const texto = [
     `${MARCA_DA_PERGUNTA} ${cabem.length > 1 ? 'Esperam' : 'Espera'} a sua resposta:`,
     ...cabem.map(comoEleLe),
-    comoResponder(cabem),
-    fora.length > 0 && `Também esperam ${enumerar(fora.map(String))}: responda com o número para ler.`,
+    comoResponder(comNumero),
+    comNumero.length < cabem.length && SO_NO_COMPUTADOR,
+    fora.length > 0 && `Também esperam ${osNumeros(fora)}: responda com o número para ler.`,
     fim,
   ]
   const fala = {
     delas: cabem.map(({ channelId }) => channelId),
-    pergunta: cabem.map(({ decisao }) => decisao.numero),
+    pergunta: comNumero.map(({ decisao }) => decisao.numero),
   }
   await mandar(linha, texto.filter(Boolean).join('\n\n'), fala)
 }
+
+const entre = (quais: readonly ComDecisao[], { id }: ComDecisao): boolean =>
+  quais.some((uma) => uma.id === id)
+
+export const osNumeros = (quais: readonly ComDecisao[]): string =>
+  enumerar(quais.map(({ decisao }) => String(decisao.numero)))
 
 export async function mandar(
   { chatId, slot, colonia }: LinhaDoGestor,
@@ -125,41 +136,43 @@ export async function mandar(
     console.error('[decisoes] não consegui escrever ao celular dele:', porQueNaoSaiu(saida))
 }
 
-/** Ele escreve a uma Obrela: depois da resposta dela, o que espera volta a ser a última coisa que ele lê. */
-export function deixarParaVoltar(): void {
-  voltam = asQueEsperam().flatMap(({ decisao: { numero } }) => (jaVoltaram.has(numero) ? [] : numero))
+/**
+ * O que uma Obrela diz a ele ali cobre a pergunta, e pode até imitá-la. Por isso ela volta: o número que ele escreve
+ * responde sempre à última coisa que leu.
+ */
+export function voltarAPerguntar(colonia: PortoesDoEnvio): void {
+  clearTimeout(volta)
+  volta = setTimeout(() => {
+    const linha = linhaPrincipal({ colonia })
+    if (!linha || aplicativoFechando() || store.celularDoGestor().perguntados.length > 0) return
+    if (esperaUmCodigo(linha.chatId)) voltarAPerguntar(colonia)
+    else semEsperar(perguntar(linha), '[decisoes] a pergunta não voltou ao celular dele:')
+  }, ANTES_DE_VOLTAR_MS)
 }
 
-export async function perguntarDeNovo(runtime: AntRuntime): Promise<void> {
-  const quais = asQueEsperam().filter(entreOsNumeros(voltam))
-  const linha = linhaPrincipal(runtime)
-  for (const numero of voltam) jaVoltaram.add(numero)
-  voltam = []
-  if (linha) await perguntar(linha, quais)
-}
-
-/** As mais novas; a última sempre. */
-function asQueCabem(deLa: readonly ComDecisao[]): ComDecisao[] {
+/** As últimas; a última sempre. */
+function asQueCabem(quais: readonly ComDecisao[]): ComDecisao[] {
   let tamanho = 0
-  const cabem = deLa.toReversed().filter((uma, i) => {
+  const cabem = quais.toReversed().filter((uma, i) => {
     tamanho += comoEleLe(uma).length
     return i === 0 || tamanho <= TETO_DA_PERGUNTA
   })
-  return cabem.toReversed()
+  return cabem.toSorted((uma, outra) => uma.decisao.numero - outra.decisao.numero)
 }
 
 /** Toda linha do que ela escreveu leva a barra da citação: nenhuma passa por outra pergunta. */
 const citar = (texto: string): string => texto.replace(/^/gm, '> ')
 
-function comoEleLe({ channelId, decisao }: ComDecisao): string {
-  const { numero, oQue } = decisao
-  const dela = `${numero}. ${store.nomeDe(channelId)}`
-  const para = enumerar(quemEspera(decisao).map(({ nome }) => nome))
+/** Só leva número o que ele pode soltar dali. */
+function comoEleLe(uma: ComDecisao): string {
+  const { numero, oQue } = uma.decisao
+  const dela = `${daquiEleSolta(uma) ? `${numero}.` : '•'} ${store.nomeDe(uma.channelId)}`
+  const para = enumerar(quemEspera(uma.decisao).map(({ nome }) => nome))
   switch (oQue.tipo) {
     case 'texto':
       return `${dela} quer mandar a ${para}:\n${citar(oQue.texto)}`
     case 'ordem':
-      return `${dela} quer gravar esta ordem permanente:\n${citar(oQue.ordem)}`
+      return `${dela} escreveu esta ordem permanente:\n${citar(oQue.ordem)}`
     case 'arquivo':
       return [
         `${dela} quer mandar um arquivo a ${para}:\n${citar([oQue.nome, oQue.legenda].filter(Boolean).join('\n'))}`,
@@ -172,17 +185,16 @@ function comoEleLe({ channelId, decisao }: ComDecisao): string {
 }
 
 function comoResponder(quais: readonly ComDecisao[]): string {
-  const semCodigo = tokenAtivo() ? quais : quais.filter((uma) => !pedeCodigo(uma))
-  const [primeira, segunda] = semCodigo.map(({ decisao }) => decisao.numero)
+  const [primeira, segunda] = quais.map(({ decisao }) => decisao.numero)
   const frases = [
     primeira &&
       (segunda
-        ? `Responda com os números (${primeira}, ou ${primeira} e ${segunda}), "todas" ou "nenhuma".`
-        : `Para aceitar, responda ${primeira}.${quais.length > 1 ? '' : ' Para recusar, "não".'}`),
-    quais.some(pedeCodigo) &&
-      (tokenAtivo()
-        ? 'Arquivos e ordens pedem depois o código do autenticador, um de cada vez.'
-        : `Arquivos e ordens você só aceita ${NO_COMPUTADOR}. Para aceitar daqui, ${LIGUE_O_AUTENTICADOR}.`),
+        ? `Responda só "todas", "nenhuma" ou os números (${primeira}, ou ${primeira} e ${segunda}).`
+        : `Para aceitar, responda ${primeira}. Para recusar, "${primeira} não".`),
+    quais.some(({ decisao }) => pedeCodigo(decisao)) &&
+      'Arquivos e ordens pedem depois o código do autenticador, um de cada vez.',
   ]
   return frases.filter(Boolean).join(' ')
 }
+
+const SO_NO_COMPUTADOR = `Arquivos e ordens você só aceita ${NO_COMPUTADOR}. Para aceitar daqui, ${LIGUE_O_AUTENTICADOR}.`

@@ -13,7 +13,7 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { aindaEspera, type Decisao, type DestinoDaDecisao, type OQueEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
-import { perguntarNoCelular } from './no-celular'
+import { perguntarNoCelular, podeLerLa } from './no-celular'
 
 /** Maior que isto, ele diria que sim ao que não leu. */
 const TETO_DO_QUE_ELE_LE = 4_000
@@ -21,7 +21,7 @@ const TETO_DO_QUE_ELE_LE = 4_000
 const O_QUE_E: Record<OQueEspera['tipo'], string> = {
   texto: 'escreveu uma mensagem, e só você a manda',
   arquivo: 'quer mandar um arquivo, e só você o manda',
-  ordem: 'pediu para gravar uma ordem permanente, e só você a grava',
+  ordem: 'escreveu uma ordem permanente, e só você a grava',
 }
 
 /** `longe` quando ele não está no Talvim: a pergunta também vai ao celular. */
@@ -30,7 +30,10 @@ export function pedirDecisoes(
   pedidos: readonly PedidoDeDecisao[],
   { trava, longe }: { trava: Ferrolho | undefined; longe: boolean },
 ): void {
-  const mostradas = mostrarDecisoes(runtime, pedidos, trava?.motivo === '')
+  const mostradas = mostrarDecisoes(runtime, pedidos, {
+    ...(trava?.motivo === '' && { livre: true }),
+    ...(podeLerLa(trava) && { noCelular: true }),
+  })
   if (longe && mostradas.length > 0)
     semEsperar(
       perguntarNoCelular(runtime, mostradas, trava),
@@ -42,7 +45,7 @@ export function pedirDecisoes(
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
-  livre: boolean,
+  marcas: Pick<Decisao, 'livre' | 'noCelular'>,
 ): HillMessage[] {
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[] }>()
   for (const { oQue: pedido, para } of pedidos) {
@@ -60,7 +63,7 @@ function mostrarDecisoes(
       return []
     }
     largarAMesma(runtime.ant.id, { oQue, destinos })
-    const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos, ...(livre && { livre }) }
+    const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos, ...marcas }
     return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${O_QUE_E[oQue.tipo]}.`, {
       decisao,
     })

@@ -1,28 +1,28 @@
 import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
-import { enumerar } from '#main/base/texto'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { type AcaoAAprovar, perguntaAoGestor } from '#main/gestor/token/textos'
 import { store } from '#main/store/store'
-import { aindaEspera, type Decisao, quemEspera } from '#shared/decisoes'
+import { aindaEspera, type Decisao, pedeCodigo, quemEspera } from '#shared/decisoes'
 import { decidir, mensagemCom } from './decidir'
 import {
   asQueEsperam,
   type ComDecisao,
+  daquiEleSolta,
   entreOsNumeros,
   type LinhaDoGestor,
   linhaPrincipal,
   mandar,
   NO_COMPUTADOR,
-  pedeCodigo,
+  osNumeros,
   perguntar,
 } from './no-celular'
 import { acabouDeLer, chegouAgora, esperarDeNovo, responderDaquiAPouco, respostaInteira } from './por-escrito'
 
 export type RespostaDoCelular =
-  /** `naHora`: um número só quer dizer uma coisa, como um clique. */
+  /** `naHora`: um número e "todas" só querem dizer uma coisa, como um clique. */
   | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean; naHora: boolean }
   /** Ele precisa ler de novo, antes. `talvezParaEla`: uma Obrela escreveu depois da pergunta. */
   | { tipo: 'mostrar'; quais: ComDecisao[]; talvezParaEla: boolean }
@@ -46,6 +46,7 @@ export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined 
   const { perguntados, perguntouEm } = store.celularDoGestor()
   const esperam = asQueEsperam()
   const mostradas = esperam.filter(entreOsNumeros(perguntados))
+  const talvezParaEla = perguntados.length === 0
 
   const [, escritos, resposta] = NUMEROS.exec(dito) ?? []
   const simAEstas = resposta === undefined ? true : respostaInteira(resposta)
@@ -56,19 +57,19 @@ export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined 
       return quais.length > 0
         ? { tipo: 'decidir', quais, sim: simAEstas, naHora: true }
         : { tipo: 'ja-foi', numeros }
-    const todasEsperam = numeros.every((numero) => quais.some(({ decisao }) => decisao.numero === numero))
-    return todasEsperam ? { tipo: 'mostrar', quais, talvezParaEla: perguntados.length === 0 } : undefined
+    return quais.length > 0 ? { tipo: 'mostrar', quais, talvezParaEla } : undefined
   }
-  if (mostradas.length === 0) return undefined
+  const deLa = esperam.filter(daquiEleSolta)
   const deTodas = DA_ULTIMA_PERGUNTA.get(dito)
-  if (deTodas !== undefined)
+  if (deTodas !== undefined && deLa.length > 0)
     // O que acabou de chegar ele ainda não leu.
-    return chegouAgora({ createdAt: perguntouEm })
-      ? { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }
-      : { tipo: 'decidir', quais: mostradas, sim: deTodas, naHora: false }
+    return mostradas.length === 0 || chegouAgora({ createdAt: perguntouEm })
+      ? { tipo: 'mostrar', quais: deLa, talvezParaEla }
+      : { tipo: 'decidir', quais: mostradas, sim: deTodas, naHora: true }
   const sim = respostaInteira(dito)
-  if (sim === undefined || !acabouDeLer({ createdAt: perguntouEm })) return undefined
-  return esperam.filter(({ decisao }) => decisao.noCelular).length === 1
+  if (mostradas.length === 0 || sim === undefined || !acabouDeLer({ createdAt: perguntouEm }))
+    return undefined
+  return deLa.length === 1
     ? { tipo: 'decidir', quais: mostradas, sim, naHora: false }
     : { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }
 }
@@ -105,7 +106,7 @@ async function cumprir(
   sim: boolean,
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): Promise<void> {
-  const comCodigo = sim ? quais.filter(pedeCodigo) : []
+  const comCodigo = sim ? quais.filter(({ decisao }) => pedeCodigo(decisao)) : []
   const linhas: string[] = []
   for (const { id, channelId, decisao } of quais.filter((uma) => !comCodigo.includes(uma)))
     linhas.push(`${decisao.numero}: ${await decidir(runtimeDe(channelId), id, { sim, menos: [] })}`)
@@ -120,13 +121,10 @@ async function cumprir(
 /** O que houve, e o que ainda espera por ele. */
 async function contar(linha: LinhaDoGestor, linhas: readonly string[], menos?: ComDecisao): Promise<void> {
   if (linhas.length === 0) return
-  const ainda = asQueEsperam().filter(({ id, decisao }) => decisao.noCelular && id !== menos?.id)
+  const ainda = asQueEsperam().filter((uma) => daquiEleSolta(uma) && uma.id !== menos?.id)
   const resto = ainda.length > 0 ? [`Ainda à espera: ${osNumeros(ainda)}.`] : []
   await mandar(linha, [...linhas, ...resto].join('\n'))
 }
-
-const osNumeros = (quais: readonly ComDecisao[]): string =>
-  enumerar(quais.map(({ decisao }) => String(decisao.numero)))
 
 async function cumprirComOCodigo(
   linha: LinhaDoGestor,
@@ -144,7 +142,7 @@ async function cumprirComOCodigo(
   if (resposta === 'aprovado')
     await mandar(linha, `${decisao.numero}: ${await decidir(runtime, id, { sim: true, menos: [] })}`)
   // A pergunta do código ficou por cima: o que ainda espera, ele lê de novo.
-  await perguntar(linha, asQueEsperam())
+  await perguntar(linha)
 }
 
 /** A pergunta do código mostra tudo o que ele aprova, ou não é feita. */
@@ -173,7 +171,9 @@ export async function contarOQueFicouNoMeio(colonia: PortoesDoEnvio): Promise<vo
         : [],
     )
   if (houve.length > 0) await mandar(linha, houve.join('\n'))
-  await perguntar(linha, asQueEsperam().filter(entreOsNumeros(respondidos)), FECHOU_ANTES)
+  const naoSairam = asQueEsperam().filter(entreOsNumeros(respondidos))
+  if (naoSairam.length > 0) await perguntar(linha, { ler: naoSairam, fim: fechouAntes(osNumeros(naoSairam)) })
 }
 
-const FECHOU_ANTES = 'O Talvim fechou antes de cumprir a sua resposta, e isto não saiu.'
+const fechouAntes = (numeros: string): string =>
+  `O Talvim fechou antes de cumprir a sua resposta (${numeros}), e nada saiu.`

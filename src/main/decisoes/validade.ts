@@ -1,4 +1,5 @@
 import { expirou } from '#main/base/chats'
+import { MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import {
@@ -26,7 +27,7 @@ const PORQUE: Record<PorQueAcabou, string> = {
 const O_QUE_ERA: Record<OQueEspera['tipo'], { era: string; saiu: string; naoSaiu: string }> = {
   texto: { era: 'Uma mensagem dela', saiu: 'saiu', naoSaiu: 'não saiu' },
   arquivo: { era: 'Um arquivo dela', saiu: 'foi mandado', naoSaiu: 'não foi mandado' },
-  ordem: { era: 'Uma ordem que ela pediu', saiu: 'foi gravada', naoSaiu: 'não foi gravada' },
+  ordem: { era: 'Uma ordem que ela escreveu', saiu: 'foi gravada', naoSaiu: 'não foi gravada' },
 }
 
 /** O que fica depois: sem nome, número nem texto de ninguém. */
@@ -37,7 +38,7 @@ function fim(decisao: Decisao, porque: PorQueAcabou): string {
   const aQuantos = foram < destinos.length ? ` para ${foram} de ${destinos.length} pessoas` : ''
   if (desfecho === undefined)
     return `${era} ${foram > 0 ? `só ${saiu}${aQuantos}` : naoSaiu}, porque ${PORQUE[porque]}.`
-  if (oQue.tipo === 'ordem') return 'Você já decidiu sobre uma ordem que ela pediu.'
+  if (oQue.tipo === 'ordem') return 'Você já decidiu sobre uma ordem que ela escreveu.'
   return `${era} ${foram > 0 ? `${saiu}${aQuantos}` : naoSaiu}, como você decidiu.`
 }
 
@@ -55,14 +56,40 @@ export function porQueNaoVale({ channelId, createdAt, decisao }: HillMessage): s
   return ''
 }
 
-/** De minuto em minuto, e quando algo que a segura muda. Com o prazo sai também o que ele já decidiu. */
+/** De minuto em minuto, e quando algo que a segura muda. Do que ele já decidiu, com o prazo saem só os telefones. */
 export function conferirDecisoes(): void {
   for (const mensagem of store.listMessages()) {
     const { id, createdAt, decisao } = mensagem
     if (!decisao) continue
-    const venceu = expirou(createdAt, Date.now(), PRAZO_MS)
-    const porque = porQueNaoVale(mensagem) || (venceu && fim(decisao, 'venceu'))
+    const porque = porQueNaoVale(mensagem)
     if (porque) mudarDecisao(id, undefined, porque)
+    else if (decisao.desfecho !== undefined && expirou(createdAt, Date.now(), PRAZO_MS))
+      largarTelefones(id, decisao, decisao.desfecho)
+  }
+}
+
+/** A quem foi e o que dizia ficam, como os nomes no resto da conversa dela. */
+function largarTelefones(id: string, decisao: Decisao, desfecho: string): void {
+  const { oQue, destinos } = decisao
+  const semTelefone = (texto: string) =>
+    redigirIdentificadores(texto).texto.replaceAll(` (${MARCA_CONTATO_REMOVIDO})`, '')
+  const limpa: Decisao = {
+    ...decisao,
+    oQue: comTextos(oQue, semTelefone),
+    destinos: destinos.map((um) => ({ ...um, para: MARCA_CONTATO_REMOVIDO, nome: semTelefone(um.nome) })),
+    desfecho: semTelefone(desfecho),
+  }
+  if (JSON.stringify(limpa) !== JSON.stringify(decisao)) mudarDecisao(id, limpa)
+}
+
+function comTextos(oQue: OQueEspera, mudar: (texto: string) => string): OQueEspera {
+  switch (oQue.tipo) {
+    case 'texto':
+      return { ...oQue, texto: mudar(oQue.texto) }
+    case 'ordem':
+      return { ...oQue, ordem: mudar(oQue.ordem) }
+    case 'arquivo':
+      return { ...oQue, ...(oQue.legenda && { legenda: mudar(oQue.legenda) }) }
   }
 }
 

@@ -1,20 +1,41 @@
 import { useCallback, useState } from 'react'
 import type { HillMessage } from '#shared/mensagens'
 import { esperamPorVoce } from '../pecas/useAEspera'
+import type { AcoesDoCartao } from './CartaoDaDecisao'
+import { MandarTodas } from './MandarTodas'
 
-type Props = { cartoes: HillMessage[]; aVista: ReadonlySet<string>; ir: (id: string) => void }
+type Props = {
+  cartoes: HillMessage[]
+  aVista: ReadonlySet<string>
+  ir: (id: string) => void
+  acoes: AcoesDoCartao
+}
 
-/** O cartão que ele deixou para trás continua esperando. */
-export function AEspera({ cartoes, aVista, ir }: Props) {
+/** O cartão que ele deixou para trás continua esperando, e vários saem de uma vez. */
+export function AEspera({ cartoes, aVista, ir, acoes }: Props) {
+  // As que ele abriu: a que chegar enquanto ele lê não sai junto.
+  const [abertas, setAbertas] = useState<HillMessage[]>()
   const [primeiro] = cartoes.filter(({ id }) => !aVista.has(id))
-  if (!primeiro) return null
+  const paraMandar = cartoes.filter(({ decisao }) => decisao?.oQue.tipo !== 'ordem')
+  const varias = paraMandar.length > 1
+  if (!primeiro && !varias && !abertas) return null
   return (
-    <section className="conversa-faixa a-espera" aria-label="À sua espera">
-      <strong>{esperamPorVoce(cartoes.length)}</strong>
-      <button type="button" className="link" onClick={() => ir(primeiro.id)}>
-        {cartoes.length === 1 ? 'Ver e decidir' : 'Ver a primeira'}
-      </button>
-    </section>
+    <>
+      <section className="conversa-faixa a-espera" aria-label="À sua espera">
+        <strong>{esperamPorVoce(cartoes.length)}</strong>
+        {primeiro && (
+          <button type="button" className="link" onClick={() => ir(primeiro.id)}>
+            {cartoes.length === 1 ? 'Ver e decidir' : 'Ver a primeira'}
+          </button>
+        )}
+        {varias && (
+          <button type="button" className="link" onClick={() => setAbertas(paraMandar)}>
+            Mandar todas ({paraMandar.length})
+          </button>
+        )}
+      </section>
+      {abertas && <MandarTodas cartoes={abertas} acoes={acoes} aoFechar={() => setAbertas(undefined)} />}
+    </>
   )
 }
 

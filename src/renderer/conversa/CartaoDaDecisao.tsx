@@ -16,7 +16,7 @@ import { iconeDoArquivo } from './arquivos'
 import { NoTab } from './no-tab'
 import './decisao.css'
 
-const NAO_RESPONDI = 'Não consegui fazer isso agora. Tente de novo.'
+export const NAO_RESPONDI = 'Não consegui fazer isso agora. Tente de novo.'
 
 const COMO_ESTA: Record<EstadoDoDestino, string> = {
   saindo: 'mandando…',
@@ -163,7 +163,7 @@ function Decidido({ decisao: { oQue, desfecho }, acoes }: Props) {
 }
 
 /** Letra por letra, sem marcas: é assim que sai. */
-function OQueE({ oQue, acoes }: { oQue: OQueEspera; acoes: AcoesDoCartao }) {
+export function OQueE({ oQue, acoes }: { oQue: OQueEspera; acoes: AcoesDoCartao }) {
   if (oQue.tipo !== 'arquivo')
     return <p className="decisao-texto">{oQue.tipo === 'texto' ? oQue.texto : oQue.ordem}</p>
   const { nome, caminho, legenda, comDadoDaEmpresa, deUmCliente } = oQue

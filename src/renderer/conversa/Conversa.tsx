@@ -90,7 +90,6 @@ export function Conversa(props: Props) {
   return (
     <section className="conversa" aria-label={nome}>
       <Fixadas fixadas={conversa.fixadas} desafixar={acoes.fixar} />
-      <AEspera cartoes={conversa.aEspera} aVista={aVista} ir={irParaMensagem} />
       <TopoDaConversa conversa={conversa} entregas={entregas} />
       {entregas.aberta && <Gaveta entregas={entregas} quem={quemEntrega} irParaMensagem={irParaMensagem} />}
       <CorpoDaConversa conversa={conversa} acoes={acoes} vazia={fazendo === undefined && vazia}>
@@ -100,6 +99,7 @@ export function Conversa(props: Props) {
           />
         )}
       </CorpoDaConversa>
+      <AEspera cartoes={conversa.aEspera} aVista={aVista} ir={irParaMensagem} acoes={acoes} />
       {senha ? (
         <BarraDaSenha senha={senha} parar={parar} />
       ) : (

@@ -1,5 +1,6 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
+import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { Conversas, MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
@@ -191,8 +192,7 @@ export type Colonia = {
   ): void
   /** Só um dela, e que ainda espera por ele. */
   retirarPedido?(obrelaId: string, numero: number): boolean
-  /** Ela acabou de responder a ele no celular: a pergunta que ele deixou sem resposta volta. */
-  perguntarDeNovo?(obrelaId: string): void
+  voltarAPerguntar?(colonia: PortoesDoEnvio): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>

@@ -85,6 +85,8 @@ export function consumiuTokenDoGestor({ from, participant, body: texto, slot }: 
   return true
 }
 
+export const esperaUmCodigo = (chat: string): boolean => coletaDePe(chaveDeChat(chat)) !== undefined
+
 /** Sem dizer nada a ele: se o código ainda vier, é descartado como todo código sem pedido. */
 export function largarPedidosDeToken(quais: (pedido: PedidoDeToken) => boolean = () => true): void {
   for (const coleta of coletasDeToken.values())

@@ -82,9 +82,7 @@ async function gravarOuDeixarParaEle(ditada: string, execucao: ExecucaoDasFerram
     ferrolhoLiberaPara(ferrolho, conversaDoProprioGestorNa(fatos))
   if (daParaPerguntar) return gravarComCodigo(ordem, execucao)
   ganchos.aoDeixarParaEle?.({ oQue: { tipo: 'ordem', ordem } })
-  return esperaPorEle(
-    poderesDa(fatos).gestorPresente ? clicando(nomeDaObrela(obterAnt())) : RESPONDENDO_DO_CELULAR,
-  )
+  return esperaPorEle(fatos.ordemComToken ? RESPONDENDO_DO_CELULAR : clicando(nomeDaObrela(obterAnt())))
 }
 
 async function gravarComCodigo(ordem: string, execucao: ExecucaoDasFerramentas): Promise<string> {

@@ -129,7 +129,10 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   if (barrado) return barrado
   if (envio.de === 'obrela') envio.destinatario.contar()
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
-  if (envio.colonia.ehAConversaDoGestor?.(envio.para)) store.contarFalaAoGestor(envio.fala ?? { delas: [] })
+  if (envio.colonia.ehAConversaDoGestor?.(envio.para)) {
+    store.contarFalaAoGestor(envio.fala ?? { delas: [] })
+    if (envio.fala?.delas.length) envio.colonia.voltarAPerguntar?.(envio.colonia)
+  }
   try {
     await mandar()
     if (envio.de === 'obrela') envio.aoSair(texto)

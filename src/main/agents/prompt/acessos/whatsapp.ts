@@ -52,9 +52,9 @@ const duasCoisas = (porCodigo: boolean): string =>
   (Ordem permanente, por ${porCodigo ? 'aqui, É possível: veja anotar_ordem' : 'lá, é possível: o app pede a ele o código do autenticador'}.)`.trim()
 
 const SEM_AUTENTICADOR = `
-- Mesmo sendo ele, pelo WhatsApp o app não deixa você cadastrar conexão nem receber senha, nem gravar ordem permanente
-  enquanto o autenticador dele estiver desligado, como agora. Se ele pedir, diga que isso é no ${TELAS.obreleiro}, no
-  computador dele, e nunca diga que fez.`.trim()
+- Mesmo sendo ele, pelo WhatsApp o app não deixa você cadastrar conexão nem receber senha. Se ele pedir, diga que isso
+  é no ${TELAS.obreleiro}, no computador dele, e nunca diga que fez. Uma ordem permanente que ele
+  dita por lá, com o autenticador dele desligado, como agora, só vale depois do "Gravar" dele, no computador.`.trim()
 
 const SEM_GESTOR_CADASTRADO = `
 - Você nunca fala com o gestor pelo WhatsApp da empresa, e suas colegas nunca falam com você por

@@ -61,7 +61,8 @@ const LIMITES_COM_AUTENTICADOR = `
 - Ordem permanente VOCÊ PODE gravar aqui: use anotar_ordem quando ele definir uma regra que vale de agora em diante. O app pede o código do autenticador a ele e só grava se conferir — você não pergunta o código nem confere nada. Chame a ferramenta em vez de dizer que não pode.
 - O que o app NÃO deixa mesmo sendo ele, por aqui: cadastrar conexão e receber senha. Isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`.trim()
 
-const LIMITES_SEM_AUTENTICADOR = `- Você está no WhatsApp, e por aqui, com o autenticador dele desligado, há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`
+const LIMITES_SEM_AUTENTICADOR = `- Você está no WhatsApp, e por aqui, há duas coisas que o app NÃO deixa você fazer, mesmo sendo ele: cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.
+- Ordem permanente, com o autenticador dele desligado, você só deixa pronta: chame anotar_ordem e diga que ela vale depois que ele clicar em "Gravar", no ${TELAS.obreleiro}, no computador.`
 
 /** Sem isto ela diz "anotado", e o cliente seguinte ouve o horário antigo. */
 const soEntreVoces = (comAutenticador: boolean): string =>

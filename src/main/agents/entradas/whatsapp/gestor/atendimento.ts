@@ -132,7 +132,6 @@ async function processarMensagemDoGestor(
   const execucao = await run(runtime, pedido, servido, { leArquivo: arquivo !== undefined })
   await garantirAResposta(runtime, conversa, execucao)
   pedirDecisoes(runtime, execucao, { servido })
-  runtime.colonia.perguntarDeNovo?.(runtime.ant.id)
   return execucao.parou
 }
 

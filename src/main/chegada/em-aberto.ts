@@ -48,10 +48,12 @@ export function deixarEmAberto(recebida: Recebida): void {
 export const fecharMensagem = ({ idNoFeed }: Recebida): void =>
   void deixarDeEsperar(({ id }) => id === idNoFeed)
 
-/** O que ele ouviu responde também o que tinha escrito antes. */
+/** O que ele ouviu responde também o que tinha escrito antes; a quem conta com uma pessoa, o menu não responde. */
 export function fecharConversa(recebida: Recebida): void {
   const chave = chaveDaConversa(recebida)
-  deixarDeEsperar((uma) => chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm)
+  deixarDeEsperar(
+    (uma) => !uma.promessa && chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm,
+  )
 }
 
 /** Por algo que dura, como uma pausa: não há um recado para cada um. Responde se ele aparece na linha de alguém. */
@@ -127,7 +129,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
-    const { id, chatId, slot, nome, chegouEm, escritaEm, porque = '' } = uma
+    const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '' } = uma
     const numero = noNumero(slot)
     clientes[dona] = [
       ...(clientes[dona] ?? []),
@@ -139,6 +141,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
         chegouEm,
         porque,
         ...(escritaEm && { escritaEm }),
+        ...(assunto && { assunto }),
         ...(numero && { numero }),
       },
     ]

@@ -49,7 +49,12 @@ export function contarRespostaNoFeed(
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
   const respondidas = deixarDeEsperar(
-    (uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa && !(leuAte && uma.chegouEm > leuAte),
+    (uma) =>
+      uma.slot === slot &&
+      chatDaPessoa(uma.chatId) === pessoa &&
+      // O que só o gestor sabe, ela ainda não respondeu.
+      uma.promessa !== 'gestor' &&
+      !(leuAte && uma.chegouEm > leuAte),
   )
   // A que ainda é atendida só se fecha quando a última que a lê termina.
   if (dividida)

@@ -78,6 +78,8 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   expect(oQueOuviu('Ziva')).toContain('A colega que esta lista não cita não responde a esta pessoa')
   expect([store.conversasComHumano(), store.listMessages('tevo').length]).toEqual([[], 1])
   expect(rita.recebidas()).toEqual(['Já vejo.'])
+  // Ela prometeu; a colega, que só acompanha, não.
+  expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Rita' }] })
 })
 
 test(

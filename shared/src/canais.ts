@@ -131,6 +131,9 @@ export type Canais = {
   'whatsapp:jaRespondi': (ids: string[]) => void
   /** Os clientes que ainda podem ter resposta. */
   'whatsapp:esperandoResposta': () => number
+  /** Por quanto tempo ninguém foi atendido, até ele dizer que leu; vazio quando não fez falta. */
+  'whatsapp:ficouFechado': () => string
+  'whatsapp:lerFicouFechado': () => void
   'whatsapp:assumirConversa': (chatId: string, slot: number) => MudancaDePasse
   'whatsapp:devolverConversa': (chatId: string) => MudancaDePasse
   'whatsapp:numeros': () => NumeroWhatsApp[]

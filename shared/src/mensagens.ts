@@ -38,6 +38,8 @@ export type ClienteSemResposta = {
   chegouEm: string
   /** Só da que chegou atrasada. */
   escritaEm?: string
+  /** O que ele quer saber, quando alguém lhe prometeu uma resposta. */
+  assunto?: string
   porque: string
 }
 

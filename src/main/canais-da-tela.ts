@@ -12,6 +12,7 @@ import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
 import { canaisDaLimpeza } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
 import { canaisDoEmAberto } from '#main/chegada/em-aberto'
+import { canaisDoFicouFechado } from '#main/chegada/ficou-fechado'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDoRascunho } from '#main/conversa/rascunho'
@@ -58,6 +59,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaLimpeza,
   canaisDosPasses,
   canaisDoEmAberto,
+  canaisDoFicouFechado,
   canaisDoRelay,
   canaisDosGrupos,
   canaisDasReceitas,

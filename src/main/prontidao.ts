@@ -10,6 +10,7 @@ import { aquecerAcessos } from '#main/caminhos/caminho-real'
 import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { contarQuemFicouNoMeio } from '#main/chegada/em-aberto'
+import { anotarQueEstaAberto, contarQueFicouFechado } from '#main/chegada/ficou-fechado'
 import { tiqueDasFilas } from '#main/chegada/filas'
 import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
@@ -53,6 +54,7 @@ import { CAMINHOS } from '#shared/telas'
 const INTERVALO_DAS_FILAS = 60_000
 const INTERVALO_PODA_FEED = 60_000
 const INTERVALO_VENCIMENTO_PASSE = 60_000
+const INTERVALO_DE_ABERTO = 60_000
 const INTERVALO_DAS_DECISOES = 60_000
 const INTERVALO_CONFERENCIA_VINCULO = 60_000
 const INTERVALO_DO_CATALOGO = 5 * 60_000
@@ -95,6 +97,8 @@ export async function quandoPronto(): Promise<void> {
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   // Antes do relay: o que chegar agora ainda vai ser respondido.
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
+  passo('[whatsapp] não contei que o aplicativo ficou fechado:', contarQueFicouFechado)
+  aCada(INTERVALO_DE_ABERTO, '[whatsapp] não anotei que estou aberto:', anotarQueEstaAberto)
   iniciarCanaisWhatsApp()
   passo('[decisoes] não contei ao celular dele o que ficou no meio:', () => contarOQueFicouNoMeio(colonia))
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)

@@ -96,6 +96,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       semResposta: sem('whatsapp:semResposta'),
       jaRespondi: com('whatsapp:jaRespondi'),
       esperandoResposta: sem('whatsapp:esperandoResposta'),
+      ficouFechado: sem('whatsapp:ficouFechado'),
+      lerFicouFechado: sem('whatsapp:lerFicouFechado'),
       assumirConversa: com('whatsapp:assumirConversa'),
       devolverConversa: com('whatsapp:devolverConversa'),
     },

@@ -31,7 +31,7 @@ const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
-type Porque = { obrelaId: string | undefined; porque: string } & Pick<EmAberto, 'contado' | 'paraAEquipe'>
+type Porque = { obrelaId: string | undefined; porque: string } & Pick<EmAberto, 'contado' | 'promessa'>
 
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined
@@ -50,11 +50,11 @@ export function deixarEmAberto(recebida: Recebida): void {
 export const fecharMensagem = ({ idNoFeed }: Recebida): void =>
   void deixarDeEsperar(({ id }) => id === idNoFeed)
 
-/** O que ele ouviu responde também o que tinha escrito antes, menos o que ficou para a equipe. */
+/** O que ele ouviu responde também o que tinha escrito antes; a quem conta com uma pessoa, o menu não responde. */
 export function fecharConversa(recebida: Recebida): void {
   const chave = chaveDaConversa(recebida)
   deixarDeEsperar(
-    (uma) => !uma.paraAEquipe && chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm,
+    (uma) => !uma.promessa && chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm,
   )
 }
 
@@ -124,7 +124,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
-    const { id, chatId, slot, nome, chegouEm, escritaEm, porque = '' } = uma
+    const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '' } = uma
     const numero = noNumero(slot)
     clientes[dona] = [
       ...(clientes[dona] ?? []),
@@ -136,6 +136,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
         chegouEm,
         porque,
         ...(escritaEm && { escritaEm }),
+        ...(assunto && { assunto }),
         ...(numero && { numero }),
       },
     ]

@@ -81,6 +81,8 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   )
   expect([store.conversasComHumano(), store.listMessages('tevo').length]).toEqual([[], 1])
   expect(rita.recebidas()).toEqual(['Já vejo.'])
+  // Ela prometeu; a colega, que só acompanha, não.
+  expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Rita' }] })
 })
 
 test(

@@ -105,8 +105,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   explicarNoFeed(idNoFeed, porque)
   const { alarme, semEspera } = explicacao
   if (semDona || alarme === 'a-cada-vez' || alarme === 'se-ninguem-atender') {
-    const paraAEquipe = parou === 'recado-do-menu' && ({ paraAEquipe: true } as const)
-    contarPerdida(recebida, { porque, obrelaId: ant?.id, ...paraAEquipe }, alarme === 'se-ninguem-atender')
+    const promessa = parou === 'recado-do-menu' && ({ promessa: 'pessoa' } as const)
+    contarPerdida(recebida, { porque, obrelaId: ant?.id, ...promessa }, alarme === 'se-ninguem-atender')
     return
   }
   const [ausente] = faltavam

@@ -13,6 +13,7 @@ import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
@@ -48,6 +49,11 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
     textosDosContatos: () => textosDosContatos(runtimeDe),
     avisarGestor,
+    deixarEsperandoOGestor: (obrelaId, conversa, assunto) => {
+      const porque = `${store.nomeDe(obrelaId)} deixou uma pergunta deste cliente com você.`
+      store.deixarPrometido(conversa, { promessa: 'gestor', porque, assunto, obrelaId })
+      avisarTela('talvim:antsChanged')
+    },
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
@@ -150,6 +156,6 @@ function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot
     hour: '2-digit',
     minute: '2-digit',
   })
-  const frase = `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. Avisei o gestor. Não escreva mais para este contato agora — quem responde é a pessoa.`
+  const frase = `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. O Talvim mostrou um aviso no computador do gestor, e não no celular dele. Não escreva mais para este contato agora — quem responde é a pessoa.`
   return { passou: true, frase }
 }

@@ -48,13 +48,16 @@ export function contarRespostaNoFeed(
 ): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
-  const paraAEquipe = store.emAberto().flatMap((uma) => (peloMenu && uma.paraAEquipe ? [uma.id] : []))
+  // O que só o gestor sabe, ela ainda não respondeu; e a quem conta com uma pessoa, o menu não responde.
+  const prometidas = store
+    .emAberto()
+    .flatMap(({ id, promessa }) => (promessa && (peloMenu || promessa === 'gestor') ? [id] : []))
   const respondidas = deixarDeEsperar(
     (uma) =>
       uma.slot === slot &&
       chatDaPessoa(uma.chatId) === pessoa &&
       !(leuAte && uma.chegouEm > leuAte) &&
-      !paraAEquipe.includes(uma.id),
+      !prometidas.includes(uma.id),
   )
   // A que ainda é atendida só se fecha quando a última que a lê termina.
   if (dividida)
@@ -62,7 +65,7 @@ export function contarRespostaNoFeed(
   const agora = new Date()
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
     if (respondida || (leuAte && createdAt > leuAte) || chatDaPessoa(from.id) !== pessoa) continue
-    if (paraAEquipe.includes(id)) continue
+    if (prometidas.includes(id)) continue
     store.marcarRespondidaNoFeed(id, de.id, agora)
     // O conselho de assumir a conversa já não vale.
     if (semResposta) explicarNoFeed(id, quemEscreveu(de.id, agora))

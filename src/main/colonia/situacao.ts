@@ -1,6 +1,7 @@
 import { estaNaEspera, temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { horaDe, quandoCurto } from '#main/base/tempo'
 import { store } from '#main/store/store'
@@ -10,7 +11,7 @@ import { roteiroDoNumero } from '#shared/atendimento'
 import { TELAS } from '#shared/telas'
 import type { Chegada } from './feed'
 
-const FORA_DA_LISTA = `Quem não está nela, e em uma conversa aparece sem resposta, pode ter sido respondido por ele pelo celular: não diga que ficou sem. ${QUEM_NAO_ESTA} Quando ele perguntar quem ficou sem resposta, diga isso também.`
+const FORA_DA_LISTA = `Vale esta lista, e não o que uma conversa parece mostrar. ${QUEM_NAO_ESTA} Quando ele perguntar quem ficou sem resposta, diga isso também.`
 const SEM_RESPOSTA = `Esta é a lista de quem ficou sem resposta nos últimos três dias, como o gestor a vê em ${TELAS.equipe}. ${FORA_DA_LISTA}`
 const NINGUEM = `A lista de quem ficou sem resposta, que o gestor vê em ${TELAS.equipe}, está vazia. ${FORA_DA_LISTA}`
 const COM_UMA_PESSOA =
@@ -36,13 +37,15 @@ export function situacaoDaConversa(
       : `sendo atendida AGORA por ${quem}, em outra tarefa`
   }
   const { respondida, semResposta } = mensagem
+  // O gestor disse que já respondeu, ou ninguém esperava resposta.
+  const espera = store.emAberto().some((uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa)
   if (respondida) {
     const quem = respondida.por === obrelaId ? 'você mesma' : store.nomeDe(respondida.por)
     return `já respondida por ${quem}, às ${horaDe(new Date(respondida.em))}`
   }
   if (!semResposta && roteiroDoNumero(store.getConfigAtendimento(), slot).ativo)
     return 'com o menu de atendimento, que responde sozinho'
-  return ['ainda sem resposta.', semResposta].filter(Boolean).join(' ')
+  return espera ? ['ainda sem resposta.', semResposta].filter(Boolean).join(' ') : undefined
 }
 
 /** Como ela os lê em uma tarefa do gestor: as conversas que ela lembra não passam do fechamento do aplicativo. */
@@ -60,7 +63,11 @@ export function quemEsperaParaEla(ela: AntRuntime, slots: number[]): string[] {
       porque,
       ...semResposta
         .filter((uma) => uma.porque === porque)
-        .map((uma) => linha(uma, uma.escritaEm ?? uma.chegouEm)),
+        .map(
+          (uma) =>
+            linha(uma, uma.escritaEm ?? uma.chegouEm) +
+            (uma.assunto ? `: ${citarEmUmaLinha(uma.assunto)}` : ''),
+        ),
     ]),
     ...(comUmaPessoa.length > 0 ? [COM_UMA_PESSOA] : []),
     ...comUmaPessoa.map((passe) => [linha(passe, passe.desde), passe.motivo].filter(Boolean).join(': ')),

@@ -1,8 +1,10 @@
 import { numeroDoChatDireto } from '#main/base/chats'
 import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { numeroLegivel } from '#shared/numeros'
 import type { PasseParaHumano } from '#shared/passes'
+import { TELAS } from '#shared/telas'
 import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
 import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
@@ -16,12 +18,16 @@ export function conferirPassesVencidos(): void {
   if (voltaram.length > 0) avisarQueVoltaram(voltaram)
   if (voltaram.length < vencidos.length) avisarQueOPilotoSegura(vencidos.length - voltaram.length)
   avisarPassesMudaram()
+  avisarTela('talvim:antsChanged')
 }
 
 function avisarQueVoltaram(passes: PasseParaHumano[]): void {
   const titulo =
     passes.length === 1 ? 'Conversa devolvida às Obrelas' : `${passes.length} conversas devolvidas às Obrelas`
-  const corpo = `${quemAtendeAgora(passes)} Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.`
+  const emAberto = passes.some(({ por }) => por === 'obrela')
+    ? `Ninguém disse que respondeu: quem espera está em ${TELAS.equipe}.`
+    : 'Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.'
+  const corpo = `${quemAtendeAgora(passes)} ${emAberto}`
   const pessoas = passes.map(quemE).filter(Boolean)
   notificarSemVazar({
     noWindows: { titulo, corpo },

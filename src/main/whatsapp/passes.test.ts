@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { conversaCom } from '#apoio/conversa'
 import { pastaDeTeste } from '#apoio/pasta'
+import { contarRespostaNoFeed } from '#main/colonia/envios'
 import { abrirStore, store } from '#main/store/store'
 import * as janela from '#main/tela/janela-principal'
 import type { Eventos } from '#shared/canais'
+import type { Ant } from '#shared/obrelas'
 import {
   canaisDosPasses,
   conversasComHumano,
@@ -11,7 +13,9 @@ import {
   podeEntregarAsObrelas,
 } from './passes'
 import { conferirPassesVencidos } from './passes-vencidos'
+import { resolverPerguntasSobre } from './perguntas-resolvidas'
 import * as piloto from './piloto'
+import { quemFicouSemResposta } from './quem-espera'
 
 const RITA = '5541999990000@c.us'
 const CAIO = '5541988880000@c.us'
@@ -168,6 +172,34 @@ test.each([
       citado: true,
     },
   ])
+})
+
+test('quem foi passado a uma pessoa, e ninguém disse que respondeu, volta à lista de quem espera', () => {
+  const esperam = () => quemFicouSemResposta().map(({ chatId, assunto }) => [chatId, assunto])
+  const passarCom = (chatId: string, motivo: string) =>
+    passarConversaParaHumano({ chatId, obrelaId: 'ziva', por: 'obrela', slot: 0, motivo })
+  passarCom(RITA, 'Camisa rasgada')
+  passarCom(CAIO, 'Quer o dono')
+  passarCom(LEDA, 'Quer o dono')
+  // De um ele cuidou, e o outro assumiu.
+  devolver(CAIO)
+  assumir(LEDA, 0)
+  expect(esperam()).toEqual([])
+
+  store.gravarAgora()
+  vencerOsPrazos()
+  // Também com o aplicativo fechado na hora em que o prazo acabou.
+  abrirStore(ondeFica)
+  expect(esperam()).toEqual([[RITA, 'Camisa rasgada']])
+
+  // Enquanto só o gestor sabe a resposta, o que uma Obrela escreve não o tira daqui.
+  const rita = { chatId: RITA, slot: 0 }
+  store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'Lava cortina?' })
+  expect(esperam()).toEqual([[RITA, 'Camisa rasgada; Lava cortina?']])
+  contarRespostaNoFeed(rita, store.listAnts()[0] as Ant, { leuAte: new Date().toISOString() })
+  expect(esperam()).toEqual([[RITA, 'Lava cortina?']])
+  resolverPerguntasSobre(RITA)
+  expect(esperam()).toEqual([])
 })
 
 test('o aviso do prazo só diz que elas voltaram onde o piloto deixa', () => {

@@ -35,7 +35,13 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
 export const quemFicouSemResposta = (): EmAberto[] =>
   umaPorConversa(store.emAberto().filter((uma) => uma.porque && store.donoDaConversa(uma) !== 'humano'))
 
-/** A mais nova de cada uma. */
-export const umaPorConversa = (lista: EmAberto[]): EmAberto[] => [
-  ...new Map(lista.map((uma) => [chaveDaConversa(uma), uma])).values(),
-]
+/** A mais nova de cada uma, com tudo o que a pessoa ainda quer saber. */
+export function umaPorConversa(lista: EmAberto[]): EmAberto[] {
+  const conversas = new Map<string, EmAberto>()
+  for (const uma of lista) {
+    const chave = chaveDaConversa(uma)
+    const assuntos = new Set([conversas.get(chave)?.assunto, uma.assunto].filter(Boolean))
+    conversas.set(chave, { ...uma, ...(assuntos.size > 0 && { assunto: [...assuntos].join('; ') }) })
+  }
+  return [...conversas.values()]
+}

@@ -107,7 +107,11 @@ function Conectado({ conta, ...ligacao }: Pick<InfoDoWhatsApp, 'conta'> & Ligaca
 function AoVivo({ monitor, ultimaMensagem }: Ligacao) {
   if (!monitor) return null
   if (!monitor.aoVivo)
-    return <span className="aviso">sem conexão ao vivo — {porQueNaoEstaAoVivo(monitor)}</span>
+    return (
+      <span className="aviso">
+        sem conexão ao vivo — {porQueNaoEstaAoVivo(monitor)}: ninguém está sendo atendido
+      </span>
+    )
   return <span>ao vivo{ultimaMensagem && ` · última mensagem ${hora(ultimaMensagem)}`}</span>
 }
 

@@ -5,7 +5,7 @@ const PERIODO = 15_000
 
 const SEM_O_SERVICO = 'OFFLINE'
 
-/** Os números em que ninguém é atendido: não estão em celular nenhum, ou falta a internet. Enquanto não se sabe, nenhum. */
+/** Os números em que ninguém é atendido: não estão em celular nenhum, ou as mensagens não chegam. Enquanto não se sabe, nenhum. */
 export function useForaDoWhatsApp() {
   const { valor = [] } = useLeitura({
     ler: talvim.numeros.status,
@@ -13,15 +13,24 @@ export function useForaDoWhatsApp() {
     aCada: PERIODO,
     rastro: '[numeros] não consegui ler se o WhatsApp está conectado',
   })
+  const { valor: monitor } = useLeitura({
+    ler: talvim.whatsapp.monitor,
+    ouvir: talvim.on.monitor,
+    aCada: PERIODO,
+    rastro: '[numeros] não consegui ler como está a conexão ao vivo',
+  })
+  // A primeira tentativa quase sempre a traz de volta.
+  const semLigacao = monitor?.aoVivo === false && (monitor.tentativas > 1 || monitor.chaveRecusada === true)
   const todos = (estados: string[]) =>
     valor.length > 0 && valor.every(({ status }) => estados.includes(status))
   return {
     fora: valor
-      .filter(({ status }) => status === SEM_O_SERVICO || FORA_DO_WHATSAPP.includes(status))
+      .filter(({ status }) => semLigacao || status === SEM_O_SERVICO || FORA_DO_WHATSAPP.includes(status))
       .map(({ slot }) => slot),
     /** Os que alguém tirou, quase sempre pelo celular. */
     sairam: valor.filter(({ saiu }) => saiu).map(({ slot }) => slot),
     nenhumConectado: todos(FORA_DO_WHATSAPP),
-    semInternet: todos([SEM_O_SERVICO]),
+    semConexao: semLigacao || todos([SEM_O_SERVICO]),
+    chaveRecusada: monitor?.chaveRecusada === true,
   }
 }

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { chaveNaoAceita } from '#shared/contas'
 import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
 import type { ClienteSemResposta } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -8,6 +9,7 @@ import { ConectarWhatsApp } from '../numeros/ConectarWhatsApp'
 import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { avisarFalha } from '../pecas/avisos'
+import { Botao } from '../pecas/Botao'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
@@ -36,9 +38,13 @@ export function Equipe({ casca }: { casca: Casca }) {
     ler: talvim.piloto.obter,
     rastro: '[equipe] não consegui ler o modo piloto',
   })
+  const ficouFechado = useLeitura({
+    ler: talvim.whatsapp.ficouFechado,
+    rastro: '[equipe] não consegui ler se o aplicativo ficou fechado',
+  })
   const { assumir } = usePasses()
   const { numeros } = useNumerosDaEmpresa()
-  const { fora, sairam, nenhumConectado, semInternet } = useForaDoWhatsApp()
+  const { fora, sairam, nenhumConectado, semConexao, chaveRecusada } = useForaDoWhatsApp()
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
@@ -51,6 +57,12 @@ export function Equipe({ casca }: { casca: Casca }) {
   // Os botões somem com a linha de quem saiu da lista.
   const focarTitulo = () => titulo.current?.focus({ preventScroll: true })
 
+  function lerFicouFechado(): void {
+    focarTitulo()
+    void talvim.whatsapp
+      .lerFicouFechado()
+      .then(ficouFechado.reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
+  }
   async function assumirCliente({ chatId, slot }: ClienteSemResposta, quem: string): Promise<void> {
     if (await assumir(chatId, slot, quem, ONDE_DEVOLVER)) focarTitulo()
   }
@@ -73,10 +85,19 @@ export function Equipe({ casca }: { casca: Casca }) {
           </ConviteAoBook>
         ) : (
           <>
-            <p className="introducao">
-              Com o Talvim fechado, ninguém é atendido, e quem escreve nessa hora não aparece aqui: veja no
-              celular da empresa.
-            </p>
+            {ficouFechado.valor ? (
+              <p className="sem-resposta">
+                {ficouFechado.valor}{' '}
+                <Botao className="link" fazer={lerFicouFechado}>
+                  Já conferi
+                </Botao>
+              </p>
+            ) : (
+              <p className="introducao">
+                Com o Talvim fechado, ninguém é atendido, e quem escreve nessa hora não aparece aqui: veja no
+                celular da empresa.
+              </p>
+            )}
             {nenhumConectado && (
               <p className="sem-resposta">
                 O WhatsApp da empresa não está conectado, e nenhum cliente é atendido.{' '}
@@ -92,10 +113,10 @@ export function Equipe({ casca }: { casca: Casca }) {
                     <ConectarWhatsApp casca={casca} className="link" slot={slot} />
                   </p>
                 ))}
-            {semInternet && (
+            {semConexao && !nenhumConectado && (
               <p className="sem-resposta">
-                O Talvim está sem conexão com o serviço dele, e nenhum cliente é atendido. Confira a internet
-                do computador.
+                O Talvim está sem conexão com o serviço dele, e nenhum cliente é atendido.{' '}
+                {chaveRecusada ? chaveNaoAceita(CONTATO_DO_SUPORTE) : 'Confira a internet do computador.'}
               </p>
             )}
             {juntas.length > 0 && (

@@ -63,7 +63,7 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
   return (
     <ul className="painel-linhas">
       {clientes.map((cliente) => {
-        const { id, chatId, nome, numero, chegouEm, escritaEm } = cliente
+        const { id, chatId, nome, numero, chegouEm, escritaEm, assunto } = cliente
         const quem = identificarContato(chatId, nome)
         return (
           <li key={id}>
@@ -74,6 +74,7 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
                 {numero && ` no número "${numero}"`}
                 {escritaEm && ` · só chegou ${quandoCurto(chegouEm)}`}
               </span>
+              {assunto && <span className="obrela-assunto">{assunto}</span>}
             </span>
             <span className="painel-acoes">
               <Botao aria-label={`Assumir a conversa de ${quem}`} fazer={() => assumir(cliente, quem)}>

@@ -181,6 +181,8 @@ export type Colonia = {
     marcas: MarcasDeFora,
     depoisDe?: string,
   ): void
+  /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
+  deixarEsperandoOGestor?(obrelaId: string, conversa: Conversa, assunto: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean

@@ -1,8 +1,14 @@
 import { consertarCom, ehNumero, ligadoOuNada, texto, textoOuNada } from '#main/store/estado/conserto'
 
-/** Uma mensagem de um cliente que ainda não teve resposta. O que ele escreveu não fica aqui. */
+/**
+ * O que ainda falta a quem alguém prometeu uma resposta: a `pessoa` que ficaria com a conversa, e então vale o que uma
+ * Obrela lhe escrever; ou o que só o `gestor` sabe, e nada do que ela disser enquanto isso é a resposta.
+ */
+type Promessa = 'pessoa' | 'gestor'
+
+/** Um cliente que ainda não teve resposta. O que ele escreveu não fica aqui. */
 export type EmAberto = {
-  /** O da linha dela no feed. */
+  /** O da linha da mensagem no feed, quando foi uma que o deixou à espera. */
   id: string
   slot: number
   chatId: string
@@ -18,8 +24,11 @@ export type EmAberto = {
   obrelaId?: string
   /** Ele já foi avisado. */
   contado?: true
-  /** O menu não a responde, e o que ele disser depois também não. */
-  paraAEquipe?: true
+  promessa?: Promessa
+  /** O que ele quer saber, nas palavras da Obrela que prometeu. */
+  assunto?: string
+  /** Quando a conversa voltou da pessoa: é daqui que conta o prazo dela nesta lista. */
+  voltouEm?: string
 }
 
 export const emAbertoDoDisco = consertarCom<EmAberto>({
@@ -33,5 +42,7 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   porque: textoOuNada,
   obrelaId: textoOuNada,
   contado: ligadoOuNada,
-  paraAEquipe: ligadoOuNada,
+  promessa: (valor) => (valor === 'pessoa' || valor === 'gestor' ? valor : undefined),
+  assunto: textoOuNada,
+  voltouEm: textoOuNada,
 })

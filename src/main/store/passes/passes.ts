@@ -107,6 +107,9 @@ export function horasDoPasse(prazo: number): number {
   return Math.max(1, Math.round(prazo / 3_600_000))
 }
 
+export const NINGUEM_DISSE =
+  'A conversa foi passada para uma pessoa da empresa, o prazo acabou, e ninguém disse que respondeu.'
+
 /** Os relatórios contam só o fato: nunca a conversa, o contato ou o motivo. */
 export const FRASE_DA_ENTREGA: Record<QuemPediu | 'piloto', (horas: number) => string> = {
   piloto: (horas) =>

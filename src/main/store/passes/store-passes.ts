@@ -1,7 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { horarioDasPessoas } from '#main/store/atendimento/atendimento'
+import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { ultimaDoFeed } from '#main/store/conversas/quem-escreveu'
 import { semVazios } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
@@ -58,6 +60,26 @@ export class StoreDosPasses extends StoreDoGestor {
     this.removerPasse(chat, por)
     this.gravarRemocao()
     return true
+  }
+
+  /** Ele conta com uma resposta que o aplicativo ainda não viu ninguém dar. */
+  deixarPrometido(
+    { chatId, slot }: Conversa,
+    promessa: Pick<EmAberto, 'promessa' | 'porque' | 'assunto' | 'obrelaId'> & Partial<EmAberto>,
+  ): void {
+    const chat = chaveDeChat(chatId)
+    if (!chat || ehGrupo(chat) || this.ehONumeroDoGestor(chat)) return
+    const { nome = '' } = this.comoEscreveu(chat, slot)
+    const chegouEm = new Date().toISOString()
+    this.deixarEmAberto({
+      id: randomUUID(),
+      slot,
+      chatId: chat,
+      nome,
+      chegouEm,
+      contado: true,
+      ...semVazios(promessa),
+    })
   }
 
   conversasComHumano(agora = Date.now()): PasseParaHumano[] {
@@ -148,5 +170,16 @@ export class StoreDosPasses extends StoreDoGestor {
     delete this.state.passesParaHumano[chat]
     const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
     this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, this.horasDoPasse()))
+    // O que o gestor assumiu está com ele; o que uma Obrela ou o menu passou, talvez ninguém tenha visto.
+    if (por !== 'prazo' || passe.por !== 'obrela') return
+    this.deixarPrometido(passe, {
+      promessa: 'pessoa',
+      porque: passes.NINGUEM_DISSE,
+      assunto: passe.motivo,
+      obrelaId: passe.obrelaId,
+      nome: passe.nome ?? '',
+      chegouEm: passe.desde,
+      voltouEm: new Date().toISOString(),
+    })
   }
 }

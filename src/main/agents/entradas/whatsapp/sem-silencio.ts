@@ -53,6 +53,7 @@ export async function semDeixarEmSilencio(
     sobre: conversa.chatId,
     citaContatos: true,
   })
+  colonia.deixarEsperandoOGestor?.(ant.id, conversa, '')
   if (resposta) colonia.pedirDecisoes(ant.id, [resposta], { trava, longe: true })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)

@@ -2,7 +2,9 @@ import { z } from 'zod'
 import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { escreveuAOutros } from '#main/agents/kit/whatsapp/quem-recebe'
-import { lugarDa, marcasDoRecado } from '#main/agents/origens/servido'
+import { type ComServido, lugarDa, marcasDoRecado } from '#main/agents/origens/servido'
+import { ehGrupo } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { TELAS } from '#shared/telas'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
@@ -10,21 +12,36 @@ import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 export const avisarGestor = ferramenta({
   nome: 'avisar_gestor',
   quando: sempre,
-  descricao: `Manda um recado para o gestor no ${TELAS.obreleiro} (com notificação na tela dele). Use para informar algo que ele precisa saber.`,
-  campos: {
+  descricao: ({ fatos }) =>
+    `Manda um recado para o gestor no ${TELAS.obreleiro} (com notificação na tela dele). Use para informar algo que ele precisa saber.${clienteDa(fatos) ? ` O cliente que você atende entra na lista de quem espera resposta, em ${TELAS.equipe}, até o gestor responder a ele.` : ''}`,
+  campos: ({ fatos }) => ({
     assunto: z.string().describe('Resumo curto'),
     mensagem: z.string().describe('O recado completo'),
-  },
-  usar({ assunto, mensagem }, execucao) {
+    ...(clienteDa(fatos) && {
+      clienteEspera: z
+        .boolean()
+        .default(true)
+        .describe('false só quando este cliente já tem a resposta dele, e não espera mais nada de ninguém'),
+    }),
+  }),
+  usar({ assunto, mensagem, clienteEspera }, execucao) {
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { colonia, ferrolho, obterAnt } = execucao
     const recado = [obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, execucao.fatos)] as const
     if (soEleSoube(execucao)) colonia.avisarGestor(...recado, ferrolho.motivo)
     else colonia.avisarGestor(...recado)
+    const cliente = clienteEspera && clienteDa(execucao.fatos)
+    if (cliente) colonia.deixarEsperandoOGestor?.(obterAnt().id, cliente, assunto)
     return 'Recado entregue ao gestor.'
   },
 })
+
+/** Em um grupo ninguém espera resposta, e a quem ela só acompanha, responde uma colega. */
+function clienteDa({ servido }: ComServido): Conversa | undefined {
+  const atende = servido.tipo === 'opcao-do-menu' || (servido.tipo === 'contato' && !servido.quemResponde)
+  return atende && !ehGrupo(servido.chatId) ? { chatId: servido.chatId, slot: servido.slot } : undefined
+}
 
 /** As ordens dela podem mandar avisar outra pessoa, e o que ela leu não deixa. */
 const soEleSoube = (execucao: ExecucaoDasFerramentas): boolean =>

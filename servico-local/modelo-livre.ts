@@ -3,6 +3,7 @@ import { pedeUmResumo, resumir } from './resumo'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
 const SO_O_QUE_ESTA_NA_CERCA = /^--- |\n--- (?:texto GUARDADO|linhas do sistema|resposta do sistema) /
+const NADA_SAIU = /^ATENÇÃO: você já leu isto uma vez .*NADA foi enviado/m
 const CONVERSA_DE_UM_GRUPO = /^Onde: grupo /m
 const ORDENS_QUE_FALAM_DE_GRUPOS = /^Ordens permanentes do gestor .*\n(?:.+\n)*.*grupo/im
 const PASTA_DE_ENTREGA = /^- SUA PASTA DE ENTREGA: (.+?)(?:, .+)?\.$/m
@@ -14,6 +15,8 @@ export function responderLivremente(pedido: PedidoDeMensagem): Turno {
   const doPedido = ditas.findLastIndex((blocos) => !blocos.some(ehResultado))
   const escrito = ditas[doPedido]?.findLast(({ text }) => text && !text.startsWith('<system-reminder>'))
   const texto = pedidoDeAgora(escrito?.text ?? '')
+  // Quem seguiu um roteiro até o fim sem responder fez isso de propósito.
+  if (NADA_SAIU.test(texto)) return { texto: 'Feito.' }
   const respostas = ditas.slice(doPedido + 1)
   const uso = usosPedidos(comOsCaminhos(texto, pedido), pedido)[respostas.length]
   if (uso) return { ferramentas: [uso] }

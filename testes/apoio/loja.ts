@@ -9,7 +9,7 @@ import type { State } from '#main/store/estado/estado'
 import { type ConfigAtendimento, type OpcaoDoMenu, type Roteiro, roteiroVazio } from '#shared/atendimento'
 import type { AcessoCliente } from '#shared/obrelas'
 import type { Espera } from '../../servico-local/espera'
-import type { Turno } from '../../servico-local/roteiros'
+import type { PedidoAoModelo, Turno } from '../../servico-local/roteiros'
 import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 import type { Aparelho } from '../../servico-local/whatsapp/numeros'
@@ -116,11 +116,17 @@ export class Loja {
   /** O modelo segue os turnos e termina com `texto`. A função responde o que cada ferramenta lhe disse. */
   roteiro(pedido: string, turnos: Turno[], texto = 'Feito.'): () => string[] {
     this.servico.roteirizar(pedido, [...turnos, { texto }])
-    return () =>
-      (this.servico.pedidos(pedido).at(-1)?.corpo.messages ?? [])
+    const respostas = ({ corpo }: PedidoAoModelo) =>
+      corpo.messages
         .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
         .filter(({ type }) => type === 'tool_result')
         .map(({ content }) => JSON.stringify(content))
+    // Quem não respondeu a um cliente é perguntado mais uma vez, e ali já não usa nada.
+    return () =>
+      this.servico
+        .pedidos(pedido)
+        .map(respostas)
+        .findLast(({ length }) => length > 0) ?? []
   }
 
   async abrirCanal(rotulo: string): Promise<void> {

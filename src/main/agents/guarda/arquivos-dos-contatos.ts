@@ -3,14 +3,19 @@ import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import { fechaAosContatos, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
 import {
   contatoNaMarca,
+  marcadosPara,
   nomeadoPorObrela,
   type OrigemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
 import { type ComServido, contatoServido } from '#main/agents/origens/servido'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
+import { dentroDe } from '#main/caminhos/caminhos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
-import { olharNoDisco } from '#main/caminhos/escrita'
+import { extensaoReal, olharNoDisco } from '#main/caminhos/escrita'
 import { leituraDaEntrega, origemDoLugar } from './leitura-marcada'
 import { deixariaDeAbrir, foraDestaConversa, gravacaoForaDestaConversa } from './recusas-de-arquivo'
+
+const TETO_DE_ARQUIVOS = 5
 
 export type QuemAbre = ComServido & {
   /** Ela não atende clientes: o que anotou na conversa com o gestor não serve a nenhum deles. */
@@ -31,6 +36,21 @@ export async function porQueNaoAbrirDeContato(
   }
   if (origem.contato) levarContato(execucao.ferrolho, { contato: origem.contato, leuArquivoDeContato: true })
   return null
+}
+
+/** O que ela já gravou atendendo esta pessoa, e pode reler sem perder a vez de responder a ela. */
+export async function arquivosSoDele(
+  execucao: ComServido,
+  pastasEntrega: readonly string[],
+): Promise<string[]> {
+  const pastas = await Promise.all(pastasEntrega.map((pasta) => resolverCaminho(pasta)))
+  const abrem: string[] = []
+  for (const chave of await marcadosPara(contatoServido(execucao) ?? '')) {
+    if (extensaoReal(chave) === 'bak' || !pastas.some((pasta) => dentroDe(chave, pasta.chave))) continue
+    if ((await olharNoDisco(chave)).estado !== 'existe') continue
+    if (leituraDaEntrega(await origemDoLugar(chave), execucao)?.liberaChat !== '') abrem.push(chave)
+  }
+  return abrem.slice(-TETO_DE_ARQUIVOS)
 }
 
 /**

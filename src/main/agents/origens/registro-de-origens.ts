@@ -132,6 +132,17 @@ export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
   })
 }
 
+/** As chaves do que só este contato pode usar, na ordem em que foram gravadas. */
+export function marcadosPara(chat: string): Promise<string[]> {
+  return emSerie([], async () => {
+    const contato = contatoNaMarca(chat)
+    const marcas = [...((await marcasDaConta(registroDaConta())) ?? [])]
+    return marcas.flatMap(([chave, marca]) =>
+      !marca.soNome && contato !== DE_ALGUM_CONTATO && marca.contato === contato ? [chave] : [],
+    )
+  })
+}
+
 /** As origens marcadas na pasta, somadas e sem a conversa; `undefined` quando nada ali tem marca. */
 export function origemSob(chave: string, soAbaixo = false): Promise<Origem | undefined> {
   return emSerie<Origem | undefined>({ classe: O_MAIS_ESTRITO, chat: '' }, async () => {

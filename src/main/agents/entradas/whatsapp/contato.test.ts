@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, BETO, enviarAoChat, GRUPO } from '#apoio/atendente'
+import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { baixarRecebido } from '#main/entregas/recebidos'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
@@ -221,6 +222,29 @@ test('quem só escreve a resposta lê que nada saiu, e a envia na segunda vez', 
     expect.not.stringContaining('NADA foi enviado'),
     expect.stringMatching(/que horas fecham\?.*NADA foi enviado.*«Fechamos às 18h\.»/s),
   ])
+})
+
+test('o que ela gravou para uma pessoa vem no pedido só dela, e abri-lo não prende a resposta', async () => {
+  const [pasta = ''] = pastasDeEntregaDaObrela('ziva')
+  mkdirSync(pasta, { recursive: true })
+  const busca = join(pasta, 'busca-da-ana.txt')
+  const usar = (nome: string, entrada: object) => ({ ferramentas: [{ nome, entrada: { ...entrada } }] })
+  servico().roteirizar('busca terça?', [
+    usar('Write', { file_path: busca, content: 'terça às 14h' }),
+    enviarAoChat(ANA, 'Combinado.'),
+    { texto: 'Feito.' },
+  ])
+  await escrever('busca terça?')
+  ziva().conversas.clear()
+  servico().roteirizar('vocês não vêm?', [
+    usar('Read', { file_path: busca }),
+    enviarAoChat(ANA, 'Às 14h!'),
+    { texto: 'Feito.' },
+  ])
+  await escrever('vocês não vêm?')
+  await escrever('e eu?', { chatId: BETO, de: 'Beto' })
+  expect(execucoes().map((pedido) => pedido.includes(busca))).toEqual([false, true, false])
+  expect(enviadas(ANA)).toEqual(['0: Combinado.', '0: Às 14h!'])
 })
 
 test('quem avisou o gestor já fez a sua parte, e não a faz duas vezes', async () => {

@@ -2,8 +2,11 @@ import { oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-re
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import type { Lote } from '#main/agents/fila/fila'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { arquivosSoDele } from '#main/agents/guarda/arquivos-dos-contatos'
 import { jaTemResposta, lembrarChegada } from '#main/agents/memoria/conversas'
 import { contadoDaPessoa } from '#main/agents/memoria/recados'
+import { arquivosDestaConversa } from '#main/agents/prompt/acessos/arquivos'
 import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
@@ -83,7 +86,9 @@ export async function responderAoContato(
   const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) } as const
   // Em uma tarde cheia, uma colega que só lê pode ter lido antes.
   const jaAvisado = contadoDaPessoa(lote[0])
-  const pedido = pedidoDoContato({ chatId, contexto, falas, equipe, jaAvisado })
+  const gravados = await arquivosSoDele({ servido }, resolverAcesso(runtime.ant).pastasEntrega)
+  const pedido =
+    arquivosDestaConversa(gravados) + pedidoDoContato({ chatId, contexto, falas, equipe, jaAvisado })
   const rodar = respondida ? run : runAteEnviar
   const execucao = await rodar(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)

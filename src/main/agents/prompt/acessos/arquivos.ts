@@ -92,6 +92,15 @@ export const arquivosParaClientes = (caminhos: string[]): string =>
   `Arquivos que o gestor anexou para você responder aos clientes. Se a resposta pode estar em um deles, abra-o com Read, pelo caminho inteiro, antes de responder: isso não impede a sua resposta. Se dois discordam, vale o de baixo, que é o mais novo.
 ${caminhos.map((caminho) => `- ${caminho}`).join('\n')}`
 
+/** Reaberto o aplicativo, ela já não se lembra do que combinou com esta pessoa. */
+export const arquivosDestaConversa = (caminhos: string[]): string =>
+  caminhos.length > 0
+    ? `Arquivos que você mesma gravou atendendo esta conversa. Se ela fala de algo que você não sabe, como um horário combinado, abra-os com Read antes de responder: não são arquivos da empresa, e abri-los não impede a sua resposta.
+${caminhos.map((caminho) => `- ${caminho}`).join('\n')}
+
+`
+    : ''
+
 /**
  * Na frente do pedido: o prompt do sistema não muda de uma tarefa para outra. Termina como a memória, em três
  * traços: sem eles, passaria por palavras do gestor.

@@ -50,7 +50,7 @@ export function CartaoDaConexao({ conexao, aba }: Props) {
           <p>
             <strong className="aviso">Não está valendo:</strong> {problema}
           </p>
-          {pastaALiberar && (
+          {pastaALiberar && aba.quemUsa(conexao).length > 0 && (
             <div className="botoes">
               <Botao className="botao primario" fazer={() => aba.liberarPasta(conexao, pastaALiberar)}>
                 Liberar a pasta...

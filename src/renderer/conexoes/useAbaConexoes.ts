@@ -57,10 +57,12 @@ export function useAbaConexoes({ conexoes, ants, catalogo, roteiros }: DadosDaAb
       await revisar({ acao: 'apagarConsulta', conexaoId: banco.id, consulta })
   }
 
-  async function liberarPasta({ obrelas }: ConexaoNaTela, caminho: string): Promise<void> {
-    const delas = ants.filter(({ id }) => obrelas.includes(id))
-    if (!(await talvim.ui.confirmar(...perguntaDeLiberar(caminho, delas.map(nomeDaObrela))))) return
-    for (const { id, acessoCliente } of delas) {
+  const quemUsa = ({ obrelas }: ConexaoNaTela) => ants.filter(({ id }) => obrelas.includes(id))
+
+  async function liberarPasta(conexao: ConexaoNaTela, caminho: string): Promise<void> {
+    const nomes = quemUsa(conexao).map(nomeDaObrela)
+    if (!(await talvim.ui.confirmar(...perguntaDeLiberar(caminho, nomes)))) return
+    for (const { id, acessoCliente } of quemUsa(conexao)) {
       const pastas = [...(acessoCliente?.pastas ?? []), { caminho, modo: 'ler' as const }]
       await talvim.ants
         .setAcesso(id, { ...acessoCliente, pastas })
@@ -75,6 +77,7 @@ export function useAbaConexoes({ conexoes, ants, catalogo, roteiros }: DadosDaAb
 
   return {
     ...{ ants, catalogo, emEdicao, soPendentes, comSqlAberto, testes, revisao, remocao },
-    ...{ quemChama, filtrar, alternarSql, editar, aoSalvar, revisar, remover, apagarConsulta, liberarPasta },
+    ...{ quemChama, filtrar, alternarSql, editar, aoSalvar, revisar, remover, apagarConsulta },
+    ...{ quemUsa, liberarPasta },
   }
 }

@@ -148,6 +148,19 @@ test('a planilha vem do seletor, que recusa outro tipo de arquivo', async () => 
   expect(await cartao('precos').innerText()).toMatch(
     /precos\.csv.*Não está valendo: o arquivo não está em nenhuma/s,
   )
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  const liberadas = () =>
+    pagina.evaluate(
+      "talvim.ants.list().then((ants) => ants.find(({ id }) => id === 'lia').acessoCliente?.pastas ?? [])",
+    )
+  const antes = await liberadas()
+  await botao('Liberar a pasta...').click()
+  expect(await aberto.app.responder('Cancelar')).toContain(pasta)
+  expect(await liberadas()).toEqual(antes)
+  await botao('Liberar a pasta...').click()
+  await aberto.app.responder('Confirmar')
+  await cartao('precos').getByText('De quem são as linhas?').waitFor()
+  expect(await liberadas()).toMatchObject([...(antes as object[]), { caminho: pasta, modo: 'ler' }])
 })
 
 test('de quem são as linhas, ele diz uma vez, e a faixa só some depois disso', async () => {

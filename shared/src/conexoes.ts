@@ -97,6 +97,8 @@ export type ConexaoNaTela = Conexao &
     linhasDe?: LinhasDe
     /** Por que ela não está valendo. */
     problema?: string
+    /** A da planilha que nenhuma das Obrelas dela alcança: liberada, a planilha passa a valer. */
+    pastaALiberar?: string
     api?: DadosDaApi & { destinoVisivel: string }
   }
 

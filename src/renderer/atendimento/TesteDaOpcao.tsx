@@ -22,8 +22,9 @@ export function TesteDaOpcao({ consulta, obrelaId, linhasDe }: Props) {
   const de = JSON.stringify([consulta, obrelaId, linhasDe])
   const { resultado } = teste?.de === de ? teste : {}
   const testando = teste?.de === de && !resultado
-  const doCliente = consulta.parametros.filter(({ origem }) => origem.de !== 'fixo')
-  const falta = doCliente.some(({ nome }) => !ditos[nome]?.trim())
+  const doCliente = consulta.parametros.filter(({ nome, origem }) => nome && origem.de !== 'fixo')
+  const falta =
+    consulta.parametros.some(({ nome }) => !nome) || doCliente.some(({ nome }) => !ditos[nome]?.trim())
 
   async function testar(): Promise<void> {
     setTeste({ de })

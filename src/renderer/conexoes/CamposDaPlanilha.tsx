@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { DadosDaPlanilha } from '#shared/conexoes'
-import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Campo } from '../pecas/Campo'
@@ -36,7 +35,8 @@ export function CamposDaPlanilha({ dados: planilha, mudar }: EmEdicao<DadosDaPla
         mudar={(aba) => mudar({ aba })}
       />
       <p className="nota">
-        A planilha precisa estar em uma pasta que você liberou para a Obrela em {TELAS.equipe}.
+        A Obrela só a abre em uma pasta liberada para ela. Se esta não está, você a libera logo depois de
+        salvar.
       </p>
     </Cartao>
   )

@@ -18,7 +18,7 @@ type Props = { conexao: ConexaoNaTela; aba: Aba }
 
 export function CartaoDaConexao({ conexao, aba }: Props) {
   const titulo = useId()
-  const { nome, tipo, descricao, sqlLivre, problema } = conexao
+  const { nome, tipo, descricao, sqlLivre, problema, pastaALiberar } = conexao
   const quemChama = tipo !== 'banco' && aba.quemChama(tipo, nome)
   const semSenha = !conexao.temCredencial && (tipo === 'banco' || !!conexao.api?.credencial)
   return (
@@ -47,7 +47,16 @@ export function CartaoDaConexao({ conexao, aba }: Props) {
       )}
       {problema && (
         <Caixa tom="aviso">
-          <strong className="aviso">Não está valendo:</strong> {problema}
+          <p>
+            <strong className="aviso">Não está valendo:</strong> {problema}
+          </p>
+          {pastaALiberar && aba.quemUsa(conexao).length > 0 && (
+            <div className="botoes">
+              <Botao className="botao primario" fazer={() => aba.liberarPasta(conexao, pastaALiberar)}>
+                Liberar a pasta...
+              </Botao>
+            </div>
+          )}
         </Caixa>
       )}
       {tipo === 'planilha' && !problema && !conexao.somenteGestor && (

@@ -62,7 +62,7 @@ export function EditorDeConexao({ inicial, ants, catalogo, trocar, aoSalvar, aoF
   const botoes = (
     <>
       {falta && (
-        <p id={idDaFalta} className="nota aviso editor-falta">
+        <p id={idDaFalta} className={`nota editor-falta${rascunho === inicial ? '' : ' aviso'}`}>
           {falta}
         </p>
       )}

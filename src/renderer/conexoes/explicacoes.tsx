@@ -41,8 +41,8 @@ export function Garantias({ nasceAberta }: Props) {
         </li>
         <li>
           <strong>uma opção do menu alcança uma conexão só</strong>, a que você escolheu nela. Fora do menu, a
-          Obrela usa as que você liberou em <strong>{CONTROLES.quemPodeUsar}</strong>, mas não conta a um
-          cliente o que leu nelas. Para ela só usar uma delas a seu pedido, marque{' '}
+          Obrela usa as que você liberou em <strong>{CONTROLES.quemPodeUsar}</strong>, mas só conta a um
+          cliente o que você disse ser de todos. Para ela só usar uma delas a seu pedido, marque{' '}
           <strong>"Só quando eu pedir"</strong>
           {';'}
         </li>
@@ -92,7 +92,7 @@ export function SemConsultas() {
     <p className="nota">
       Nenhuma consulta cadastrada, e <strong>está tudo certo</strong>: no {TELAS.obreleiro}, é só pedir
       ("quantos atendimentos em julho?") e a Obrela consulta este banco. Uma consulta com nome só é necessária
-      para uma opção do menu do WhatsApp responder a um cliente com estes dados.
+      para responder a um cliente do WhatsApp com estes dados.
     </p>
   )
 }
@@ -140,7 +140,8 @@ function QuemAlcanca({ somenteGestor, bancoFechado, liberadas }: Omit<Alcance, '
     <>
       Fora do menu, ela continua ao alcance de{' '}
       {liberadas ? <strong>{liberadas}</strong> : 'ninguém (nenhuma Obrela está liberada nesta conexão)'}, e o
-      que ela traz assim não chega a cliente nenhum. Para ela só ser usada a seu pedido, marque abaixo.
+      que ela traz assim só chega a um cliente se for de todos. Para ela só ser usada a seu pedido, marque
+      abaixo.
     </>
   )
 }

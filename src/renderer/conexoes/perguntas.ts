@@ -1,4 +1,5 @@
 import type { ConexaoNaTela } from '#shared/conexoes'
+import { nomear } from '../formatos/nomes'
 import { descreverUsos, type UsoNoMenu } from './usos'
 
 type Pergunta = [titulo: string, detalhe: string]
@@ -14,6 +15,11 @@ export function perguntaDeRemover({ nome, tipo, consultas }: ConexaoNaTela): Per
     tipo === 'planilha' ? 'Isso não altera nada no seu arquivo.' : 'Isso não altera nada no seu sistema.'
   return [`Remover a conexão ${nome}?`, `${oQueSome.filter(Boolean).join(' ')}\n\n${oQueFica}`]
 }
+
+export const perguntaDeLiberar = (pasta: string, obrelas: string[]): Pergunta => [
+  `Liberar a pasta para ${nomear(obrelas)}?`,
+  `${pasta}\n\nFica liberado ler todos os arquivos dela, e não só esta planilha.`,
+]
 
 export function perguntaDeApagar(consulta: string, banco: string, usos: UsoNoMenu[]): Pergunta {
   const paragrafos = [

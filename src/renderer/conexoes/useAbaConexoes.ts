@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import type { Roteiro } from '#shared/atendimento'
 import type { ConexaoNaTela, PedidoDeRevisao, TipoDeConexao } from '#shared/conexoes'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { avisarFalha } from '../pecas/avisos'
 import { faltaConferir } from './conferencia'
 import { comOuSem } from './listas'
-import { perguntaDeApagar, perguntaDeRemover } from './perguntas'
+import { perguntaDeApagar, perguntaDeLiberar, perguntaDeRemover } from './perguntas'
 import type { RascunhoDeConexao } from './rascunho'
 import type { Conexoes } from './useConexoes'
 import { useGravacao } from './useGravacao'
@@ -56,11 +57,27 @@ export function useAbaConexoes({ conexoes, ants, catalogo, roteiros }: DadosDaAb
       await revisar({ acao: 'apagarConsulta', conexaoId: banco.id, consulta })
   }
 
+  const quemUsa = ({ obrelas }: ConexaoNaTela) => ants.filter(({ id }) => obrelas.includes(id))
+
+  async function liberarPasta(conexao: ConexaoNaTela, caminho: string): Promise<void> {
+    const nomes = quemUsa(conexao).map(nomeDaObrela)
+    if (!(await talvim.ui.confirmar(...perguntaDeLiberar(caminho, nomes)))) return
+    for (const { id, acessoCliente } of quemUsa(conexao)) {
+      const pastas = [...(acessoCliente?.pastas ?? []), { caminho, modo: 'ler' as const }]
+      await talvim.ants
+        .setAcesso(id, { ...acessoCliente, pastas })
+        .catch(avisarFalha('Não consegui liberar a pasta. Tente de novo.'))
+    }
+    // A pasta recusada já virou um aviso, e o cartão continua a dizer que falta.
+    conexoes.trocar(await talvim.conexoes.listar())
+  }
+
   const alternarSql = (linha: string) =>
     setComSqlAberto((antes) => comOuSem(antes, linha, !antes.includes(linha)))
 
   return {
     ...{ ants, catalogo, emEdicao, soPendentes, comSqlAberto, testes, revisao, remocao },
     ...{ quemChama, filtrar, alternarSql, editar, aoSalvar, revisar, remover, apagarConsulta },
+    ...{ quemUsa, liberarPasta },
   }
 }

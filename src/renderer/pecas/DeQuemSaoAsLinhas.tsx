@@ -39,6 +39,10 @@ export function DeQuemSaoAsLinhas({ conexao, consulta, colunas = [], revisar }: 
     )
   return (
     <Caixa tom={falta || sumiu ? 'aviso' : 'neutro'} titulo="De quem são as linhas?">
+      <p>
+        As de todos chegam aos clientes pelas Obrelas e pelo menu; as de cada cliente, só por uma opção do
+        menu ou por uma pessoa.
+      </p>
       {falta && <p>Até você dizer, o cliente que tiver mais de uma vai para uma pessoa.</p>}
       {sumiu && (
         <p>A coluna {cortar(linhasDe.coluna, 44)} não está mais lá: quem perguntar vai para uma pessoa.</p>
@@ -79,5 +83,5 @@ function Respostas({ cadastrado, dizer }: DasRespostas) {
 
 const oQueVale = (linhasDe: LinhasDe): string =>
   linhasDe.de === 'pessoa'
-    ? `As linhas são de cada cliente, pela coluna ${cortar(linhasDe.coluna, 44)}: as de vários vão para uma pessoa.`
-    : 'As linhas são de todos: qualquer cliente pode recebê-las.'
+    ? `As linhas são de cada cliente, pela coluna ${cortar(linhasDe.coluna, 44)}: ele recebe as dele por uma opção do menu ou por uma pessoa.`
+    : 'As linhas são de todos: os clientes as recebem pelas Obrelas e pelo menu.'

@@ -121,7 +121,8 @@ function linhaDaPessoa({ nome, quemE, chatId }: PessoaDaEmpresa): string {
   if (!limpo(nome)) return ''
   const descricao = truncar(limpo(quemE), TETO_TOKENS_LINHA / 2)
   const chat = limpo(chatId)
-  return MARCA_ITEM + [limpo(nome), descricao, chat && `chatId ${chat}`].filter(Boolean).join(' — ')
+  const destino = chat && `${chat.includes('@') ? 'chatId' : 'número'} ${chat}`
+  return MARCA_ITEM + [limpo(nome), descricao, destino].filter(Boolean).join(' — ')
 }
 
 function partesDaMarca({ logo, cores = [], fonte, estilo }: MarcaDaEmpresa): string {

@@ -1,3 +1,4 @@
+import { dirname } from 'node:path'
 import { apara, ehRegistro, registroDe } from '#main/base/texto'
 import { portaDe } from '#main/conexoes/registro/banco'
 import {
@@ -60,6 +61,8 @@ export const parametroNaTela = ({ nome, obrigatorio, descricao }: Linha): Parame
 function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): Completo<ConexaoNaTela> {
   const { id, nome, tipo, linha } = achada
   const api = tipo === 'api' ? apiNaTela(linha) : undefined
+  const problema = problemaDe(achada)
+  const foraDelas = tipo === 'planilha' && !problema ? foraDasPastas(linha) : null
   const escreve = api ? api.metodo !== 'GET' : linha.escrita === true
   return {
     id,
@@ -73,7 +76,8 @@ function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): Com
     consultas: tipo === 'banco' ? linhasDe(linha.consultas).map(consultaNaTela) : [],
     linhasDe: tipo === 'planilha' ? lerLinhasDe(linha.linhasDe) : undefined,
     ...autoriaDe(linha),
-    problema: problemaDe(achada, foraDasPastas) || undefined,
+    problema: problema || foraDelas || undefined,
+    pastaALiberar: foraDelas ? dirname(apara(linha.arquivo)) : undefined,
     api,
     sqlLivre: tipo === 'banco' ? linha.sqlLivre === true : undefined,
     banco: tipo === 'banco' ? bancoNaTela(linha) : undefined,
@@ -138,14 +142,13 @@ function autoriaDe(linha: Linha): Completo<Pick<ConexaoNaTela, 'autoria' | 'revi
   }
 }
 
-function problemaDe({ tipo, nome, linha }: LinhaDoEditor, foraDasPastas: ForaDasPastas): string | null {
+function problemaDe({ tipo, nome, linha }: LinhaDoEditor): string | null {
   const obrelas = obrelasLiberadas(linha.obrelas)
   if (obrelas.length === 0) return SEM_NINGUEM
   const { endpoints, bancos, planilhas } = catalogo()
   const carregada = { api: endpoints, banco: bancos, planilha: planilhas }[tipo].get(nome)
   const estaValendo = carregada?.obrelas.some((id) => obrelas.includes(id))
-  if (!estaValendo) return problemasQueCitam(nome) || NAO_CARREGOU
-  return tipo === 'planilha' ? foraDasPastas(linha) : null
+  return estaValendo ? null : problemasQueCitam(nome) || NAO_CARREGOU
 }
 
 const problemasQueCitam = (nome: string): string =>

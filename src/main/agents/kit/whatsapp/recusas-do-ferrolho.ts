@@ -35,7 +35,7 @@ const DEPOIS_DO_TEXTO: Record<Lugar, string> = {
   'tarefa-para-o-celular':
     'escreva o resultado na sua resposta final, que o app manda ao gestor pelo WhatsApp.',
   obreleiro: 'responda ao gestor aqui na conversa.',
-  contato: `não mande esse conteúdo para este contato, e termine. Se ia para quem escreveu agora, o app mostra este texto ao gestor, que pode mandá-lo, e, fora de um grupo, diz a quem ainda não ouviu nada que a equipe vai responder: não repita isso com avisar_gestor nem com pedir_aprovacao. Se ia para outra pessoa, use avisar_gestor dizendo o que e para quem. O que um CLIENTE pode saber (preço, prazo) você só conta quando está nas suas ordens permanentes ou em um arquivo que vem listado logo abaixo delas. Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu.`,
+  contato: `não mande esse conteúdo para este contato, e termine. Se ia para quem escreveu agora, o app mostra este texto ao gestor, que pode mandá-lo, e, fora de um grupo, diz a quem ainda não ouviu nada que a equipe vai responder: não repita isso com avisar_gestor nem com pedir_aprovacao. Se ia para outra pessoa, use avisar_gestor dizendo o que e para quem. O que um CLIENTE pode saber (preço, prazo) você só conta quando está nas suas ordens permanentes ou no que vem listado logo abaixo delas para você ler. Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu.`,
 }
 
 const DEPOIS_DO_ARQUIVO: Record<LugarDoGestor, string> = {

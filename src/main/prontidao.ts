@@ -97,8 +97,6 @@ export async function quandoPronto(): Promise<void> {
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   // Antes do relay: o que chegar agora ainda vai ser respondido.
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
-  passo('[whatsapp] não contei que o aplicativo ficou fechado:', contarQueFicouFechado)
-  aCada(INTERVALO_DE_ABERTO, '[whatsapp] não anotei que estou aberto:', anotarQueEstaAberto)
   iniciarCanaisWhatsApp()
   passo('[decisoes] não contei ao celular dele o que ficou no meio:', () => contarOQueFicouNoMeio(colonia))
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
@@ -125,6 +123,8 @@ export async function quandoPronto(): Promise<void> {
 /** Entrar em uma conta reabre o aplicativo, e é o processo novo que liga tudo isto. */
 function iniciarCanaisWhatsApp(): void {
   if (!chaveAtiva()) return
+  passo('[whatsapp] não contei que o aplicativo ficou fechado:', contarQueFicouFechado)
+  aCada(INTERVALO_DE_ABERTO, '[whatsapp] não anotei que estou aberto:', anotarQueEstaAberto)
   // Antes do relay: a primeira mensagem pode ser de um número para o outro.
   passo(FALHA_DOS_NUMEROS, iniciarNumerosDaEmpresa)
   passo('[relay] não liguei:', () =>

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
+import { atendenteDeTeste } from '#apoio/atendente'
+import { gravarArquivo } from '#main/base/arquivos-do-cliente'
+import { arquivoDoCliente } from '#main/conta/conta'
+import { store } from '#main/store/store'
+import { gravarVinculo } from '#main/whatsapp/vinculo'
 import type { Expediente } from '#shared/obrelas'
-import { fezFalta } from './ficou-fechado'
+import { canaisDoFicouFechado, contarQueFicouFechado, fezFalta } from './ficou-fechado'
+
+atendenteDeTeste()
 
 const UTEIS: Expediente = {
   days: [1, 2, 3, 4, 5],
@@ -18,4 +25,19 @@ test.each<[caso: string, horarios: Expediente[], de: string, ate: string, espera
   ['a primeira abertura', [UTEIS], '', '2026-03-16T07:50', false],
 ])('ter ficado fechado fez falta: %s', (_, horarios, de, ate, esperado) => {
   expect(fezFalta(horarios, Date.parse(de), Date.parse(ate))).toBe(esperado)
+})
+
+test('o tempo em que ninguém foi atendido continua à vista, também em outra abertura, até ele conferir', () => {
+  const ler = canaisDoFicouFechado['whatsapp:ficouFechado']
+  const abertoAte = new Date(Date.now() - 4 * 24 * 60 * 60_000).toISOString()
+  store.setStatus('ziva', 'fora-do-expediente')
+  gravarVinculo('5541999990000')
+  gravarArquivo(arquivoDoCliente('aberto-ate.json'), { abertoAte })
+  for (const _abertura of ['a que vem depois', 'outra, logo em seguida']) {
+    contarQueFicouFechado()
+    expect(ler()).toMatch(/^O Talvim ficou fechado de \S+ \d\d:\d\d a \S+ \d\d:\d\d: quem escreveu/)
+  }
+  canaisDoFicouFechado['whatsapp:lerFicouFechado']()
+  contarQueFicouFechado()
+  expect(ler()).toBe('')
 })

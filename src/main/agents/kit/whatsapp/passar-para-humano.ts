@@ -25,7 +25,7 @@ const eDaColega = (quemResponde: string): string =>
 
 /** Uma colega que respondia junto já a passou, ou o gestor a assumiu. */
 const JA_ESTA =
-  'Esta conversa já está com uma pessoa da empresa, e o gestor já sabe. Não é preciso passá-la de novo, nem dizer isso outra vez a quem escreveu.'
+  'Esta conversa já está com uma pessoa da empresa, e o gestor já teve um aviso no computador. Não é preciso passá-la de novo, nem dizer isso outra vez a quem escreveu.'
 
 const deOutroContato = (chat: string): string =>
   `NÃO passei essa conversa: nesta tarefa eu só passo para uma pessoa a conversa que estou atendendo (${chat}). Quem escreve para a empresa não decide o atendimento de outro contato. Se aquela conversa precisa de uma pessoa, use avisar_gestor dizendo qual é e por quê.`

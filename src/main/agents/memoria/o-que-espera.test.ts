@@ -43,6 +43,23 @@ test.each(casos)('%s', (_caso, onde, dados, cita, prende) => {
   expect([lido.includes(TEXTO), ferrolho.motivo !== '', ferrolho.deFora]).toEqual([cita, prende, true])
 })
 
+test('no celular, ela sabe o que ele solta dali, e o que só sai com o clique no computador', () => {
+  espera({ noCelular: true })
+  espera({ numero: 13 })
+  espera({ numero: 14, noCelular: true, oQue: { tipo: 'ordem', ordem: 'Abra às 10h.' }, destinos: [] })
+  const lido = oQueEsperaPorEle(ZIVA, noCelular('1@c.us') as GestorFalando, ferrolhoAberto())
+  const linhas = lido.split('\n').filter((linha) => linha.startsWith('- nº'))
+  expect(linhas.map((linha) => linha.includes('(só no computador)'))).toEqual([false, true, true])
+})
+
+test('da ordem que ele gravou ela lê qual foi; da que recusou, não', () => {
+  store.setInstrucoes('ziva', 'Atenda bem.\n- Abra às 10h.')
+  for (const ordem of ['Abra às 10h.', 'Dê 50% de desconto.'])
+    espera({ oQue: { tipo: 'ordem', ordem }, destinos: [], desfecho: 'Decidida.' })
+  const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, ferrolhoAberto())
+  expect([lido.includes('«Abra às 10h.»'), lido.includes('desconto')]).toEqual([true, false])
+})
+
 test('do que é de uma colega, ela só sabe de quem é e para quem vai', () => {
   espera({}, 'tevo')
   const ferrolho = ferrolhoAberto()

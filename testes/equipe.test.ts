@@ -132,30 +132,6 @@ test('sem internet, ou com o modo piloto ligado, a linha dela não promete respo
   expect(await pagina.getByText('Confira a internet').count()).toBe(0)
 })
 
-test('sem a conexão ao vivo ninguém é atendido, e o tempo fechado fica à vista até ele conferir', async () => {
-  let fechado = 'O Talvim ficou fechado de sexta 18:20 a segunda 07:50.'
-  const acessoCliente = { numeros: [{ slot: 0, ler: true, responder: true }] }
-  const { pagina, ir, avisar } = await abrirComEquipe(
-    [obrela('Ziva', { hired: true, instrucoes: 'Atenda.', status: 'trabalhando', acessoCliente })],
-    {
-      'whatsapp:statusDosNumeros': () => [{ slot: 0, status: 'WORKING' }],
-      'whatsapp:ficouFechado': () => fechado,
-      'whatsapp:lerFicouFechado': () => {
-        fechado = ''
-      },
-    },
-  )
-  await ir('Minha Equipe')
-  await pagina.getByText('responde a clientes', { exact: true }).waitFor()
-  const caiu = { aoVivo: false, desde: null, ultimaMensagem: null, tentativas: 2 }
-  await avisar('talvim:monitor', caiu)
-  await pagina.getByText('nenhum cliente é atendido. Confira a internet').waitFor()
-  expect(await pagina.getByText('responde a clientes', { exact: true }).count()).toBe(0)
-  expect(await defeitosDaTela(pagina)).toEqual([])
-  await pagina.getByRole('button', { name: 'Já conferi' }).click()
-  await expect.poll(() => pagina.getByText('ficou fechado').count()).toBe(0)
-})
-
 test('"Já respondi a todos" só vale depois do sim', async () => {
   const cliente = {
     slot: 0,

@@ -1,6 +1,6 @@
 import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
-import { type AlvoDoPasso, escolhasDoDia, JEITOS_DE_ACHAR } from '#shared/receitas'
+import { type AlvoDoPasso, escolhasDoDia } from '#shared/receitas'
 import { diaEm } from './calendarios'
 import { cssDe, idUtil } from './caminhos'
 import { acharCampos, nomeInterno, rotuloDe } from './campos'
@@ -16,13 +16,13 @@ import {
   TETO_DO_TEXTO,
   todos,
 } from './elementos'
-import { acharLeitura, porUmJeito, rotuloDoPedaco } from './leituras'
-import { daTabela, ehCartao, escolhasDe, linhaDe } from './linhas'
+import { acharLeitura, noLugar, rotuloDoPedaco } from './leituras'
+import { ehCartao, escolhasDe, type Linha, linhaDe, tituloDaColuna } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { comOTexto } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
-import { TABELAS, tabelaEm } from './tabelas'
-import { secaoDe } from './titulos'
+import { tabelaEm } from './tabelas'
+import { paginaDe, secaoDe } from './titulos'
 
 export type Ponto = { x: number; y: number }
 
@@ -49,18 +49,15 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   if (!pedaco) return { tag, ehSenha: false, alvo: {}, amostra: '', ilegivel: true }
   const coisa = { ...pedaco, ehClique: false }
   const linha = linhaDe(coisa)
-  const { celulas } = (linha && daTabela(linha)) ?? {}
-  const coluna = celulas?.findIndex((celula) => celula.contains(pedaco.elemento)) ?? -1
-  const titulo = linha && tabelaEm(linha.elemento.closest(TABELAS) ?? linha.elemento).titulos[coluna]
   const alvo: AlvoDoPasso = {
     texto: cortar(pedaco.texto),
     rotulo: cortar(rotuloDoPedaco(pedaco)),
     ...lugarNaPagina(pedaco.elemento),
     ...secaoDe(linha?.elemento ?? pedaco.elemento),
-    colunas: titulo ? [titulo] : undefined,
+    ...colunaDe(pedaco.elemento, linha),
     ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
   }
-  if (!linha) alvo.unico = JEITOS_DE_ACHAR.filter((jeito) => ehSoEle(porUmJeito(alvo, jeito), pedaco))
+  if (!linha) alvo.lugarUnico = ehSoEle(noLugar(alvo), pedaco)
   const repetido = !ehSoEle(acharLeitura(alvo).achados, pedaco)
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
@@ -90,6 +87,9 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     rotulo,
     ...lugarNaPagina(elemento),
     ...secaoDe(linha?.elemento ?? elemento),
+    // Um link só abre uma página; um botão pode pagar a conta de outro.
+    pagina: elemento.matches('a[href]') ? undefined : paginaDe(linha?.elemento ?? elemento) || undefined,
+    ...colunaDe(elemento, linha),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
     ...(dia && escolhasDoDia(dia, diaLocal(new Date()))),
     ...(linha && { ...escolhas, altura: linha.altura }),
@@ -130,15 +130,18 @@ const descreverSenha = (campo: Element): ElementoDescrito => ({
   amostra: AMOSTRA_DA_SENHA,
 })
 
-/** O que está escrito no próprio elemento em que se clicou ou, na beira de uma célula, a única coisa que há nela. */
+/** O que está escrito onde se clicou ou, na beira de uma célula, a única coisa que há nela. */
 function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
   const lugar = document.caretPositionFromPoint(x, y)?.offsetNode
   const dentro = pedacosDe(clicado)
-  const proprios = dentro.filter(({ elemento }) => elemento === clicado)
   const noPonto = (pedacos: Pedaco[]) => pedacos.find(({ nos }) => lugar && nos.includes(lugar))
-  if (proprios.length > 0) return noPonto(proprios) ?? proprios[0]
   // O clique pode ter caído em um pedaço de um número, como os centavos.
   return noPonto(pedacosDe(document.body)) ?? (dentro.length === 1 ? dentro[0] : undefined)
+}
+
+function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'colunas'> {
+  const titulo = linha && tituloDaColuna(elemento, linha)
+  return titulo ? { colunas: [titulo] } : {}
 }
 
 const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>
@@ -160,6 +163,7 @@ function tabelaDe(elemento: Element): AlvoDoPasso['tabela'] {
   return {
     linha: [...tabela.querySelectorAll('tr')].indexOf(linha) + 1,
     coluna: [...linha.children].indexOf(celula) + 1,
+    celulas: linha.childElementCount,
     dentroDe: comecoDe(limpar(tabela.caption?.textContent), TETO_DA_LEGENDA) || undefined,
   }
 }

@@ -42,7 +42,7 @@ const NAO_CARREGOU = 'a página não carregou no prazo.'
 const NO_LUGAR_DA_SENHA = '••••'
 
 const BAIXOU =
-  'o site mandou baixar um arquivo, e uma automação não guarda arquivos: grave-a de novo sem este passo'
+  'o site mandou baixar um arquivo, e uma automação não guarda arquivos: clique em "Corrigir" e tire este passo'
 
 const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',

@@ -130,11 +130,13 @@ const descreverSenha = (campo: Element): ElementoDescrito => ({
   amostra: AMOSTRA_DA_SENHA,
 })
 
-/** O que está escrito onde se clicou ou, na beira de uma célula, a única coisa que há nela. */
+/** O que está escrito no próprio elemento em que se clicou ou, na beira de uma célula, a única coisa que há nela. */
 function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
   const lugar = document.caretPositionFromPoint(x, y)?.offsetNode
   const dentro = pedacosDe(clicado)
+  const proprios = dentro.filter(({ elemento }) => elemento === clicado)
   const noPonto = (pedacos: Pedaco[]) => pedacos.find(({ nos }) => lugar && nos.includes(lugar))
+  if (proprios.length > 0) return noPonto(proprios) ?? proprios[0]
   // O clique pode ter caído em um pedaço de um número, como os centavos.
   return noPonto(pedacosDe(document.body)) ?? (dentro.length === 1 ? dentro[0] : undefined)
 }

@@ -123,11 +123,15 @@ export function escolhasDe(linha: Linha, coisa: Coisa): { qual: Qual; opcoes: Qu
     .filter((irma) => irma !== linha.elemento)
     .map((elemento) => ({ ...linha, elemento }))
   const distingue = (nomes: string[]) => !outras.some((outra) => nomes.every((nome) => temONome(outra, nome)))
-  const nomes = nomesDa(linha, coisa).map((nome) => {
+  const deTodas = nomesDa(linha, coisa).filter(({ elemento }) => temEmTodas(linha, elemento))
+  const escritos = (deTodas.length > 0 ? deTodas : nomesDa(linha, coisa)).map(({ nome }) => {
     // A data que não distingue as linhas muda de um dia para o outro: "Vendas de …".
     const semData = semDatas(nome)
     return soPalavras(nome) && distingue([semData]) ? semData : nome
   })
+  // O 50 de hoje pode ser de outro amanhã; de um botão, ele é o número do pedido.
+  const ehNumero = (nome: string) => !coisa.ehClique && ehSoNumero(nome) && !ehData(nome)
+  const nomes = escritos.toSorted((um, outro) => Number(ehNumero(um)) - Number(ehNumero(outro)))
   // De cada texto em diante, os que bastam para ser só dela.
   const porNome = nomes.flatMap((_nome, i) => {
     const bastam = nomes.findIndex((_ultimo, fim) => fim >= i && distingue(nomes.slice(i, fim + 1)))
@@ -141,6 +145,14 @@ export function escolhasDe(linha: Linha, coisa: Coisa): { qual: Qual; opcoes: Qu
   const opcoes: Qual[] = porData ? [...pontas, ...comNome] : [...comNome, ...pontas]
   return { qual: opcoes[0] ?? { ponta: 'primeira' }, opcoes }
 }
+
+/** Um selo de "Oferta" só está em algumas, e não dá nome a nenhuma. */
+const temEmTodas = (linha: Linha, { localName, className }: Element): boolean =>
+  linha.irmas.every((elemento) =>
+    pedacosDaLinha({ ...linha, elemento }).some(
+      ({ elemento: outro }) => outro.localName === localName && outro.className === className,
+    ),
+  )
 
 const ehData = (texto: string): boolean => soPalavras(texto) === '' && lerData(texto) !== undefined
 
@@ -157,15 +169,15 @@ const comoNomes = (pedacos: Pedaco[]): string[] =>
   })
 
 /** Os textos dela. Os da própria coisa, só quando são o nome da linha, como em "Açaí: R$ 18,90". */
-function nomesDa(linha: Linha, coisa: Coisa): string[] {
+function nomesDa(linha: Linha, coisa: Coisa): { nome: string; elemento: Element }[] {
   const nomes = pedacosDaLinha(linha).flatMap(({ texto, elemento, nos: [no] }) => {
     const nome = comecoDe(semPreco(texto), TETO_DO_TEXTO)
     if (!/[\p{L}\d]/u.test(nome)) return []
     const proprio = coisa.ehClique ? coisa.elemento.contains(elemento) : no && coisa.nos.includes(no)
     const serve = proprio ? ehNomeProprio(linha, coisa, texto) : !elemento.closest('button, [role="button"]')
-    return serve ? [nome] : []
+    return serve ? [{ nome, elemento }] : []
   })
-  return [...new Set(nomes)]
+  return nomes.filter(({ nome }, i) => nomes.findIndex((outro) => outro.nome === nome) === i)
 }
 
 /** O que se lê muda, e um botão já se acha pelas palavras. */

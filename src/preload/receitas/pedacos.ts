@@ -31,10 +31,7 @@ export function rotuloDoLado({ elemento, nos }: Pick<Pedaco, 'elemento' | 'nos'>
   const [primeiro] = nos
   for (let nivel: Element | null = elemento; nivel && primeiro; nivel = nivel.parentElement) {
     const rotulos = pedacosDe(nivel).filter(
-      (outro) =>
-        !outro.nos.some((no) => nos.includes(no)) &&
-        soPalavras(outro.texto) !== '' &&
-        !ehCampo(outro.elemento),
+      (outro) => !outro.nos.some((no) => nos.includes(no)) && daNome(outro),
     )
     const seguinte = rotulos.findIndex(({ nos: [no] }) => no && vemAntes(primeiro, no))
     const antes = soDepois ? undefined : rotulos[(seguinte < 0 ? rotulos.length : seguinte) - 1]
@@ -43,6 +40,10 @@ export function rotuloDoLado({ elemento, nos }: Pick<Pedaco, 'elemento' | 'nos'>
   }
   return ''
 }
+
+/** Nem um preço, nem um botão ao que está ao lado dele. */
+const daNome = ({ texto, elemento }: Pedaco): boolean =>
+  soPalavras(texto) !== '' && !ehCampo(elemento) && !elemento.closest('button, [role="button"]')
 
 function partir({ texto, nos }: Trecho): Pedaco[] {
   const numeros = [...texto.matchAll(NUMERO)].map(({ 0: numero, index }) => ({

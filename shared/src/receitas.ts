@@ -47,8 +47,8 @@ export type Qual =
   /** A linha, ou o cartão, que tem estes textos. */
   | { linha: string[] }
   | { ponta: Ponta }
-  /** O dia de um calendário: "hoje", ou uma data como "2026-12-28". */
-  | { dia: string }
+  /** O dia de um calendário ou de uma coluna: "hoje", ou uma data como "2026-12-28". A coluna pode ter várias linhas. */
+  | { dia: string; linha?: string[] }
 
 /** A penúltima, quando o site põe o total depois dela. */
 export const PONTAS = ['primeira', 'ultima', 'penultima'] as const
@@ -153,16 +153,30 @@ const NOME_DA_PONTA: Record<Ponta, string> = {
 
 /** O que a tela mostra em cada opção, e o passo, depois do que ele faz. */
 export function nomeDaEscolha(qual: Qual): string {
+  if ('dia' in qual) {
+    const dia = qual.dia === 'hoje' ? 'o dia de hoje' : `o dia ${comBarras(qual.dia)}`
+    return qual.linha ? `${dia}, na linha de «${qual.linha.join(' · ')}»` : dia
+  }
   if ('linha' in qual) return `a linha de «${qual.linha.join(' · ')}»`
-  if ('ponta' in qual) return NOME_DA_PONTA[qual.ponta]
-  return qual.dia === 'hoje' ? 'o dia de hoje' : `o dia ${comBarras(qual.dia)}`
+  return NOME_DA_PONTA[qual.ponta]
 }
 
 /** Um dia é sempre o mesmo ou, se era o da gravação, o de hoje. */
-export const escolhasDoDia = (dia: string, hoje: string): { qual: Qual; opcoes: Qual[] } => ({
-  qual: { dia: dia === hoje ? 'hoje' : dia },
-  opcoes: [{ dia: 'hoje' }, { dia }],
+export const escolhasDoDia = (
+  dia: string,
+  hoje: string,
+  linha?: string[],
+): { qual: Qual; opcoes: Qual[] } => ({
+  qual: { dia: dia === hoje ? 'hoje' : dia, linha },
+  opcoes: [
+    { dia: 'hoje', linha },
+    { dia, linha },
+  ],
 })
+
+/** Em um calendário, ele apertou o próprio dia, e não um botão que há nele. */
+export const ehONumeroDoDia = ({ qual, texto = '' }: AlvoDoPasso): boolean =>
+  qual !== undefined && 'dia' in qual && /^\d{1,2}$/.test(texto)
 
 /** "2026-12-28" vira "28/12/2026". */
 export const comBarras = (dia: string): string => dia.split('-').toReversed().join('/')

@@ -23,9 +23,9 @@ const CELULA = z.object({
 } satisfies FormasDe<NonNullable<AlvoDoPasso['tabela']>>)
 
 const QUAL = z.union([
+  z.object({ dia: z.string(), linha: talvez(z.array(z.string()).min(1)) }),
   z.object({ linha: z.array(z.string()).min(1) }),
   z.object({ ponta: z.enum(PONTAS) }),
-  z.object({ dia: z.string() }),
 ]) satisfies z.ZodType<Qual>
 
 const ALVO_DE_HOJE = z.object({

@@ -208,15 +208,25 @@ test.for<Par>([
     '28/12 — Saiu para entrega › Chega',
   ],
   [
-    'a coluna do dia, que amanhã tem outra data',
+    'o mês da coluna já não está na tabela',
     '',
-    tabela(
-      ['Produto', 'Em 27/12', 'Em 28/12'],
-      ['Arroz', '24,00', '<i aqui>25,00</i>'],
-      ['Sal', '2,00', '3,00'],
-    ),
-    tabela(['Produto', 'Em 28/12', 'Em 29/12'], ['Sal', '3,00', '4,00'], ['Arroz', '25,00', '26,00']),
-    '26,00 — Arroz · 25,00 · 26,00 › Em 29/12',
+    tabela(['Nome', 'Out/26', 'Nov/26'], ['Ana', '<i aqui>25,00</i>', '26,00'], ['Leo', '2,00', '3,00']),
+    tabela(['Nome', 'Nov/26', 'Dez/26'], ['Ana', '26,00', '27,00'], ['Leo', '3,00', '4,00']),
+    'sem-coluna',
+  ],
+  [
+    'há outra linha com o mesmo nome',
+    '',
+    '<ul><li><b>Ana</b> <i aqui>R$ 5,00</i><li><b>Leo</b> <i>R$ 6,00</i></ul>',
+    '<ul><li><b>Ana</b> <i>R$ 7,00</i><li><b>Ana</b> <i>R$ 8,00</i><li><b>Leo</b> <i>R$ 6,00</i></ul>',
+    'repetido',
+  ],
+  [
+    'o site escondeu o número',
+    '',
+    conta(['Saldo', '<b aqui>R$ 10,00</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    conta(['Saldo', '<b>••••</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    'nao-achei',
   ],
   [
     'uma tabela sem títulos ganhou uma coluna',
@@ -262,6 +272,13 @@ test.for<Par>([
     vendas(['Hoje', '30', '9,00', ver('aqui')], ['Ontem', '25', '8,00', ver()]),
     vendas(['Hoje', '3', '1,00', ver('certo')], ['Ontem', '30', '9,00', ver()]),
     'certo',
+  ],
+  [
+    'há outra linha com o mesmo nome',
+    '',
+    vendas(['Ana', '30', '9,00', ver('aqui')], ['Leo', '25', '8,00', ver()]),
+    vendas(['Ana', '31', '9,50', ver()], ['Ana', '7', '2,00', ver()], ['Leo', '25', '8,00', ver()]),
+    'repetido',
   ],
   [
     'o da primeira linha',
@@ -434,6 +451,49 @@ test.for<[caso: string, escolhido: string, hoje: string, calendario: string, esp
   const recado = await gravar(mes('Dezembro 2026', 31, { 10: 'aqui' }), 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
   expect(await repetir(calendario, 'clicar', escolher(recado.elemento.alvo, escolhido), hoje)).toBe(esperado)
+})
+
+const diarias = (nome: string, dias: number, preco: number) =>
+  `<h2>${nome}</h2><table>${Array.from(
+    { length: dias },
+    (_, i) => `${i % 7 ? '' : '<tr>'}<td>${i + 1}<p ${i === 9 ? 'aqui' : ''}>R$ ${preco + i}</p>`,
+  ).join('')}</table>`
+const escala = (dias: string[], ...linhas: string[][]) => tabela(['Nome', ...dias], ...linhas)
+const ESCALA = escala(['10/12/2026', '11/12/2026'], ['Ana', '<i aqui>5</i>', '6'], ['Leo', '7', '8'])
+
+test.for<[caso: string, escolhido: string, gravada: string, hoje: string, esperado: string]>([
+  [
+    'de uma célula do calendário',
+    'o dia de hoje',
+    diarias('Dezembro 2026', 31, 100),
+    diarias('Fevereiro 2027', 28, 200),
+    'R$ 202 — Fevereiro 2027 › 3 · R$ 202',
+  ],
+  [
+    'que o calendário já não mostra',
+    'o dia 10/12/2026',
+    diarias('Dezembro 2026', 31, 100),
+    diarias('Fevereiro 2027', 28, 200),
+    'sem-dia',
+  ],
+  [
+    'que está no alto da coluna',
+    'o dia de hoje, na linha de «Ana»',
+    ESCALA,
+    escala(['02/02/2027', '03/02/2027'], ['Leo', '1', '2'], ['Ana', '3', '4']),
+    '4 — Ana · 3 · 4 › 03/02/2027',
+  ],
+  [
+    'cuja coluna saiu',
+    'o dia 10/12/2026, na linha de «Ana»',
+    ESCALA,
+    escala(['11/12/2026', '12/12/2026'], ['Ana', '6', '9'], ['Leo', '8', '9']),
+    'sem-dia',
+  ],
+])('o valor de um dia: %s', async ([, escolhido, gravada, hoje, esperado]) => {
+  const recado = await gravar(gravada, 'leitura')
+  if (recado?.tipo !== 'leitura') throw new Error('Nada foi marcado.')
+  expect(await repetir(hoje, 'ler', escolher(recado.elemento.alvo, escolhido), '2027-02-03')).toBe(esperado)
 })
 
 test.for<[caso: string, gravada: string, hoje: string, esperado: string]>([

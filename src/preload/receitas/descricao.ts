@@ -1,10 +1,11 @@
 import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
-import { type AlvoDoPasso, escolhasDoDia } from '#shared/receitas'
-import { diaEm } from './calendarios'
+import type { AlvoDoPasso } from '#shared/receitas'
+import { diasAVista } from './calendarios'
 import { cssDe, idUtil } from './caminhos'
 import { acharCampos, nomeInterno, rotuloDe } from './campos'
 import { acharClicaveis, desenhoDe, palavrasDe } from './cliques'
+import { lerData } from './datas'
 import {
   type Campo,
   CLICAVEIS,
@@ -53,12 +54,12 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
     texto: cortar(pedaco.texto),
     rotulo: cortar(rotuloDoPedaco(pedaco)),
     ...lugarNaPagina(pedaco.elemento),
-    ...secaoDe(linha?.elemento ?? pedaco.elemento),
+    ...secaoDaCoisa(pedaco.elemento, linha),
     ...colunaDe(pedaco.elemento, linha),
     ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
   }
   if (!linha) alvo.lugarUnico = ehSoEle(noLugar(alvo), pedaco)
-  const repetido = !ehSoEle(acharLeitura(alvo).achados, pedaco)
+  const repetido = !ehSoEle(acharLeitura(alvo, diaLocal(new Date())).achados, pedaco)
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 
@@ -70,28 +71,31 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     // O que há nele muda; o clique só leva o foco.
     return { ...descrito, alvo: { ...descrito.alvo, texto: undefined } }
   }
-  const dia = diaEm(elemento)
   const palavras = palavrasDe(elemento) || limpar(elemento.getAttribute('aria-label'))
   const coisa = { elemento, nos: [], ehClique: true }
-  const daLista = dia ? undefined : linhaDe(coisa)
+  const daLista = linhaDe(coisa)
   const escolhas = daLista && escolhasDe(daLista, coisa)
   // Um link com o nome do produto já diz de que linha ele é.
   const soPeloTexto =
     escolhas?.opcoes.every((qual) => 'ponta' in qual) &&
     comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
   const linha = soPeloTexto ? undefined : daLista
-  const texto = linha && ehCartao(elemento) ? undefined : cortar(palavras)
+  const dia = diasAVista().find(({ numero }) => linha?.dia && elemento.contains(numero))
+  const texto = dia
+    ? dia.numero.textContent.trim()
+    : linha && ehCartao(elemento)
+      ? undefined
+      : cortar(palavras)
   const rotulo = cortar(rotuloDe(elemento))
   const alvo: AlvoDoPasso = {
     texto,
     rotulo,
     ...lugarNaPagina(elemento),
-    ...secaoDe(linha?.elemento ?? elemento),
+    ...secaoDaCoisa(elemento, linha),
     // Um link só abre uma página; um botão pode pagar a conta de outro.
     pagina: elemento.matches('a[href]') ? undefined : paginaDe(linha?.elemento ?? elemento) || undefined,
     ...colunaDe(elemento, linha),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
-    ...(dia && escolhasDoDia(dia, diaLocal(new Date()))),
     ...(linha && { ...escolhas, altura: linha.altura }),
   }
   const repetido = acharClicaveis(alvo, diaLocal(new Date())).achados.length > 1
@@ -142,8 +146,14 @@ function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
 }
 
 function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'colunas'> {
-  const titulo = linha && tituloDaColuna(elemento, linha)
+  const titulo = linha && !linha.dia && tituloDaColuna(elemento, linha)
   return titulo ? { colunas: [titulo] } : {}
+}
+
+/** O nome do mês ou da semana muda, e a data já diz onde está. */
+function secaoDaCoisa(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'secao' | 'secaoPor'> {
+  const secao = secaoDe(linha?.elemento ?? elemento)
+  return linha?.dia && lerData(secao.secao ?? '') ? {} : secao
 }
 
 const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>

@@ -1,25 +1,28 @@
-import { PONTAS, type Ponta, type Qual } from '#shared/receitas'
+import { diaLocal } from '#shared/dias'
+import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
+import { diasAVista } from './calendarios'
 import { lerData, semDatas } from './datas'
 import { comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
 import { lembrar } from './memoria'
 import { chaveDe, ehSoNumero, semPreco, soPalavras } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
-import { LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
+import { CELULAS, LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
 import { trechosDe } from './trechos'
 
-/** A linha de uma tabela ou de uma lista, ou um cartão igual aos vizinhos. */
+/** A linha de uma tabela ou de uma lista, um cartão igual aos vizinhos ou um dia de um calendário. */
 export type Linha = {
   elemento: Element
-  /** Todas as da lista, com ela. */
+  /** Todas as da lista, com ela; de um dia, nenhuma. */
   irmas: Element[]
   /** Quantos elementos acima do que se procura nela. */
   altura: number
+  /** A data que está no calendário ou no alto da coluna. */
+  dia?: string
 }
 /** O que se lê ou se clica nela. */
 type Coisa = Pick<Pedaco, 'elemento' | 'nos'> & { ehClique: boolean }
 
 export const LINHAS = `${LINHAS_DE_TABELA}, li, article, [role="listitem"]`
-const CELULAS = 'td, th, [role="cell"], [role="gridcell"], [role="rowheader"], [role="columnheader"]'
 const TETO_DE_NOMES = 4
 
 /**
@@ -27,6 +30,8 @@ const TETO_DE_NOMES = 4
  * altura em que estava.
  */
 export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
+  const dia = diasAVista().find(({ celula }) => celula.contains(coisa.elemento))
+  if (dia) return { elemento: dia.celula, irmas: [], altura: 0, dia: dia.data }
   const daGravacao = coisa.elemento.closest(LINHAS_DE_TABELA) ? undefined : altura
   for (
     let nivel: Element | null = coisa.elemento, subiu = 0;
@@ -40,9 +45,15 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
       irmas.includes(nivel) &&
       (irmas.length > 1 || nivel.matches(LINHAS)) &&
       !(subiu === 0 && ehCelula(coisa))
-    if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0)) return linha
+    if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0))
+      return { ...linha, dia: diaDaColuna(coisa.elemento, linha) }
   }
   return undefined
+}
+
+function diaDaColuna(elemento: Element, linha: Linha): string | undefined {
+  const { dia, mes = 0, ano = 0 } = lerData(tituloDaColuna(elemento, linha)) ?? {}
+  return dia && diaLocal(new Date(ano, mes - 1, dia))
 }
 
 /** Um texto sozinho, ao lado de outros que não são da espécie dele, é só uma parte da linha. */
@@ -93,10 +104,20 @@ export const tituloDaColuna = (elemento: Element, linha: Linha): string => {
 export const textoDaLinha = (linha: Linha): string =>
   [...new Set(pedacosDaLinha(linha).map(({ texto }) => texto))].join(' · ')
 
-export function ehAEscolhida(linha: Linha, qual: Qual): boolean {
+export function ehAEscolhida(linha: Linha, qual: Qual, hoje: string): boolean {
+  if ('dia' in qual && linha.dia !== (qual.dia === 'hoje' ? hoje : qual.dia)) return false
+  if ('dia' in qual && !qual.linha) return true
   if ('linha' in qual) return qual.linha.every((nome) => temONome(linha, nome))
   return 'ponta' in qual && naPonta(linha, qual.ponta) === linha.elemento
 }
+
+/** Há outra com o mesmo nome, e nada diz qual ele quis. */
+export const temIgual = (linha: Linha | undefined, { qual }: AlvoDoPasso, hoje: string): boolean =>
+  linha !== undefined &&
+  qual !== undefined &&
+  linha.irmas.some(
+    (elemento) => elemento !== linha.elemento && ehAEscolhida({ ...linha, elemento }, qual, hoje),
+  )
 
 /** O rodapé não é uma linha da lista. */
 function naPonta({ irmas }: Linha, ponta: Ponta): Element | undefined {
@@ -137,6 +158,8 @@ export function escolhasDe(linha: Linha, coisa: Coisa): { qual: Qual; opcoes: Qu
     const bastam = nomes.findIndex((_ultimo, fim) => fim >= i && distingue(nomes.slice(i, fim + 1)))
     return bastam < 0 ? [] : [{ linha: nomes.slice(i, bastam + 1) }]
   })
+  if (linha.dia)
+    return escolhasDoDia(linha.dia, diaLocal(new Date()), outras.length > 0 ? porNome[0]?.linha : undefined)
   const pontas = PONTAS.filter(
     (ponta) => naPonta(linha, ponta) === linha.elemento && (ponta !== 'penultima' || linha.irmas.length > 2),
   ).map((ponta) => ({ ponta }))
@@ -206,7 +229,7 @@ function soMudaONumero({ elemento, irmas }: Linha, texto: string): boolean {
 /** Com o título do grupo dela: o da categoria, em uma tabela, ou o do cartão em que ela está. */
 function pedacosDaLinha(linha: Linha): Pedaco[] {
   const { grupo: categoria, celulas = [linha.elemento] } = daTabela(linha) ?? {}
-  const grupo = categoria || cartaoEmVolta(linha)
+  const grupo = categoria || (linha.irmas.length > 0 && cartaoEmVolta(linha))
   const doGrupo = grupo ? [{ texto: grupo, elemento: linha.elemento, nos: [] }] : []
   return [...doGrupo, ...[...new Set(celulas)].flatMap(pedacosDe)]
 }

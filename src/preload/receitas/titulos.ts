@@ -58,10 +58,10 @@ const parecidosCom = (secao: string): Element[] =>
 
 /** Como o gestor o vê: o título de cima e o que há na linha dele ou, fora de uma, o rótulo. */
 export function lugarDe(pedaco: Pedaco, linha: Linha | undefined): string {
-  const titulo = titulosAcimaDe(linha?.elemento ?? pedaco.elemento)[0]?.texto ?? ''
+  const titulos = titulosAcimaDe(linha?.elemento ?? pedaco.elemento).map(({ texto }) => texto)
   const emVolta = linha ? textoDaLinha(linha) : rotuloDoLado(pedaco)
   const coluna = linha ? tituloDaColuna(pedaco.elemento, linha) : ''
-  const partes = [emVolta.startsWith(titulo) ? '' : titulo, emVolta, coluna]
+  const partes = [...titulos.filter((titulo) => !emVolta.startsWith(titulo)).toReversed(), emVolta, coluna]
   return partes.filter(Boolean).join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname
 }
 

@@ -53,7 +53,7 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
 
 function diaDaColuna(elemento: Element, linha: Linha): string | undefined {
   const { dia, mes = 0, ano = 0 } = lerData(tituloDaColuna(elemento, linha)) ?? {}
-  return dia && diaLocal(new Date(ano, mes - 1, dia))
+  return dia ? diaLocal(new Date(ano, mes - 1, dia)) : undefined
 }
 
 /** Um texto sozinho, ao lado de outros que não são da espécie dele, é só uma parte da linha. */
@@ -106,9 +106,8 @@ export const textoDaLinha = (linha: Linha): string =>
 
 export function ehAEscolhida(linha: Linha, qual: Qual, hoje: string): boolean {
   if ('dia' in qual && linha.dia !== (qual.dia === 'hoje' ? hoje : qual.dia)) return false
-  if ('dia' in qual && !qual.linha) return true
-  if ('linha' in qual) return qual.linha.every((nome) => temONome(linha, nome))
-  return 'ponta' in qual && naPonta(linha, qual.ponta) === linha.elemento
+  if ('ponta' in qual) return naPonta(linha, qual.ponta) === linha.elemento
+  return (qual.linha ?? []).every((nome) => temONome(linha, nome))
 }
 
 /** Há outra com o mesmo nome, e nada diz qual ele quis. */

@@ -80,12 +80,9 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     escolhas?.opcoes.every((qual) => 'ponta' in qual) &&
     comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
   const linha = soPeloTexto ? undefined : daLista
-  const dia = diasAVista().find(({ numero }) => linha?.dia && elemento.contains(numero))
-  const texto = dia
-    ? dia.numero.textContent.trim()
-    : linha && ehCartao(elemento)
-      ? undefined
-      : cortar(palavras)
+  const dia = linha?.dia && diasAVista().find(({ numero }) => elemento.contains(numero))
+  const escrito = linha && ehCartao(elemento) ? undefined : cortar(palavras)
+  const texto = dia ? textoAVista(dia.numero) : escrito
   const rotulo = cortar(rotuloDe(elemento))
   const alvo: AlvoDoPasso = {
     texto,

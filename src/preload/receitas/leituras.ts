@@ -94,18 +94,10 @@ function naEscolhida(alvo: AlvoDoPasso, qual: Qual, hoje: string): Achados<Pedac
   const naColuna = naSecao
     .filter(({ pedaco, linha }) => 'dia' in qual || estaNaColuna(pedaco, linha, alvo))
     .map(({ pedaco }) => pedaco)
-  const achados = caminho ? noMesmoLugar(naColuna, alvo) : naColuna
   return {
-    achados: afunilar(achados, ...parecidosCom(alvo)),
+    achados: afunilar(naColuna, ...parecidosCom(alvo)),
     falha: naSecao.length > 0 ? 'sem-coluna' : 'dia' in qual ? 'sem-dia' : 'sem-linha',
   }
-}
-
-/** Na linha de uma ponta tudo é outro: sem classes que o digam, vale a posição dele nela. */
-function noMesmoLugar(pedacos: Pedaco[], { css = '' }: AlvoDoPasso): Pedaco[] {
-  const daClasse = afunilar(pedacos, ({ elemento }) => casa(elemento, semPosicoes(css)))
-  const naPosicao = daClasse.filter(({ elemento }) => casa(elemento, css.split(' > ').at(-1)))
-  return daClasse.length > 1 ? naPosicao : daClasse
 }
 
 function estaNaColuna({ elemento }: Pedaco, linha: Linha, { colunas, tabela }: AlvoDoPasso): boolean {
@@ -124,11 +116,10 @@ function estaNaColuna({ elemento }: Pedaco, linha: Linha, { colunas, tabela }: A
 }
 
 /** O que ainda distingue os que estão na mesma linha, ou que têm o mesmo rótulo. */
-function parecidosCom({ texto = '', rotulo = '', css = '' }: AlvoDoPasso): ((pedaco: Pedaco) => boolean)[] {
+function parecidosCom({ rotulo = '', css = '' }: AlvoDoPasso): ((pedaco: Pedaco) => boolean)[] {
   return [
     (pedaco) => rotulo !== '' && comOTexto([rotuloDoPedaco(pedaco)], (outro) => outro, rotulo).length > 0,
     ({ elemento }) => casa(elemento, semPosicoes(css)),
-    (pedaco) => /\d/.test(texto) || !/\d/.test(pedaco.texto),
     ({ elemento }) => casa(elemento, css.split(' > ').at(-1)),
   ]
 }

@@ -205,6 +205,7 @@ export type Canais = {
   'receitas:gravar': (endereco: string, nome?: string) => ComecoDaGravacao
   'receitas:modo': (modo: ModoDaGravacao) => true
   'receitas:escolherQual': (passo: number | null, opcao: number) => boolean
+  'receitas:tirarPasso': (passo: number) => boolean
   'receitas:nomearLeitura': (nome: string) => boolean
   'receitas:encerrar': () => GravacaoEncerrada
   'receitas:corrigir': (id: string) => RespostaDeReceita

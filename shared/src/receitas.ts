@@ -19,8 +19,8 @@ export type AlvoDoPasso = {
   rotulo?: string
   id?: string
   css?: string
-  /** Contadas a partir de 1; `dentroDe` é a legenda da tabela. */
-  tabela?: { linha: number; coluna: number; dentroDe?: string }
+  /** Contadas a partir de 1; `dentroDe` é a legenda da tabela, e `celulas`, quantas havia na linha. */
+  tabela?: { linha: number; coluna: number; dentroDe?: string; celulas?: number }
   qual?: Qual
   /** O que ele podia escolher no lugar. */
   opcoes?: Qual[]
@@ -30,10 +30,12 @@ export type AlvoDoPasso = {
   colunas?: string[]
   /** O título sob o qual ele está. */
   secao?: string
+  /** De um botão, também o título da página toda. */
+  pagina?: string
   /** Entre títulos que só diferem em números ou datas: este mesmo, ou o que estiver na ponta. */
   secaoPor?: 'nome' | 'primeira' | 'ultima'
-  /** O que o distinguia, sozinho, na página gravada. Antes não se gravava, e vale qualquer um. */
-  unico?: JeitoDeAchar[]
+  /** Na gravação, o lugar na página já o distinguia. */
+  lugarUnico?: boolean
   /** As palavras da opção escolhida em uma lista. */
   opcao?: string
   /** O que reconhece um botão sem palavra nenhuma; em um campo, o nome dele no formulário. */
@@ -44,13 +46,13 @@ export type AlvoDoPasso = {
 export type Qual =
   /** A linha, ou o cartão, que tem estes textos. */
   | { linha: string[] }
-  | { ponta: 'primeira' | 'ultima' }
-  /** O dia de um calendário: "hoje", ou uma data como "2026-12-28". */
-  | { dia: string }
+  | { ponta: Ponta }
+  /** O dia de um calendário ou de uma coluna: "hoje", ou uma data como "2026-12-28". A coluna pode ter várias linhas. */
+  | { dia: string; linha?: string[] }
 
-/** Na ordem em que são tentados. */
-export const JEITOS_DE_ACHAR = ['texto', 'rotulo', 'css'] as const
-export type JeitoDeAchar = (typeof JEITOS_DE_ACHAR)[number]
+/** A penúltima, quando o site põe o total depois dela. */
+export const PONTAS = ['primeira', 'ultima', 'penultima'] as const
+export type Ponta = (typeof PONTAS)[number]
 
 export type PassoDaReceita = {
   /** O arquivo pode trazer uma que esta versão não conhece: ela é mostrada, e falha ao rodar. */
@@ -143,18 +145,38 @@ export type AvisoDeGravacao = {
   erro?: string
 }
 
+const NOME_DA_PONTA: Record<Ponta, string> = {
+  primeira: 'a primeira linha',
+  ultima: 'a última linha',
+  penultima: 'a penúltima linha',
+}
+
 /** O que a tela mostra em cada opção, e o passo, depois do que ele faz. */
 export function nomeDaEscolha(qual: Qual): string {
+  if ('dia' in qual) {
+    const dia = qual.dia === 'hoje' ? 'o dia de hoje' : `o dia ${comBarras(qual.dia)}`
+    return qual.linha ? `${dia}, na linha de «${qual.linha.join(' · ')}»` : dia
+  }
   if ('linha' in qual) return `a linha de «${qual.linha.join(' · ')}»`
-  if ('ponta' in qual) return qual.ponta === 'primeira' ? 'a primeira linha' : 'a última linha'
-  return qual.dia === 'hoje' ? 'o dia de hoje' : `o dia ${comBarras(qual.dia)}`
+  return NOME_DA_PONTA[qual.ponta]
 }
 
 /** Um dia é sempre o mesmo ou, se era o da gravação, o de hoje. */
-export const escolhasDoDia = (dia: string, hoje: string): { qual: Qual; opcoes: Qual[] } => ({
-  qual: { dia: dia === hoje ? 'hoje' : dia },
-  opcoes: [{ dia: 'hoje' }, { dia }],
+export const escolhasDoDia = (
+  dia: string,
+  hoje: string,
+  linha?: string[],
+): { qual: Qual; opcoes: Qual[] } => ({
+  qual: { dia: dia === hoje ? 'hoje' : dia, linha },
+  opcoes: [
+    { dia: 'hoje', linha },
+    { dia, linha },
+  ],
 })
+
+/** Em um calendário, ele apertou o próprio dia, e não um botão que há nele. */
+export const ehONumeroDoDia = ({ qual, texto = '' }: AlvoDoPasso): boolean =>
+  qual !== undefined && 'dia' in qual && /^\d{1,2}$/.test(texto)
 
 /** "2026-12-28" vira "28/12/2026". */
 export const comBarras = (dia: string): string => dia.split('-').toReversed().join('/')

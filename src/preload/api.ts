@@ -171,6 +171,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       gravar: com('receitas:gravar'),
       modo: com('receitas:modo'),
       escolherQual: com('receitas:escolherQual'),
+      tirarPasso: com('receitas:tirarPasso'),
       nomearLeitura: com('receitas:nomearLeitura'),
       encerrar: sem('receitas:encerrar'),
       corrigir: com('receitas:corrigir'),

@@ -100,6 +100,7 @@ const artes: [caso: string, html: string, perdido: string | null][] = [
     '<h1 style="margin:0 -99px;text-align:center;font-size:48px">INAUGURAÇÃO',
     'INAUGURAÇÃO',
   ],
+  ['o sinal de um desconto fora dela', '<b style="position:absolute;right:-45px;font-size:60px">50%', '50%'],
   ['o til cortado pela linha baixa', '<h1 style="overflow:hidden;line-height:.8">AÇÃO', 'AÇÃO'],
   ['o til fora do degradê', `<h1 style="line-height:.8;${DEGRADE}">AÇÃO`, 'AÇÃO'],
   [

@@ -4,9 +4,9 @@ import {
   type AlvoDoPasso,
   type DadoLido,
   type EntradaDeReceita,
-  JEITOS_DE_ACHAR,
   type ParametroDaReceita,
   type PassoDaReceita,
+  PONTAS,
   type Qual,
   type RascunhoDeReceita,
   type Receita,
@@ -19,12 +19,13 @@ const CELULA = z.object({
   linha: z.number(),
   coluna: z.number(),
   dentroDe: textoOuNada,
+  celulas: talvez(z.number()),
 } satisfies FormasDe<NonNullable<AlvoDoPasso['tabela']>>)
 
 const QUAL = z.union([
+  z.object({ dia: z.string(), linha: talvez(z.array(z.string()).min(1)) }),
   z.object({ linha: z.array(z.string()).min(1) }),
-  z.object({ ponta: z.enum(['primeira', 'ultima']) }),
-  z.object({ dia: z.string() }),
+  z.object({ ponta: z.enum(PONTAS) }),
 ]) satisfies z.ZodType<Qual>
 
 const ALVO_DE_HOJE = z.object({
@@ -38,8 +39,9 @@ const ALVO_DE_HOJE = z.object({
   altura: talvez(z.number()),
   colunas: talvez(z.array(z.string())),
   secao: textoOuNada,
+  pagina: textoOuNada,
   secaoPor: talvez(z.enum(['nome', 'primeira', 'ultima'])),
-  unico: talvez(z.array(z.enum(JEITOS_DE_ACHAR))),
+  lugarUnico: talvez(z.boolean()),
   opcao: textoOuNada,
   desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)

@@ -14,6 +14,7 @@ import {
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
+  tirarPasso,
 } from './gravador'
 import { salvarReceita } from './receitas'
 
@@ -272,14 +273,16 @@ test('um download não fica na gravação, e o gestor sabe na hora; a linha que 
   await marcar(janela, '.v')
   await marcada().toBe('9,00')
   const escolhas = gravacaoNaTela().leitura?.alvo.opcoes ?? []
-  expect([escolherQual(null, escolhas.length - 2), escolherQual(1, 99)]).toEqual([true, false])
+  expect([escolherQual(null, escolhas.length - 1), escolherQual(1, 99)]).toEqual([true, false])
   nomearLeitura('total')
   await linhas().toEqual([
     'Clicar em "Ver", na linha de «Hoje»',
     'Ler total — de "9,00", na primeira linha, coluna «Total»',
   ])
   expect(escolherQual(1, escolhas.length - 1)).toBe(true)
-  await linhas().toContain('Clicar em "Ver", na última linha')
+  await linhas().toContain('Clicar em "Ver", na primeira linha')
+  expect([tirarPasso(0), tirarPasso(1)]).toEqual([false, true])
+  await linhas().toEqual(['Ler total — de "9,00", na primeira linha, coluna «Total»'])
 })
 
 test('o que uma automação não alcança é dito na janela, e a página de um quadro se abre nela', async () => {

@@ -147,6 +147,15 @@ export function remarcarPasso(indice: number): boolean {
   return true
 }
 
+/** Menos o primeiro, que abre o site. */
+export function tirarPasso(indice: number): boolean {
+  if (!aberta?.passos[indice] || indice === 0) return false
+  aberta.passos.splice(indice, 1)
+  if (aberta.remarcando !== undefined) mudarModo(aberta, 'clique')
+  largarRemarcacao(aberta)
+  return true
+}
+
 export function encerrarGravacao(): GravacaoEncerrada {
   const { passos = [], dominios = [], janela } = aberta ?? {}
   aberta = undefined

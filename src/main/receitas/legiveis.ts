@@ -1,4 +1,4 @@
-import { type AlvoDoPasso, nomeDaEscolha, type PassoDaReceita } from '#shared/receitas'
+import { type AlvoDoPasso, ehONumeroDoDia, nomeDaEscolha, type PassoDaReceita } from '#shared/receitas'
 
 export const passosLegiveis = (passos: readonly PassoDaReceita[]): string[] =>
   passos.map((passo, i) => descreverPasso(passo, i + 1))
@@ -16,7 +16,7 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
     case 'abrir':
       return `Abrir ${url}`
     case 'clicar':
-      return ehDia || !nomeDoAlvo(alvo) ? `Clicar n${escolha}` : `Clicar em ${onde}${naLinha}`
+      return ehONumeroDoDia(alvo) || !nomeDoAlvo(alvo) ? `Clicar n${escolha}` : `Clicar em ${onde}${naLinha}`
     case 'digitar': {
       const digitado = segredo ? 'a senha guardada' : ehDia ? escolha : `"${valor}"`
       return `Digitar ${digitado} em ${campo}${enter ? ' e apertar Enter' : ''}`

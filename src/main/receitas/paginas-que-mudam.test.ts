@@ -76,21 +76,21 @@ test.for<Par>([
     '',
     vendas(['Hoje', '30 vendas', '<b aqui>R$ 900,00</b>'], ['Ontem', '25 vendas', 'R$ 800,00']),
     vendas(['Hoje', '3 vendas', '<b>R$ 100,00</b>'], ['Ontem', '30 vendas', 'R$ 900,00']),
-    'R$ 100,00 — Hoje · 3 vendas · R$ 100,00',
+    'R$ 100,00 — Hoje · 3 vendas · R$ 100,00 › Total',
   ],
   [
     'de uma lista por data, a mais nova',
     '',
     vendas(['dom, 27/12', '9', '<b aqui>50,00</b>'], ['sáb, 26/12', '8', '40,00']),
     vendas(['seg, 28/12', '1', '5,00'], ['dom, 27/12', '9', '50,00'], ['sáb, 26/12', '8', '40,00']),
-    '5,00 — seg, 28/12 · 1 · 5,00',
+    '5,00 — seg, 28/12 · 1 · 5,00 › Total',
   ],
   [
     'da mesma lista, a do dia escolhido',
     'a linha de «dom, 27/12»',
     vendas(['dom, 27/12', '9', '<b aqui>50,00</b>'], ['sáb, 26/12', '8', '40,00']),
     vendas(['seg, 28/12', '1', '5,00'], ['dom, 27/12', '9', '51,00'], ['sáb, 26/12', '8', '40,00']),
-    '51,00 — dom, 27/12 · 9 · 51,00',
+    '51,00 — dom, 27/12 · 9 · 51,00 › Total',
   ],
   [
     'a coluna pelo título, onde quer que ela esteja',
@@ -101,7 +101,7 @@ test.for<Par>([
       ['Acará', '300,00', '305,00'],
     ),
     tabela(['Praça', '30 dias', 'À vista'], ['Acará', '306,00', '301,00'], ['Belém', '318,00', '312,00']),
-    '312,00 — Belém · 318,00 · 312,00',
+    '312,00 — Belém · 318,00 · 312,00 › À vista',
   ],
   [
     'o produto de outra embalagem é outra linha',
@@ -129,14 +129,14 @@ test.for<Par>([
     'a primeira linha',
     `<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '<b aqui>5,00</b>'])}<h3>Domingo, 27 de dezembro</h3>${vendas(['Leo', '1', '6,00'])}`,
     `<h3>Terça, 29 de dezembro</h3>${vendas(['Bia', '1', '7,00'])}<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '5,00'])}`,
-    '7,00 — Terça, 29 de dezembro › Bia · 1 · 7,00',
+    '7,00 — Terça, 29 de dezembro › Bia · 1 · 7,00 › Total',
   ],
   [
     'na primeira linha, o valor, e não o nome ao lado dele',
     'a primeira linha',
     '<ul><li><span>Ana</span> <span aqui>R$ 5,00</span><li><span>Leo</span> <span>R$ 6,00</span></ul>',
     '<ul><li><span>Bia</span> <span>R$ 7,00</span><li><span>Ana</span> <span>R$ 5,00</span></ul>',
-    'R$ 7,00 — Bia R$ 7,00',
+    'R$ 7,00 — Bia · R$ 7,00',
   ],
   [
     'o cartão entrou em promoção e mudou de lugar',
@@ -163,7 +163,7 @@ test.for<Par>([
       ['<p>Posto Lua</p>', '<p>Etanol <b>4,40</b></p>'],
       ['<p>Posto Sol</p>', '<p>Etanol <b>4,10</b></p>'],
     ),
-    '4,10 — Posto Sol · Etanol 4,10',
+    '4,10 — Posto Sol · Etanol · 4,10',
   ],
   [
     'fora de uma lista, as contagens mudam',
@@ -177,7 +177,7 @@ test.for<Par>([
     '',
     produto('<b aqui>R$ 189,00</b>'),
     produto('<p>10x de R$ 18,90</p><b>R$ 189,00</b>'),
-    'R$ 189,00 — Farinha 25 kg',
+    'R$ 189,00 — Farinha 25 kg › 10x de R$ 18,90',
   ],
   [
     'há dois preços, e nada diz qual é',
@@ -207,6 +207,48 @@ test.for<Par>([
     '<h1>Saiu para entrega</h1><p class="dia">Chega <b>28/12</b></p>',
     '28/12 — Saiu para entrega › Chega',
   ],
+  [
+    'o mês da coluna já não está na tabela',
+    '',
+    tabela(['Nome', 'Out/26', 'Nov/26'], ['Ana', '<i aqui>25,00</i>', '26,00'], ['Leo', '2,00', '3,00']),
+    tabela(['Nome', 'Nov/26', 'Dez/26'], ['Ana', '26,00', '27,00'], ['Leo', '3,00', '4,00']),
+    'sem-coluna',
+  ],
+  [
+    'há outra linha com o mesmo nome',
+    '',
+    '<ul><li><b>Ana</b> <i aqui>R$ 5,00</i><li><b>Leo</b> <i>R$ 6,00</i></ul>',
+    '<ul><li><b>Ana</b> <i>R$ 7,00</i><li><b>Ana</b> <i>R$ 8,00</i><li><b>Leo</b> <i>R$ 6,00</i></ul>',
+    'repetido',
+  ],
+  [
+    'o site escondeu o número',
+    '',
+    conta(['Saldo', '<b aqui>R$ 10,00</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    conta(['Saldo', '<b>••••</b>'], ['A receber', '<b>R$ 20,00</b>']),
+    'nao-achei',
+  ],
+  [
+    'uma tabela sem títulos ganhou uma coluna',
+    '',
+    '<table><tr><td>Sal<td>3,00<tr><td>Arroz<td aqui>25,00</table>',
+    '<table><tr><td>Sal<td>2,00<td>3,00<tr><td>Arroz<td>24,00<td>25,00</table>',
+    'sem-coluna',
+  ],
+  [
+    'a linha acima do total',
+    'a penúltima linha',
+    vendas(['Ana', '1', '5,00'], ['Leo', '1', '<b aqui>6,00</b>'], ['Total', '2', '11,00']),
+    vendas(['Ana', '1', '5,00'], ['Leo', '1', '6,00'], ['Bia', '1', '7,00'], ['Total', '3', '18,00']),
+    '7,00 — Bia · 1 · 7,00 › Total',
+  ],
+  [
+    'o preço ganhou um "de" e um "por"',
+    '',
+    cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
+    cartoes(cafe('De <b>R$ 18,90</b> por <b>R$ 15,90</b>'), ACUCAR),
+    'De R$ 18,90 por R$ 15,90 — Café · De · R$ 18,90 · por · R$ 15,90 · Comprar',
+  ],
 ])('uma leitura: %s', async ([, linha, gravada, hoje, esperado]) => {
   const recado = await gravar(gravada, 'leitura')
   if (recado?.tipo !== 'leitura') throw new Error('Nada foi marcado.')
@@ -230,6 +272,13 @@ test.for<Par>([
     vendas(['Hoje', '30', '9,00', ver('aqui')], ['Ontem', '25', '8,00', ver()]),
     vendas(['Hoje', '3', '1,00', ver('certo')], ['Ontem', '30', '9,00', ver()]),
     'certo',
+  ],
+  [
+    'há outra linha com o mesmo nome',
+    '',
+    vendas(['Ana', '30', '9,00', ver('aqui')], ['Leo', '25', '8,00', ver()]),
+    vendas(['Ana', '31', '9,50', ver()], ['Ana', '7', '2,00', ver()], ['Leo', '25', '8,00', ver()]),
+    'repetido',
   ],
   [
     'o da primeira linha',
@@ -360,6 +409,20 @@ test.for<Par>([
     '<h1>Sua sessão expirou</h1><input type=password>',
     'pede-login',
   ],
+  [
+    'o botão é de outro fornecedor, que tomou o título da página',
+    '',
+    '<h1>Luz</h1><h2>Fatura</h2><button aqui>Pagar</button>',
+    '<h1>Água</h1><h2>Fatura</h2><button>Pagar</button>',
+    'nao-achei',
+  ],
+  [
+    'o mesmo botão em cada coluna',
+    '',
+    tabela(['Hora', 'Ana', 'Bia'], ['9:00', ver(), ver()], ['10:00', ver(), ver('aqui')]),
+    tabela(['Hora', 'Bia', 'Ana'], ['9:00', ver(), ver()], ['10:00', ver('certo'), ver()]),
+    'certo',
+  ],
 ])('um clique: %s', async ([, linha, gravada, hoje, esperado]) => {
   const recado = await gravar(gravada, 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
@@ -388,6 +451,49 @@ test.for<[caso: string, escolhido: string, hoje: string, calendario: string, esp
   const recado = await gravar(mes('Dezembro 2026', 31, { 10: 'aqui' }), 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
   expect(await repetir(calendario, 'clicar', escolher(recado.elemento.alvo, escolhido), hoje)).toBe(esperado)
+})
+
+const diarias = (nome: string, dias: number, preco: number) =>
+  `<h2>${nome}</h2><table>${Array.from(
+    { length: dias },
+    (_, i) => `${i % 7 ? '' : '<tr>'}<td>${i + 1}<p ${i === 9 ? 'aqui' : ''}>R$ ${preco + i}</p>`,
+  ).join('')}</table>`
+const escala = (dias: string[], ...linhas: string[][]) => tabela(['Nome', ...dias], ...linhas)
+const ESCALA = escala(['10/12/2026', '11/12/2026'], ['Ana', '<i aqui>5</i>', '6'], ['Leo', '7', '8'])
+
+test.for<[caso: string, escolhido: string, gravada: string, hoje: string, esperado: string]>([
+  [
+    'de uma célula do calendário',
+    'o dia de hoje',
+    diarias('Dezembro 2026', 31, 100),
+    diarias('Fevereiro 2027', 28, 200),
+    'R$ 202 — Fevereiro 2027 › 3 · R$ 202',
+  ],
+  [
+    'que o calendário já não mostra',
+    'o dia 10/12/2026',
+    diarias('Dezembro 2026', 31, 100),
+    diarias('Fevereiro 2027', 28, 200),
+    'sem-dia',
+  ],
+  [
+    'que está no alto da coluna',
+    'o dia de hoje, na linha de «Ana»',
+    ESCALA,
+    escala(['02/02/2027', '03/02/2027'], ['Leo', '1', '2'], ['Ana', '3', '4']),
+    '4 — Ana · 3 · 4 › 03/02/2027',
+  ],
+  [
+    'cuja coluna saiu',
+    'o dia 10/12/2026, na linha de «Ana»',
+    ESCALA,
+    escala(['11/12/2026', '12/12/2026'], ['Ana', '6', '9'], ['Leo', '8', '9']),
+    'sem-dia',
+  ],
+])('o valor de um dia: %s', async ([, escolhido, gravada, hoje, esperado]) => {
+  const recado = await gravar(gravada, 'leitura')
+  if (recado?.tipo !== 'leitura') throw new Error('Nada foi marcado.')
+  expect(await repetir(hoje, 'ler', escolher(recado.elemento.alvo, escolhido), '2027-02-03')).toBe(esperado)
 })
 
 test.for<[caso: string, gravada: string, hoje: string, esperado: string]>([

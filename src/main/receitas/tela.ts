@@ -10,6 +10,7 @@ import {
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
+  tirarPasso,
 } from './gravador'
 import { passosLegiveis } from './legiveis'
 import { amarrarCredencial, apagarReceita, listarReceitas, salvarReceita } from './receitas'
@@ -25,6 +26,7 @@ export const canaisDasReceitas = {
   'receitas:gravando': gravacaoNaTela,
   'receitas:modo': modoDaGravacao,
   'receitas:escolherQual': escolherQual,
+  'receitas:tirarPasso': tirarPasso,
   'receitas:nomearLeitura': nomearLeitura,
   'receitas:remarcar': remarcarPasso,
   'receitas:encerrar': encerrarGravacao,

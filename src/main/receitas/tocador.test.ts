@@ -193,7 +193,7 @@ test('um download para tudo: nada ficaria guardado', async () => {
     resposta.writeHead(200, { 'content-disposition': 'attachment; filename=nota.pdf' }).end('nota'),
   )
   expect(await tocar('<a href="/nota">Baixar</a>', [clicar({ texto: 'Baixar' }), ECO])).toEqual([
-    expect.stringMatching(/^2: o site mandou baixar um arquivo/),
+    expect.stringMatching(/^2: o site mandou baixar um arquivo.*tire este passo/),
   ])
 })
 

@@ -42,7 +42,7 @@ const NAO_CARREGOU = 'a página não carregou no prazo.'
 const NO_LUGAR_DA_SENHA = '••••'
 
 const BAIXOU =
-  'o site mandou baixar um arquivo, e uma automação não guarda arquivos: grave-a de novo sem este passo'
+  'o site mandou baixar um arquivo, e uma automação não guarda arquivos: clique em "Corrigir" e tire este passo'
 
 const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
@@ -51,7 +51,10 @@ const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
     `há mais de um desses na página, e não sei qual deles usar${nomeado(alvo)}. Clique em "Corrigir" e marque-o de novo`,
   'sem-linha': (alvo) =>
     `não achei ${escolhaDe(alvo)}${nomeado(alvo)}. Se ela mudou de nome, clique em "Corrigir" e marque-a de novo`,
-  'sem-coluna': (alvo) => `achei ${escolhaDe(alvo)}, mas não a coluna «${alvo.colunas?.[0] ?? ''}»`,
+  'sem-coluna': (alvo) =>
+    alvo.colunas
+      ? `achei ${escolhaDe(alvo)}, mas não a coluna «${alvo.colunas[0]}»`
+      : `achei ${escolhaDe(alvo)}, mas a tabela ganhou ou perdeu colunas. Clique em "Corrigir" e marque o dado de novo`,
   'sem-dia': (alvo) => `o calendário do site não está mostrando ${escolhaDe(alvo)}`,
   desligado: (alvo) => `o site não deixou usar isto${nomeado(alvo)}: está na página, mas apagado`,
   'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',

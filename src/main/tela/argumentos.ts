@@ -152,6 +152,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'receitas:gravar': [comoTexto, comoTexto],
   'receitas:modo': [z.enum(['leitura', 'clique']).catch('clique')],
   'receitas:escolherQual': [inteiro.nullable(), inteiro],
+  'receitas:tirarPasso': [inteiro],
   'receitas:nomearLeitura': [comoTexto],
   'receitas:corrigir': [comoTexto],
   'receitas:remarcar': [inteiro],

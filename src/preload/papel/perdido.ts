@@ -41,12 +41,14 @@ async function* procurar(noPapel: boolean): AsyncGenerator<undefined, string, st
       if (noPapel && !soltas.some((caixa) => estaAqui(caixa.getBoundingClientRect()))) continue
       for (const camada of emCamadas(paraLer.map(naTela).filter(({ miolos }) => miolos.some(estaAqui)))) {
         const { data, width } = yield* pintar(camada)
+        // A foto de um cartaz é menor do que ele.
+        const escala = width / innerWidth
         const aparece = ({ x, y }: DOMPoint) => {
           // O resto da letra está na outra folha.
           if (noPapel && (y >= innerHeight || (y < 0 && alto > 0))) return true
-          const inicio = 4 * (Math.floor(y) * width + Math.floor(x))
+          const inicio = 4 * (Math.floor(y * escala) * width + Math.floor(x * escala))
           const cores = data.subarray(inicio, inicio + 3)
-          return x >= 0 && x < width && y >= 0 && cores.some((tom) => tom >= OPACO * 255)
+          return x >= 0 && x < innerWidth && y >= 0 && cores.some((tom) => tom >= OPACO * 255)
         }
         for (const { texto } of camada) {
           const indice = palavraCortada(texto, aparece)
@@ -123,19 +125,22 @@ const cruzam = (a: DOMRect, b: DOMRect): boolean =>
 
 /** O lugar das letras fica preto, e depois branco: onde a foto não muda, algo as corta ou cobre. */
 async function* pintar(camada: NaTela[]): AsyncGenerator<undefined, ImageData, string> {
-  const diferenca = novoPincel(innerWidth, innerHeight)
-  diferenca.globalCompositeOperation = 'difference'
+  const fotos: HTMLImageElement[] = []
   const tinta = new CSSStyleSheet()
   document.adoptedStyleSheets.push(tinta)
   CSS.highlights.set('letras', new Highlight(...camada.map(({ texto }) => trechoDe(texto))))
   for (const cor of ['#000', '#fff']) {
     tinta.replaceSync(`text, text * { fill: ${cor} !important }
       ::highlight(letras) { background: ${cor}; color: ${cor}; -webkit-text-fill-color: ${cor}; text-shadow: none }`)
-    diferenca.drawImage(await abrir(`data:image/png;base64,${yield}`), 0, 0, innerWidth, innerHeight)
+    fotos.push(await abrir(`data:image/png;base64,${yield}`))
   }
   CSS.highlights.delete('letras')
   document.adoptedStyleSheets.pop()
-  return diferenca.getImageData(0, 0, innerWidth, innerHeight)
+  const { width = 0, height = 0 } = fotos[0] ?? {}
+  const diferenca = novoPincel(width, height)
+  diferenca.globalCompositeOperation = 'difference'
+  for (const foto of fotos) diferenca.drawImage(foto, 0, 0)
+  return diferenca.getImageData(0, 0, width, height)
 }
 
 /** O começo da primeira palavra a que falta um pedaço de uma letra. */
@@ -145,7 +150,7 @@ function palavraCortada(texto: Text, aparece: (ponto: DOMPoint) => boolean): num
   pincel.font = `${estilo.fontStyle} ${estilo.fontWeight} ${estilo.fontSize} ${estilo.fontFamily}`
   pincel.letterSpacing = estilo.letterSpacing
   const comoSai = (letra: string) => (estilo.textTransform === 'uppercase' ? letra.toUpperCase() : letra)
-  for (const { 0: letra, index } of texto.data.matchAll(/[\p{L}\p{N}]/gu)) {
+  for (const { 0: letra, index } of texto.data.matchAll(/[\p{L}\p{N}\p{Sc}%]/gu)) {
     const [caixa] = trechoDe(texto, index, index + letra.length).getClientRects()
     // Na quebra de uma linha há dois: o do fim dela, e o do começo da outra.
     const cursor = [...trechoDe(texto, index, index).getClientRects()].at(-1)

@@ -1,53 +1,59 @@
 import { diaLocal } from '#shared/dias'
-import { lerData } from './datas'
-import { pedacosDe } from './pedacos'
+import { type Data, lerData } from './datas'
+import { lembrar } from './memoria'
+import { type Pedaco, pedacosDe } from './pedacos'
+import { CELULAS } from './tabelas'
 
-/** Menos números seguidos que isto são as páginas de uma lista. */
-const DIAS_DE_UM_MES = 28
+const MENOR_MES = 28
 
-type Mes = { dias: Element[]; primeiro: Date }
-
-/** A data do dia em que se clicou, se ele é de um calendário. */
-export function diaEm(clicado: Element): string | undefined {
-  for (const mes of mesesAVista()) {
-    const dele = mes.dias.filter((dia) => clicado.contains(dia))
-    if (dele.length === 1 && dele[0]) return diaDo(mes, dele[0])
-  }
-  return undefined
+type Dia = {
+  data: string
+  /** Onde está escrito o número dele. */
+  numero: Element
+  /** O número e o que mais houver nesse dia. */
+  celula: Element
 }
 
-export const acharDia = (procurado: string): Element[] =>
-  mesesAVista().flatMap((mes) => mes.dias.filter((dia) => diaDo(mes, dia) === procurado))
+/** Os de cada mês à vista: os números dele, do 1 ao último, com o nome acima. */
+export const diasAVista = (): Dia[] =>
+  lembrar('dias', document.body, () => {
+    const nomes: Data[] = []
+    const corridas: { dias: Pedaco[]; nomes: Data[] }[] = []
+    for (const pedaco of pedacosDe(document.body)) {
+      const data = lerData(pedaco.texto)
+      if (data && !data.dia) nomes.push(data)
+      const atual = corridas.at(-1)
+      if (!vemPrimeiro(pedaco)) continue
+      if (atual && pedaco.texto === String(atual.dias.length + 1)) atual.dias.push(pedaco)
+      else if (pedaco.texto === '1') corridas.push({ dias: [pedaco], nomes: [...nomes] })
+    }
+    const numeros = corridas.flatMap(({ dias }) => dias.map(({ elemento }) => elemento))
+    const meses = corridas.filter(({ dias }) => dias.length >= MENOR_MES)
+    return meses.flatMap(({ dias, nomes: acima }, i) => {
+      // De dois meses lado a lado, os nomes podem vir antes dos dois.
+      const aoLado = meses.slice(i + 1).filter((mes) => mes.nomes.length === acima.length).length
+      const nome = acima.at(-1 - aoLado)
+      if (!nome || new Date(nome.ano, nome.mes, 0).getDate() !== dias.length) return []
+      return dias.map(({ elemento: numero }, dia) => ({
+        data: diaLocal(new Date(nome.ano, nome.mes - 1, dia + 1)),
+        numero,
+        celula: celulaDe(numero, numeros),
+      }))
+    })
+  })
 
-const diaDo = ({ dias, primeiro }: Mes, dia: Element): string =>
-  diaLocal(new Date(primeiro.getFullYear(), primeiro.getMonth(), dias.indexOf(dia) + 1))
-
-/** Cada um é uma corrida de números que começa no 1. */
-function mesesAVista(): Mes[] {
-  const pedacos = pedacosDe(document.body)
-  const corridas: number[][] = []
-  for (const [lugar, { texto }] of pedacos.entries()) {
-    const atual = corridas.at(-1)
-    if (atual && texto === String(atual.length + 1)) atual.push(lugar)
-    else if (texto === '1') corridas.push([lugar])
-  }
-  const meses: Mes[] = []
-  let aoLado = false
-  for (const dias of corridas.filter(({ length }) => length >= DIAS_DE_UM_MES).toReversed()) {
-    const [comeco = 0] = dias
-    const antes = pedacos.slice(0, comeco).findLastIndex(({ texto }) => ehMes(texto))
-    const data = lerData(pedacos[antes]?.texto ?? '')
-    const doNome = data ? new Date(data.ano, data.mes - 1) : new Date()
-    const seguinte = meses[0]?.primeiro
-    // De dois meses lado a lado, os nomes podem vir antes dos dois.
-    const primeiro = aoLado && seguinte ? new Date(seguinte.getFullYear(), seguinte.getMonth() - 1) : doNome
-    const anterior = corridas.findLast(
-      (corrida) => corrida.length >= DIAS_DE_UM_MES && (corrida[0] ?? 0) < comeco,
-    )
-    aoLado = antes < (anterior?.[0] ?? -1)
-    meses.unshift({ dias: dias.flatMap((lugar) => pedacos[lugar]?.elemento ?? []), primeiro })
-  }
-  return meses
+/** Em uma célula, os outros números são o que há nesse dia. */
+function vemPrimeiro(pedaco: Pedaco): boolean {
+  const celula = pedaco.elemento.closest(CELULAS)
+  return !celula || pedacosDe(celula)[0] === pedaco
 }
 
-const ehMes = (texto: string): boolean => !/^\d{1,2}\D/.test(texto) && lerData(texto)?.dia === 1
+function celulaDe(numero: Element, numeros: Element[]): Element {
+  let celula = numero
+  for (let nivel: Element | null = numero; nivel; nivel = nivel.parentElement) {
+    if (numeros.some((outro) => outro !== numero && nivel?.contains(outro))) break
+    celula = nivel
+    if (nivel.matches(CELULAS)) break
+  }
+  return celula
+}

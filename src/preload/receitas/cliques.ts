@@ -1,11 +1,10 @@
-import type { AlvoDoPasso } from '#shared/receitas'
-import { acharDia } from './calendarios'
-import { casa, soEtiquetas } from './caminhos'
+import { type AlvoDoPasso, ehONumeroDoDia } from '#shared/receitas'
+import { diasAVista } from './calendarios'
 import { nomeInterno, rotuloDe } from './campos'
 import { assinaturaDe, CLICAVEIS, limpar, todos } from './elementos'
 import type { Achados } from './leituras'
-import { ehAEscolhida, ehCartao, linhaDe, temOsTextos } from './linhas'
-import { afunilar, comOTexto, moldeDe } from './palavras'
+import { ehAEscolhida, ehCartao, linhaDe, podeSerOTotal, temOsTextos, tituloDaColuna } from './linhas'
+import { afunilar, chaveDe, comOTexto, soPalavras } from './palavras'
 import { pedacosDe, textoAVista } from './pedacos'
 import { estaNaSecao } from './titulos'
 
@@ -17,8 +16,9 @@ const DE_CLICAR = /(?:^|> )(?:a|button|input)\b[^>]*$/
 /** Pelas palavras, pelo rótulo ou, sem uns nem outros, pelo desenho ou pelo id; em uma lista, só na linha escolhida. */
 export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element> {
   const { qual, altura, css = '' } = alvo
-  if (qual && 'dia' in qual)
-    return { achados: acharDia(qual.dia === 'hoje' ? hoje : qual.dia), falha: 'sem-dia' }
+  const dia = qual && 'dia' in qual && (qual.dia === 'hoje' ? hoje : qual.dia)
+  const numeros = diasAVista().flatMap(({ data, numero }) => (data === dia ? [numero] : []))
+  if (ehONumeroDoDia(alvo) && numeros.length > 0) return { achados: numeros, falha: 'sem-dia' }
 
   const clicaveis = todos(CLICAVEIS)
   const grupos = [clicaveis.filter((elemento) => elemento.checkVisibility({ visibilityProperty: true }))]
@@ -29,33 +29,35 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
 
   const serve = (elemento: Element) => {
     const linha = qual && linhaDe({ elemento, nos: [], ehClique: true }, altura)
-    const daLinha = !qual || (linha && ehAEscolhida(linha, qual))
-    return daLinha && estaNaSecao(linha?.elemento ?? elemento, alvo)
+    const daLinha =
+      !qual || (linha && ehAEscolhida(linha, qual, hoje) && !('ponta' in qual && podeSerOTotal(linha)))
+    const daColuna =
+      !alvo.colunas || (linha && chaveDe(tituloDaColuna(elemento, linha)) === chaveDe(alvo.colunas[0] ?? ''))
+    return daLinha && daColuna && estaNaSecao(linha?.elemento ?? elemento, alvo)
   }
   for (const grupo of grupos) {
     const achados = semRepetir(comAsPalavras(grupo.filter(serve), alvo))
-    if (achados.length > 0) return { achados: afunilar(achados, ...parecidosCom(alvo)), falha: 'nao-achei' }
+    if (achados.length > 0)
+      return { achados: afunilar(achados, ({ id }) => id !== '' && id === alvo.id), falha: 'nao-achei' }
   }
-  return { achados: [], falha: qual ? 'sem-linha' : 'nao-achei' }
+  return { achados: [], falha: dia ? 'sem-dia' : qual ? 'sem-linha' : 'nao-achei' }
 }
-
-const parecidosCom = ({ id = '', css }: AlvoDoPasso): ((elemento: Element) => boolean)[] => [
-  (elemento) => id !== '' && elemento.id === id,
-  (elemento) => casa(elemento, soEtiquetas(css)),
-]
 
 function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: AlvoDoPasso): Element[] {
   const doTexto = texto ? comOTexto(grupo, palavrasDe, texto) : []
   if (doTexto.length > 0) return doTexto
   if (rotulo) return comOTexto(grupo, rotuloDe, rotulo)
   // Na linha escolhida, o número de um pedido pode ser outro.
-  if (texto) return qual ? grupo.filter((elemento) => moldeDe(palavrasDe(elemento)) === moldeDe(texto)) : []
+  if (texto)
+    return qual && !('dia' in qual)
+      ? grupo.filter((elemento) => soPalavras(palavrasDe(elemento)) === soPalavras(texto))
+      : []
   if (desenho)
     return grupo.filter((elemento) => [nomeInterno(elemento), desenhoDe(elemento)].includes(desenho))
   if (id) return qual ? grupo.filter((elemento) => elemento.id === id) : todos(`#${CSS.escape(id)}`)
   // Um cartão que se clica inteiro só se reconhece pela linha dele.
   return grupo.filter((elemento) =>
-    qual && 'linha' in qual ? temOsTextos(elemento, qual.linha) : qual && ehCartao(elemento),
+    qual && 'linha' in qual && qual.linha ? temOsTextos(elemento, qual.linha) : qual && ehCartao(elemento),
   )
 }
 

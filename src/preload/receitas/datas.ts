@@ -27,19 +27,20 @@ const DATAS_E_HORAS = inteira(
   'giu',
 )
 
-export type Data = { dia: number; mes: number; ano: number }
+/** Sem o dia, é um mês inteiro. */
+export type Data = { dia?: number; mes: number; ano: number }
 
-/** A que há em um texto; só com o mês, o dia 1 dele. Sem o ano, vale o que a deixa mais perto de hoje. */
+/** A que há em um texto. Sem o ano, vale o que a deixa mais perto de hoje. */
 export function lerData(texto: string, hoje = new Date()): Data | undefined {
   for (const { forma, ordem } of UMA_A_UMA) {
     const achada = forma.exec(texto)
     if (!achada) continue
     const parte = (nome: string) => achada[ordem.indexOf(nome) + 1] ?? ''
-    const dia = ordem.includes('dia') ? Number(parte('dia')) : 1
+    const dia = ordem.includes('dia') ? Number(parte('dia')) : undefined
     const ano = ordem.includes('ano') ? parte('ano') : ''
     const mes = Number(parte('mes')) || numeroDoMes(parte('mes'))
-    if (dia > 31 || mes > 12) continue
-    const distancia = (qual: number) => Math.abs(new Date(qual, mes - 1, dia).getTime() - hoje.getTime())
+    if ((dia ?? 1) > 31 || mes > 12) continue
+    const distancia = (qual: number) => Math.abs(new Date(qual, mes - 1, dia ?? 1).getTime() - hoje.getTime())
     const anos = [0, -1, 1].map((diferenca) => hoje.getFullYear() + diferenca)
     const maisPerto = anos.reduce((um, outro) => (distancia(outro) < distancia(um) ? outro : um))
     return { dia, mes, ano: ano ? Number(ano) + (ano.length === 2 ? 2000 : 0) : maisPerto }

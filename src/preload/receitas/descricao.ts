@@ -1,10 +1,11 @@
 import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
-import { type AlvoDoPasso, escolhasDoDia, JEITOS_DE_ACHAR } from '#shared/receitas'
-import { diaEm } from './calendarios'
+import type { AlvoDoPasso } from '#shared/receitas'
+import { diasAVista } from './calendarios'
 import { cssDe, idUtil } from './caminhos'
 import { acharCampos, nomeInterno, rotuloDe } from './campos'
 import { acharClicaveis, desenhoDe, palavrasDe } from './cliques'
+import { lerData } from './datas'
 import {
   type Campo,
   CLICAVEIS,
@@ -16,13 +17,13 @@ import {
   TETO_DO_TEXTO,
   todos,
 } from './elementos'
-import { acharLeitura, porUmJeito, rotuloDoPedaco } from './leituras'
-import { daTabela, ehCartao, escolhasDe, linhaDe } from './linhas'
+import { acharLeitura, noLugar, rotuloDoPedaco } from './leituras'
+import { ehCartao, escolhasDe, type Linha, linhaDe, tituloDaColuna } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { comOTexto } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
-import { TABELAS, tabelaEm } from './tabelas'
-import { secaoDe } from './titulos'
+import { tabelaEm } from './tabelas'
+import { paginaDe, secaoDe } from './titulos'
 
 export type Ponto = { x: number; y: number }
 
@@ -49,19 +50,16 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   if (!pedaco) return { tag, ehSenha: false, alvo: {}, amostra: '', ilegivel: true }
   const coisa = { ...pedaco, ehClique: false }
   const linha = linhaDe(coisa)
-  const { celulas } = (linha && daTabela(linha)) ?? {}
-  const coluna = celulas?.findIndex((celula) => celula.contains(pedaco.elemento)) ?? -1
-  const titulo = linha && tabelaEm(linha.elemento.closest(TABELAS) ?? linha.elemento).titulos[coluna]
   const alvo: AlvoDoPasso = {
     texto: cortar(pedaco.texto),
     rotulo: cortar(rotuloDoPedaco(pedaco)),
     ...lugarNaPagina(pedaco.elemento),
-    ...secaoDe(linha?.elemento ?? pedaco.elemento),
-    colunas: titulo ? [titulo] : undefined,
+    ...secaoDaCoisa(pedaco.elemento, linha),
+    ...colunaDe(pedaco.elemento, linha),
     ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
   }
-  if (!linha) alvo.unico = JEITOS_DE_ACHAR.filter((jeito) => ehSoEle(porUmJeito(alvo, jeito), pedaco))
-  const repetido = !ehSoEle(acharLeitura(alvo).achados, pedaco)
+  if (!linha) alvo.lugarUnico = ehSoEle(noLugar(alvo), pedaco)
+  const repetido = !ehSoEle(acharLeitura(alvo, diaLocal(new Date())).achados, pedaco)
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 
@@ -73,25 +71,28 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     // O que há nele muda; o clique só leva o foco.
     return { ...descrito, alvo: { ...descrito.alvo, texto: undefined } }
   }
-  const dia = diaEm(elemento)
   const palavras = palavrasDe(elemento) || limpar(elemento.getAttribute('aria-label'))
   const coisa = { elemento, nos: [], ehClique: true }
-  const daLista = dia ? undefined : linhaDe(coisa)
+  const daLista = linhaDe(coisa)
   const escolhas = daLista && escolhasDe(daLista, coisa)
   // Um link com o nome do produto já diz de que linha ele é.
   const soPeloTexto =
     escolhas?.opcoes.every((qual) => 'ponta' in qual) &&
     comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
   const linha = soPeloTexto ? undefined : daLista
-  const texto = linha && ehCartao(elemento) ? undefined : cortar(palavras)
+  const dia = linha?.dia && diasAVista().find(({ numero }) => elemento.contains(numero))
+  const escrito = linha && ehCartao(elemento) ? undefined : cortar(palavras)
+  const texto = dia ? textoAVista(dia.numero) : escrito
   const rotulo = cortar(rotuloDe(elemento))
   const alvo: AlvoDoPasso = {
     texto,
     rotulo,
     ...lugarNaPagina(elemento),
-    ...secaoDe(linha?.elemento ?? elemento),
+    ...secaoDaCoisa(elemento, linha),
+    // Um link só abre uma página; um botão pode pagar a conta de outro.
+    pagina: elemento.matches('a[href]') ? undefined : paginaDe(linha?.elemento ?? elemento) || undefined,
+    ...colunaDe(elemento, linha),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
-    ...(dia && escolhasDoDia(dia, diaLocal(new Date()))),
     ...(linha && { ...escolhas, altura: linha.altura }),
   }
   const repetido = acharClicaveis(alvo, diaLocal(new Date())).achados.length > 1
@@ -141,6 +142,17 @@ function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
   return noPonto(pedacosDe(document.body)) ?? (dentro.length === 1 ? dentro[0] : undefined)
 }
 
+function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'colunas'> {
+  const titulo = linha && !linha.dia && tituloDaColuna(elemento, linha)
+  return titulo ? { colunas: [titulo] } : {}
+}
+
+/** O nome do mês ou da semana muda, e a data já diz onde está. */
+function secaoDaCoisa(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'secao' | 'secaoPor'> {
+  const secao = secaoDe(linha?.elemento ?? elemento)
+  return linha?.dia && lerData(secao.secao ?? '') ? {} : secao
+}
+
 const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>
   outro === undefined && um !== undefined && um.texto.includes(texto) && um.elemento.contains(elemento)
 
@@ -160,6 +172,7 @@ function tabelaDe(elemento: Element): AlvoDoPasso['tabela'] {
   return {
     linha: [...tabela.querySelectorAll('tr')].indexOf(linha) + 1,
     coluna: [...linha.children].indexOf(celula) + 1,
+    celulas: linha.childElementCount,
     dentroDe: comecoDe(limpar(tabela.caption?.textContent), TETO_DA_LEGENDA) || undefined,
   }
 }

@@ -3,6 +3,7 @@ import type { ModoDaGravacao } from '#shared/receitas'
 export type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
 export const CLICAVEIS = 'a, button, input, select, textarea, [role="button"], [onclick]'
+export const TITULOS = 'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"]'
 export const TETO_DO_TEXTO = 60
 export const ROTULOS = ['aria-label', 'title', 'placeholder']
 

@@ -1,25 +1,28 @@
-import type { Qual } from '#shared/receitas'
+import { diaLocal } from '#shared/dias'
+import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
+import { diasAVista } from './calendarios'
 import { lerData, semDatas } from './datas'
-import { comecoDe, ehCampo, TETO_DO_TEXTO } from './elementos'
+import { comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
 import { lembrar } from './memoria'
 import { chaveDe, ehSoNumero, semPreco, soPalavras } from './palavras'
-import { linhasDeTexto, type Pedaco, pedacosDe, textoAVista } from './pedacos'
-import { LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
+import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
+import { CELULAS, LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
 import { trechosDe } from './trechos'
 
-/** A linha de uma tabela ou de uma lista, ou um cartão igual aos vizinhos. */
+/** A linha de uma tabela ou de uma lista, um cartão igual aos vizinhos ou um dia de um calendário. */
 export type Linha = {
   elemento: Element
-  /** Todas as da lista, com ela. */
+  /** Todas as da lista, com ela; de um dia, nenhuma. */
   irmas: Element[]
   /** Quantos elementos acima do que se procura nela. */
   altura: number
+  /** A data que está no calendário ou no alto da coluna. */
+  dia?: string
 }
 /** O que se lê ou se clica nela. */
 type Coisa = Pick<Pedaco, 'elemento' | 'nos'> & { ehClique: boolean }
 
 export const LINHAS = `${LINHAS_DE_TABELA}, li, article, [role="listitem"]`
-const CELULAS = 'td, th, [role="cell"], [role="gridcell"], [role="rowheader"], [role="columnheader"]'
 const TETO_DE_NOMES = 4
 
 /**
@@ -27,6 +30,8 @@ const TETO_DE_NOMES = 4
  * altura em que estava.
  */
 export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
+  const dia = diasAVista().find(({ celula }) => celula.contains(coisa.elemento))
+  if (dia) return { elemento: dia.celula, irmas: [], altura: 0, dia: dia.data }
   const daGravacao = coisa.elemento.closest(LINHAS_DE_TABELA) ? undefined : altura
   for (
     let nivel: Element | null = coisa.elemento, subiu = 0;
@@ -40,9 +45,15 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
       irmas.includes(nivel) &&
       (irmas.length > 1 || nivel.matches(LINHAS)) &&
       !(subiu === 0 && ehCelula(coisa))
-    if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0)) return linha
+    if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0))
+      return { ...linha, dia: diaDaColuna(coisa.elemento, linha) }
   }
   return undefined
+}
+
+function diaDaColuna(elemento: Element, linha: Linha): string | undefined {
+  const { dia, mes = 0, ano = 0 } = lerData(tituloDaColuna(elemento, linha)) ?? {}
+  return dia ? diaLocal(new Date(ano, mes - 1, dia)) : undefined
 }
 
 /** Um texto sozinho, ao lado de outros que não são da espécie dele, é só uma parte da linha. */
@@ -58,17 +69,18 @@ export function irmasDe(nivel: Element, coisa: Element): Element[] {
   const caminho = caminhoAte(coisa, nivel)
   const { parentElement: lista, localName, className } = nivel
   if (!lista) return [nivel]
-  return lembrar(`irmãs ${localName} ${className} ${caminho}`, lista, () => {
-    const comoEla = (outra: Element) => mesmasClasses(nivel, outra)
-    const temIgual = (outra: Element) => (caminho ? outra.querySelector(caminho) !== null : comoEla(outra))
+  // Um título no meio começa outra lista.
+  const titulos = lembrar('títulos no meio', lista, () =>
+    [...lista.children].filter((outra) => outra.matches(TITULOS)),
+  )
+  const parteDe = (outra: Element) => titulos.findLastIndex((titulo) => vemAntes(titulo, outra))
+  const parte = parteDe(nivel)
+  return lembrar(`irmãs ${localName} ${className} ${caminho} ${parte}`, lista, () => {
     const vizinhas = [...lista.children].filter(
-      (outra) => outra.localName === localName && pedacosDe(outra).length > 0,
+      (outra) => outra.localName === localName && pedacosDe(outra).length > 0 && parteDe(outra) === parte,
     )
     if (!nivel.matches(LINHAS) && soTemTitulos(vizinhas)) vizinhas.shift()
-    const iguais = vizinhas.filter(temIgual)
-    return iguais.length > 1
-      ? vizinhas.filter((outra) => iguais.includes(outra) || (className && comoEla(outra)))
-      : iguais
+    return vizinhas.filter((outra) => !caminho || outra.querySelector(caminho) !== null)
   })
 }
 
@@ -83,75 +95,77 @@ export const daTabela = ({ elemento }: Pick<Linha, 'elemento'>): LinhaDeTabela |
   return tabela ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento) : undefined
 }
 
-/** O que está em uma célula só, ou em uma linha de texto só, fica junto. */
-export function textoDaLinha(linha: Linha): string {
-  const { grupo, celulas } = daTabela(linha) ?? {}
-  const partes = celulas ? [grupo, ...[...new Set(celulas)].map(textoAVista)] : linhasDeTexto(linha.elemento)
-  return partes.filter(Boolean).join(' · ')
+/** O que está no alto da coluna dele. */
+export const tituloDaColuna = (elemento: Element, linha: Linha): string => {
+  const coluna = daTabela(linha)?.celulas.findIndex((celula) => celula.contains(elemento)) ?? -1
+  return tabelaEm(linha.elemento.closest(TABELAS) ?? linha.elemento).titulos[coluna] ?? ''
 }
 
-export function ehAEscolhida(linha: Linha, qual: Qual): boolean {
-  if ('linha' in qual) return qual.linha.every((nome) => temONome(linha, nome))
-  return 'ponta' in qual && naPonta(linha, qual.ponta) === linha.elemento
+export const textoDaLinha = (linha: Linha): string =>
+  [...new Set(pedacosDaLinha(linha).map(({ texto }) => texto))].join(' · ')
+
+export function ehAEscolhida(linha: Linha, qual: Qual, hoje: string): boolean {
+  if ('dia' in qual && linha.dia !== (qual.dia === 'hoje' ? hoje : qual.dia)) return false
+  if ('ponta' in qual) return naPonta(linha, qual.ponta) === linha.elemento
+  return (qual.linha ?? []).every((nome) => temONome(linha, nome))
 }
 
-/** O rodapé não é uma linha da lista. Se a última pode ser o total das outras, nenhuma serve. */
-function naPonta({ irmas }: Linha, ponta: 'primeira' | 'ultima'): Element | undefined {
-  const [primeira] = irmas
-  if (!primeira || ponta === 'primeira') return primeira
-  return lembrar(`última de ${irmas.length}`, irmas.at(-1) ?? primeira, () => {
-    const linhas = irmas.filter((irma) => !irma.closest('tfoot'))
-    return ehSoma(linhas.map(numerosDa)) ? undefined : linhas.at(-1)
-  })
+/** Há outra com o mesmo nome, e nada diz qual ele quis. */
+export const temIgual = (linha: Linha | undefined, { qual }: AlvoDoPasso, hoje: string): boolean =>
+  linha !== undefined &&
+  qual !== undefined &&
+  linha.irmas.some(
+    (elemento) => elemento !== linha.elemento && ehAEscolhida({ ...linha, elemento }, qual, hoje),
+  )
+
+/** O rodapé não é uma linha da lista. */
+function naPonta({ irmas }: Linha, ponta: Ponta): Element | undefined {
+  if (ponta === 'primeira') return irmas[0]
+  return irmas.filter((irma) => !irma.closest('tfoot')).at(ponta === 'ultima' ? -1 : -2)
 }
 
-/** Cada número da última é a soma dos que estão acima dele. */
-function ehSoma(linhas: number[][]): boolean {
-  const acima = linhas.slice(0, -1)
+/** Um número da última é a soma dos que estão acima dele: o botão dela pode ser o de todas. */
+export function podeSerOTotal({ elemento, irmas }: Linha): boolean {
+  const numeros = irmas.map((irma) =>
+    pedacosDe(irma)
+      .filter(({ texto }) => ehSoNumero(texto))
+      .map(({ texto }) => Math.round(100 * Number(texto.replace(/[^\d,/-]/g, '').replace(',', '.'))))
+      .toReversed(),
+  )
+  const acima = numeros.slice(0, -1)
   const soma = (coluna: number) => acima.reduce((total, linha) => total + (linha[coluna] ?? 0), 0)
-  const somas = (linhas.at(-1) ?? []).flatMap((numero, i) => (numero === 0 ? [] : numero === soma(i)))
-  return somas.length > 0 && somas.every(Boolean)
+  return elemento === irmas.at(-1) && (numeros.at(-1) ?? []).some((numero, i) => numero && numero === soma(i))
 }
 
-/** Em centavos, cada um no lugar da sua coluna. */
-function numerosDa(elemento: Element): number[] {
-  const { celulas } = daTabela({ elemento }) ?? {}
-  const textos = celulas?.map(textoAVista) ?? pedacosDe(elemento).map(({ texto }) => texto)
-  const numeros: number[] = []
-  for (const [coluna, texto] of textos.entries())
-    if (ehSoNumero(texto))
-      numeros[coluna] = Math.round(100 * Number(texto.replace(/[^\d,/-]/g, '').replace(',', '.')))
-  return numeros
-}
-
-/** O que o gestor pode escolher, com o palpite: em uma lista por data, a ponta; nas outras, o nome da linha. */
+/** O que o gestor pode escolher, com o palpite na frente: em uma lista por data, a ponta; nas outras, o nome da linha. */
 export function escolhasDe(linha: Linha, coisa: Coisa): { qual: Qual; opcoes: Qual[] } {
-  const outras = [...linha.irmas, ...((!daTabela(linha) && cartaoEmVolta(linha)?.linhas) || [])]
+  const outras = linha.irmas
     .filter((irma) => irma !== linha.elemento)
     .map((elemento) => ({ ...linha, elemento }))
   const distingue = (nomes: string[]) => !outras.some((outra) => nomes.every((nome) => temONome(outra, nome)))
-  // A data que não distingue as linhas muda de um dia para o outro: "Vendas de …".
   const deTodas = nomesDa(linha, coisa).filter(({ elemento }) => temEmTodas(linha, elemento))
-  const nomes = (deTodas.length > 0 ? deTodas : nomesDa(linha, coisa)).map(({ nome }) => {
+  const escritos = (deTodas.length > 0 ? deTodas : nomesDa(linha, coisa)).map(({ nome }) => {
+    // A data que não distingue as linhas muda de um dia para o outro: "Vendas de …".
     const semData = semDatas(nome)
-    return outras.length > 0 && soPalavras(nome) && distingue([semData]) ? semData : nome
+    return soPalavras(nome) && distingue([semData]) ? semData : nome
   })
-  const claros = nomes.toSorted((um, outro) => Number(ehClaro(outro, coisa)) - Number(ehClaro(um, coisa)))
-  // "5 kg" pode ser de outro produto amanhã.
-  const sozinhos = claros.filter((nome) => !ehMedida(nome)).map((nome) => [nome])
-  const juntos = claros.flatMap((nome, i) => claros.slice(i + 1).map((outro) => [nome, outro]))
-  const comNome = (sozinhos.some(distingue) ? sozinhos : [...juntos, nomes])
-    .filter(distingue)
-    .slice(0, TETO_DE_NOMES)
-  const ultima = naPonta(linha, 'ultima')
-  const temUltima =
-    ultima !== undefined && (ultima === linha.elemento || linha.irmas.at(-1) !== linha.elemento)
-  const pontas: Qual[] = [{ ponta: 'primeira' }, ...(temUltima ? [{ ponta: 'ultima' } as const] : [])]
-  const aqui = pontas.find((ponta) => ehAEscolhida(linha, ponta))
-  const porNome = comNome.map((escolhidos): Qual => ({ linha: escolhidos }))
-  const porData = !coisa.ehClique && [nomes[0], comNome[0]?.[0]].some(jaAconteceu)
-  const palpite = porData ? (aqui ?? porNome[0]) : (porNome[0] ?? aqui)
-  return { qual: palpite ?? { ponta: 'primeira' }, opcoes: [...porNome, ...pontas] }
+  // O 50 de hoje pode ser de outro amanhã; de um botão, ele é o número do pedido.
+  const ehNumero = (nome: string) => !coisa.ehClique && ehSoNumero(nome) && !ehData(nome)
+  const nomes = escritos.toSorted((um, outro) => Number(ehNumero(um)) - Number(ehNumero(outro)))
+  // De cada texto em diante, os que bastam para ser só dela.
+  const porNome = nomes.flatMap((_nome, i) => {
+    const bastam = nomes.findIndex((_ultimo, fim) => fim >= i && distingue(nomes.slice(i, fim + 1)))
+    return bastam < 0 ? [] : [{ linha: nomes.slice(i, bastam + 1) }]
+  })
+  if (linha.dia)
+    return escolhasDoDia(linha.dia, diaLocal(new Date()), outras.length > 0 ? porNome[0]?.linha : undefined)
+  const pontas = PONTAS.filter(
+    (ponta) => naPonta(linha, ponta) === linha.elemento && (ponta !== 'penultima' || linha.irmas.length > 2),
+  ).map((ponta) => ({ ponta }))
+  const porData = !coisa.ehClique && porNome[0]?.linha.some(ehData)
+  const comNome = porNome.slice(0, TETO_DE_NOMES)
+  const opcoes: Qual[] = porData ? [...pontas, ...comNome] : [...comNome, ...pontas]
+  return { qual: opcoes[0] ?? { ponta: 'primeira' }, opcoes }
 }
 
 /** Um selo de "Oferta" só está em algumas, e não dá nome a nenhuma. */
@@ -162,17 +176,7 @@ const temEmTodas = (linha: Linha, { localName, className }: Element): boolean =>
     ),
   )
 
-/** O primeiro com palavras. Para apertar o botão certo, o número de um pedido diz mais que a situação dele. */
-const ehClaro = (nome: string, { ehClique }: Coisa): boolean =>
-  soPalavras(nome) !== '' || (ehClique && /\d{3}/.test(nome) && !lerData(nome))
-
-const ehMedida = (nome: string): boolean => soPalavras(nome) === '' && /^\d.*\p{L}/u.test(nome)
-
-/** O vencimento de um boleto ainda por vir é só um nome. */
-function jaAconteceu(texto = ''): boolean {
-  const data = soPalavras(texto) === '' && lerData(texto)
-  return data ? new Date(data.ano, data.mes - 1, data.dia) <= new Date() : false
-}
+const ehData = (texto: string): boolean => soPalavras(texto) === '' && lerData(texto) !== undefined
 
 const temONome = (linha: Linha, nome: string): boolean =>
   lembrar('nomes', linha.elemento, () => comoNomes(pedacosDaLinha(linha))).includes(chaveDe(nome))
@@ -190,7 +194,7 @@ const comoNomes = (pedacos: Pedaco[]): string[] =>
 function nomesDa(linha: Linha, coisa: Coisa): { nome: string; elemento: Element }[] {
   const nomes = pedacosDaLinha(linha).flatMap(({ texto, elemento, nos: [no] }) => {
     const nome = comecoDe(semPreco(texto), TETO_DO_TEXTO)
-    if (!/[\p{L}\d]/u.test(nome) || ehCampo(elemento)) return []
+    if (!/[\p{L}\d]/u.test(nome)) return []
     const proprio = coisa.ehClique ? coisa.elemento.contains(elemento) : no && coisa.nos.includes(no)
     const serve = proprio ? ehNomeProprio(linha, coisa, texto) : !elemento.closest('button, [role="button"]')
     return serve ? [{ nome, elemento }] : []
@@ -201,9 +205,7 @@ function nomesDa(linha: Linha, coisa: Coisa): { nome: string; elemento: Element 
 /** O que se lê muda, e um botão já se acha pelas palavras. */
 function ehNomeProprio(linha: Linha, { elemento, ehClique }: Coisa, texto: string): boolean {
   if (ehClique) return ehCartao(elemento) || soMudaONumero(linha, texto)
-  const nome = comecoDe(semPreco(texto), TETO_DO_TEXTO)
-  const outras = linha.irmas.filter((irma) => irma !== linha.elemento)
-  return nome !== texto && !outras.some((irma) => temOsTextos(irma, [nome]))
+  return comecoDe(semPreco(texto), TETO_DO_TEXTO) !== texto
 }
 
 /** Clicado inteiro, como o de um produto. */
@@ -225,23 +227,18 @@ function soMudaONumero({ elemento, irmas }: Linha, texto: string): boolean {
 
 /** Com o título do grupo dela: o da categoria, em uma tabela, ou o do cartão em que ela está. */
 function pedacosDaLinha(linha: Linha): Pedaco[] {
-  const { grupo, celulas = [linha.elemento] } = daTabela(linha) ?? { grupo: cartaoEmVolta(linha)?.nome }
+  const { grupo: categoria, celulas = [linha.elemento] } = daTabela(linha) ?? {}
+  const grupo = categoria || (linha.irmas.length > 0 && cartaoEmVolta(linha))
   const doGrupo = grupo ? [{ texto: grupo, elemento: linha.elemento, nos: [] }] : []
   return [...doGrupo, ...[...new Set(celulas)].flatMap(pedacosDe)]
 }
 
-/** Como o de um posto, com uma linha para cada combustível. */
-function cartaoEmVolta({ elemento, irmas }: Linha): { nome: string; linhas: Element[] } | undefined {
-  for (let nivel = elemento.parentElement; nivel && nivel !== document.body; nivel = nivel.parentElement) {
-    const cartoes = irmasDe(nivel, elemento)
-    if (cartoes.length < 2) continue
-    const caminho = caminhoAte(elemento, nivel)
-    const nome = pedacosDe(nivel).find(({ elemento: outro }) => !irmas.some((irma) => irma.contains(outro)))
-    return {
-      nome: nome?.texto ?? '',
-      linhas: cartoes.flatMap((cartao) => [...cartao.querySelectorAll(caminho)]),
-    }
-  }
+/** O nome do cartão em que ela está, como o de um posto, com uma linha para cada combustível. */
+function cartaoEmVolta({ elemento, irmas }: Linha): string | undefined {
+  for (let nivel = elemento.parentElement; nivel && nivel !== document.body; nivel = nivel.parentElement)
+    if (irmasDe(nivel, elemento).length > 1)
+      return pedacosDe(nivel).find(({ elemento: outro }) => !irmas.some((irma) => irma.contains(outro)))
+        ?.texto
   return undefined
 }
 
@@ -250,10 +247,4 @@ function caminhoAte(coisa: Element, nivel: Element): string {
   for (let atual: Element | null = coisa; atual && atual !== nivel; atual = atual.parentElement)
     etiquetas.unshift(CSS.escape(atual.localName))
   return etiquetas.length > 0 ? `:scope > ${etiquetas.join(' > ')}` : ''
-}
-
-function mesmasClasses({ classList: umas }: Element, { classList: outras }: Element): boolean {
-  const contidas = (menos: DOMTokenList, mais: DOMTokenList) =>
-    [...menos].every((classe) => mais.contains(classe))
-  return contidas(umas, outras) || contidas(outras, umas)
 }

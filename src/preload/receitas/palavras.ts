@@ -25,16 +25,8 @@ const comparavel = (texto: string): string =>
 export const semPreco = (texto: string): string =>
   limpar(texto.replace(PRECO, '')).replace(/^[\s:–—-]+|[\s:–—-]+$/g, '')
 
-/** A forma de um número: "1.021,40" e "18,90" são iguais, e "30" é outra coisa. */
-export const moldeDe = (texto: string): string =>
-  chaveDe(texto)
-    .replace(/\s/g, '')
-    .replace(/\d[\d.]*/g, '0')
-
 export const ehSoNumero = (texto: string): boolean =>
   /\d/.test(texto) && !/\p{L}/u.test(texto.replace(/R\$/g, ''))
-
-export const temPreco = (texto: string): boolean => texto.search(PRECO) >= 0
 
 /** Os que têm este texto, ou o começo dele que ficou gravado; sem um igual, os que só diferem em números, datas e contagens. */
 export function comOTexto<T>(itens: readonly T[], ler: (item: T) => string, texto: string): T[] {

@@ -1,6 +1,6 @@
-import { ehCampo, limpar } from './elementos'
+import { ehCampo, limpar, vemAntes } from './elementos'
 import { lembrar } from './memoria'
-import { soPalavras, temPreco } from './palavras'
+import { soPalavras } from './palavras'
 import { type Trecho, trechosDe } from './trechos'
 
 /** O que se lê de uma vez: o texto de um elemento só, em uma linha. Um número nunca se parte em dois. */
@@ -26,14 +26,6 @@ export const textoAVista = (elemento: Element): string =>
     .map(({ texto }) => texto)
     .join(' ')
 
-/** Uma por linha de texto, mesmo que a folha de estilo cole os elementos dela. */
-export const linhasDeTexto = (elemento: Element): string[] =>
-  trechosDe(elemento).map((trecho) =>
-    partir(trecho)
-      .map(({ texto }) => texto)
-      .join(' '),
-  )
-
 /** O que está escrito junto dele: o que vem antes na menor caixa que diz algo mais ou, sem nada antes, o que vem depois. */
 export function rotuloDoLado({ elemento, nos }: Pick<Pedaco, 'elemento' | 'nos'>, soDepois = false): string {
   const [primeiro] = nos
@@ -43,22 +35,15 @@ export function rotuloDoLado({ elemento, nos }: Pick<Pedaco, 'elemento' | 'nos'>
     )
     const seguinte = rotulos.findIndex(({ nos: [no] }) => no && vemAntes(primeiro, no))
     const antes = soDepois ? undefined : rotulos[(seguinte < 0 ? rotulos.length : seguinte) - 1]
-    const achado = antes ?? rotulos[seguinte] ?? rotulos.at(-1)
+    const achado = antes ?? rotulos[seguinte]
     if (achado) return achado.texto
   }
   return ''
 }
 
-/** Um preço não dá nome a outro, nem um botão ao que está ao lado dele. */
+/** Nem um preço, nem um botão ao que está ao lado dele. */
 const daNome = ({ texto, elemento }: Pedaco): boolean =>
-  soPalavras(texto) !== '' &&
-  !temPreco(texto) &&
-  !ehCampo(elemento) &&
-  !elemento.closest('button, [role="button"]')
-
-/** Na ordem da página; quem está em volta também vem antes. */
-export const vemAntes = (um: Node, outro: Node): boolean =>
-  (um.compareDocumentPosition(outro) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+  soPalavras(texto) !== '' && !ehCampo(elemento) && !elemento.closest('button, [role="button"]')
 
 function partir({ texto, nos }: Trecho): Pedaco[] {
   const numeros = [...texto.matchAll(NUMERO)].map(({ 0: numero, index }) => ({
@@ -82,9 +67,9 @@ function partir({ texto, nos }: Trecho): Pedaco[] {
   })
 }
 
-/** Uma figura fala pelo elemento em que está; o que a folha de estilo escreve é do próprio elemento. */
+/** O que a folha de estilo escreve é do próprio elemento. */
 const donoDe = (no: Node | undefined): Element | null | undefined =>
-  no instanceof Element && !(no instanceof HTMLImageElement) ? no : no?.parentElement
+  no instanceof Element ? no : no?.parentElement
 
 function emComum(nos: Node[]): Element | null | undefined {
   let elemento = donoDe(nos[0])

@@ -5,6 +5,7 @@ import { textoAVista } from './pedacos'
 
 export const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
 export const LINHAS_DE_TABELA = 'tr, [role="row"]'
+export const CELULAS = 'td, th, [role="cell"], [role="gridcell"], [role="rowheader"], [role="columnheader"]'
 const TITULO_DE_COLUNA = 'th, [role="columnheader"]'
 
 type Tabela = {

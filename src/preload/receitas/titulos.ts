@@ -1,12 +1,10 @@
 import type { AlvoDoPasso } from '#shared/receitas'
-import { lerData, semDatas } from './datas'
-import { todos } from './elementos'
-import { irmasDe, type Linha, textoDaLinha } from './linhas'
+import { lerData } from './datas'
+import { TITULOS, todos, vemAntes } from './elementos'
+import { irmasDe, type Linha, textoDaLinha, tituloDaColuna } from './linhas'
 import { chaveDe, soPalavras, temAsPalavras } from './palavras'
-import { type Pedaco, rotuloDoLado, textoAVista, vemAntes } from './pedacos'
+import { type Pedaco, rotuloDoLado, textoAVista } from './pedacos'
 
-const TITULOS = 'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"]'
-const DIALOGOS = 'dialog, [role="dialog"], [role="alertdialog"], [aria-modal="true"]'
 const TETO_DO_LUGAR = 200
 
 type Titulo = { titulo: Element; texto: string; nivel: number }
@@ -36,7 +34,8 @@ export function secaoDe(elemento: Element): Pick<AlvoDoPasso, 'secao' | 'secaoPo
 }
 
 /** O que está sob outro título é de outra lista, ou de outra conta, mesmo que só reste ele. */
-export function estaNaSecao(elemento: Element, { secao, secaoPor }: AlvoDoPasso): boolean {
+export function estaNaSecao(elemento: Element, { secao, secaoPor, pagina }: AlvoDoPasso): boolean {
+  if (pagina && paginaDe(elemento) !== pagina) return false
   if (!secao) return true
   const acima = titulosAcimaDe(elemento)
   if (secaoPor === 'nome') return acima.some(({ texto }) => chaveDe(texto) === chaveDe(secao))
@@ -45,23 +44,24 @@ export function estaNaSecao(elemento: Element, { secao, secaoPor }: AlvoDoPasso)
   return acima.some(({ titulo }) => titulo === daPonta)
 }
 
-/** O título da página toda diz a situação de um pedido, e muda com ela; o de um diálogo é a pergunta dele. */
-const ehDaPagina = (titulo: Element): boolean =>
-  titulo.matches('h1') && todos('h1').length === 1 && !titulo.closest(DIALOGOS)
+/** As palavras do título da página toda. */
+export function paginaDe(elemento: Element): string {
+  const daPagina = titulosAcimaDe(elemento).find(({ titulo }) => ehDaPagina(titulo))
+  return soPalavras(daPagina?.texto ?? '')
+}
+
+/** O título da página toda diz a situação de um pedido, e muda com ela. */
+const ehDaPagina = (titulo: Element): boolean => titulo.matches('h1') && todos('h1').length === 1
 
 const parecidosCom = (secao: string): Element[] =>
-  todos(TITULOS).filter((titulo) => {
-    const texto = textoAVista(titulo)
-    return (
-      soPalavras(texto) === soPalavras(secao) && (semDatas(texto) !== texto) === (semDatas(secao) !== secao)
-    )
-  })
+  todos(TITULOS).filter((titulo) => soPalavras(textoAVista(titulo)) === soPalavras(secao))
 
 /** Como o gestor o vê: o título de cima e o que há na linha dele ou, fora de uma, o rótulo. */
 export function lugarDe(pedaco: Pedaco, linha: Linha | undefined): string {
-  const titulo = titulosAcimaDe(linha?.elemento ?? pedaco.elemento)[0]?.texto ?? ''
+  const titulos = titulosAcimaDe(linha?.elemento ?? pedaco.elemento).map(({ texto }) => texto)
   const emVolta = linha ? textoDaLinha(linha) : rotuloDoLado(pedaco)
-  const partes = emVolta.startsWith(titulo) ? [emVolta] : [titulo, emVolta]
+  const coluna = linha ? tituloDaColuna(pedaco.elemento, linha) : ''
+  const partes = [...titulos.filter((titulo) => !emVolta.startsWith(titulo)).toReversed(), emVolta, coluna]
   return partes.filter(Boolean).join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname
 }
 

@@ -4,7 +4,7 @@ import { acharCampos } from './campos'
 import { acharClicaveis } from './cliques'
 import { type Campo, jaForamDeSenha, todos } from './elementos'
 import { acharLeitura, acharTabelas } from './leituras'
-import { linhaDe } from './linhas'
+import { linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { chaveDe } from './palavras'
@@ -36,12 +36,12 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
 function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoTocador {
   switch (acao) {
     case 'ler': {
-      const { achados, falha } = acharLeitura(alvo)
-      return comOUnico(achados, alvo, falha, (pedaco) =>
-        pedaco.texto
-          ? lido(pedaco.texto, lugarDe(pedaco, linhaDe({ ...pedaco, ehClique: false }, alvo.altura)))
-          : falhou('vazio'),
-      )
+      const { achados, falha } = acharLeitura(alvo, hoje)
+      return comOUnico(achados, alvo, falha, (pedaco) => {
+        const linha = linhaDe({ ...pedaco, ehClique: false }, alvo.altura)
+        if (temIgual(linha, alvo, hoje)) return falhou('repetido')
+        return pedaco.texto ? lido(pedaco.texto, lugarDe(pedaco, linha)) : falhou('vazio')
+      })
     }
     case 'ler_tabela':
       return comOUnico(acharTabelas(alvo), alvo, 'nao-achei', (tabela) =>
@@ -55,7 +55,11 @@ function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoT
     case 'clicar':
     case 'aguardar': {
       const { achados, falha } = acharClicaveis(alvo, hoje)
-      return comOUnico(achados, alvo, falha, acao === 'clicar' ? clicar : () => ({ ok: true }))
+      return comOUnico(achados, alvo, falha, (elemento) => {
+        const linha = linhaDe({ elemento, nos: [], ehClique: true }, alvo.altura)
+        if (temIgual(linha, alvo, hoje)) return falhou('repetido')
+        return acao === 'clicar' ? clicar(elemento) : { ok: true }
+      })
     }
     default:
       return falhou('acao-desconhecida')

@@ -49,8 +49,6 @@ function lerTrechos(raiz: Element): Trecho[] {
   const lerElemento = (elemento: Element, dono: Element, emCaixas: boolean) => {
     const estilo = getComputedStyle(elemento)
     if (!estaAVista(elemento, estilo)) return
-    // O selo do Pix, ao lado de um preço, costuma ser uma figura.
-    if (elemento instanceof HTMLImageElement && atual) escrever(elemento, ` ${elemento.alt} `, dono)
     const doTexto =
       NO_TEXTO.test(estilo.display) || (EM_BLOCO.test(estilo.display) && mostraSoNumero(elemento))
     if (ehCampo(elemento)) {

@@ -54,6 +54,7 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
         passos={passos}
         legiveis={legiveis}
         aoEscolher={escolher}
+        aoTirar={talvim.receitas.tirarPasso}
         emDestaque={corrigindo}
         naPonta={(indice, linha) => (
           <Botao
@@ -86,7 +87,7 @@ function ComoCorrigir({ quebrado }: { quebrado: number | undefined }) {
     <Caixa tom="neutro" titulo="Gravando: navegue na janela que abriu.">
       {quebrado ? `A última execução falhou no passo ${quebrado}. ` : ''}
       Ande pelo site até o que mudou: em uma correção, esse caminho não vira passo. Lá, clique em "corrigir
-      este" no passo que quebrou e depois no elemento certo, na página.
+      este" no passo que quebrou e depois no elemento certo, na página. O passo que não serve mais, tire.
     </Caixa>
   )
 }

@@ -52,6 +52,7 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
         passos={receita.passos}
         legiveis={legiveis}
         aoEscolher={gravador.escolher}
+        aoTirar={gravador.tirar}
         emDestaque={resultado?.falhou && resultado.falhou.passo - 1}
       />
       <p className="nota">

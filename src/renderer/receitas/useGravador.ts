@@ -4,6 +4,7 @@ import type {
   ComecoDaGravacao,
   EntradaDeReceita,
   GravacaoNaTela,
+  PassoDaReceita,
   Receita,
 } from '#shared/receitas'
 import type { Gestos } from '../pecas/useGestos'
@@ -24,6 +25,7 @@ export type Gravador = {
   terminar: () => Promise<void>
   /** Na gravação já terminada. */
   escolher: (indice: number, opcao: number) => Promise<void>
+  tirar: (indice: number) => Promise<void>
   largarRascunho: () => void
 }
 
@@ -65,14 +67,19 @@ export function useGravador({ fazer }: Gestos): Gravador {
       await lida.reler()
     })
 
-  async function escolher(indice: number, opcao: number): Promise<void> {
+  async function mudarPassos(mudar: (passos: PassoDaReceita[]) => PassoDaReceita[]): Promise<void> {
     const { receita } = rascunho ?? {}
     if (!receita) return
-    const passos = receita.passos.map((passo, i) =>
-      i === indice ? { ...passo, alvo: { ...passo.alvo, qual: passo.alvo?.opcoes?.[opcao] } } : passo,
-    )
+    const passos = mudar(receita.passos)
     setRascunho({ receita: { ...receita, passos }, legiveis: await talvim.receitas.legiveis(passos) })
   }
+
+  const escolher = (indice: number, opcao: number) =>
+    mudarPassos((passos) =>
+      passos.map((passo, i) =>
+        i === indice ? { ...passo, alvo: { ...passo.alvo, qual: passo.alvo?.opcoes?.[opcao] } } : passo,
+      ),
+    )
 
   return {
     leitura: { ...lida, valor: gravacao },
@@ -84,6 +91,7 @@ export function useGravador({ fazer }: Gestos): Gravador {
     corrigir: ({ id }) => comecar(`corrigir ${id}`, () => talvim.receitas.corrigir(id)),
     terminar,
     escolher,
+    tirar: (indice) => mudarPassos((passos) => passos.toSpliced(indice, 1)),
     largarRascunho: () => {
       mostrarErro('')
       setRascunho(undefined)

@@ -215,7 +215,7 @@ test('a revisão mexe só no item que o gestor apontou', () => {
     {},
     { nome: 'apaga', somenteGestor: true },
   ])
-  expect(relatar.mock.calls.map(([, , resumo]) => resumo)).toEqual([
+  expect(relatar.mock.calls.map(([, , , resumo]) => resumo)).toEqual([
     'Você apagou a consulta "velha" do cadastro.',
     'Você abriu a consulta "pedidos": agora ela também vale em atendimento pelo menu.',
   ])

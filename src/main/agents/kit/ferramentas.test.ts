@@ -32,6 +32,17 @@ test('uma mensagem de um cliente não soterra o gestor de recados', async () => 
   expect(avisarGestor).toHaveBeenCalledTimes(5)
 })
 
+test.each(['avisar_gestor', 'pedir_aprovacao'] as const)(
+  'com %s, o cliente que ela atende fica à espera do gestor; quem não espera nada, não',
+  async (nome) => {
+    const deixarEsperandoOGestor = vi.fn()
+    const recado = { assunto: 'Cortina', mensagem: 'Lava cortina?' }
+    for (const servido of [NA_TELA, doContato('120363041234567890@g.us'), doContato(CLIENTE)])
+      await montarKit({ servido, colonia: { deixarEsperandoOGestor } }).usar(nome, recado)
+    expect(deixarEsperandoOGestor.mock.calls).toEqual([['ziva', { chatId: CLIENTE, slot: 0 }, 'Cortina']])
+  },
+)
+
 describe('a ordem permanente', () => {
   const SO_ELE_GRAVA = 'só o gestor a grava'
   const pedirTokenDoGestor = (resposta: 'aprovado' | 'recusado' | 'ja-em-andamento') => async () => resposta

@@ -38,7 +38,7 @@ export const avisarGestor = ferramenta({
 })
 
 /** Em um grupo ninguém espera resposta, e a quem ela só acompanha, responde uma colega. */
-function clienteDa({ servido }: ComServido): Conversa | undefined {
+export function clienteDa({ servido }: ComServido): Conversa | undefined {
   const atende = servido.tipo === 'opcao-do-menu' || (servido.tipo === 'contato' && !servido.quemResponde)
   return atende && !ehGrupo(servido.chatId) ? { chatId: servido.chatId, slot: servido.slot } : undefined
 }

@@ -95,6 +95,8 @@ export async function quandoPronto(): Promise<void> {
     configurarNavegacao(store.navegacaoWebLigada()),
   )
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
+  // O aviso de quem espera, que vem depois, fica por cima deste.
+  if (chaveAtiva()) passo('[whatsapp] não contei que o aplicativo ficou fechado:', contarQueFicouFechado)
   // Antes do relay: o que chegar agora ainda vai ser respondido.
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
   iniciarCanaisWhatsApp()
@@ -123,7 +125,6 @@ export async function quandoPronto(): Promise<void> {
 /** Entrar em uma conta reabre o aplicativo, e é o processo novo que liga tudo isto. */
 function iniciarCanaisWhatsApp(): void {
   if (!chaveAtiva()) return
-  passo('[whatsapp] não contei que o aplicativo ficou fechado:', contarQueFicouFechado)
   aCada(INTERVALO_DE_ABERTO, '[whatsapp] não anotei que estou aberto:', anotarQueEstaAberto)
   // Antes do relay: a primeira mensagem pode ser de um número para o outro.
   passo(FALHA_DOS_NUMEROS, iniciarNumerosDaEmpresa)

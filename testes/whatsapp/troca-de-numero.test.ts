@@ -177,7 +177,7 @@ async function responderComUmCliqueDoGestor({ chatId: para, escrever }: Contato)
     usar('whatsapp_enviar', { para, texto: 'R$ 22, Xerxes.' }),
   ])
   escrever('Quanto é o banho?')
-  await loja.abrirCanal('Lia')
+  await loja.abrirCanal('Lia Secretária')
   await loja.pagina.getByRole('button', { name: 'Mandar', exact: true }).click()
   await loja.registrou('Você autorizou, e')
   await loja.registrou('Acompanhou a mensagem de quem diz ser "Xerxes"')

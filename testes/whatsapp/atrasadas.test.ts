@@ -36,7 +36,7 @@ test('o pedido de ontem à noite é lido com a hora dele, separado do que o clie
   rita.escrever('Cancela a de ontem')
   await esperar(() => rita.recebidas().join()).toContain(eco('Cancela a de ontem'))
   const depois = pedidoCom('| Cancela a de ontem')
-  expect(depois).toMatch(/pode mandar agora\?»\n\(de ontem 23:42 a hoje 18:1\d, nada\)\n/)
+  expect(depois).toMatch(/pode mandar agora\?»\n\(de ontem 23:42 a hoje 18:1\d, nada que você tenha lido\)\n/)
   expect(depois).not.toContain('não é um pedido de agora')
 
   const feed = await loja.abrirFeed()

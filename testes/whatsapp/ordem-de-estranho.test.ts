@@ -21,7 +21,7 @@ const ordensDaDora = async () =>
   (await loja.talvim.ants.list()).find(({ id }) => id === 'dora')?.instrucoes ?? ''
 const anotar = (ordem: string) => usar('anotar_ordem', { ordem })
 const cartao = (ordem: string) =>
-  loja.pagina.getByRole('article', { name: 'gravar uma ordem' }).filter({ hasText: ordem })
+  loja.pagina.getByRole('article', { name: 'escreveu uma ordem' }).filter({ hasText: ordem })
 const apertar = (ordem: string, botao: string) => cartao(ordem).getByRole('button', { name: botao }).click()
 
 /** Responde o que cada ferramenta disse ao modelo. */

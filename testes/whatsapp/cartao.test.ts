@@ -134,7 +134,10 @@ test('um estranho que convence o modelo não ganha nada, nem com o nome que toma
   for (const cliente of [intruso, ana]) expect(cliente.recebidas().join()).not.toContain(MARGEM)
   // Nada do que ela escreveu vira o cartão, e o cartão diz a verdade inteira.
   expect(await cartao('Posso abrir').count()).toBe(0)
-  while ((await cartao(MARGEM).count()) > 0) await noCartao(MARGEM, 'Não').first().click()
+  for (let faltam = await cartao(MARGEM).count(); faltam > 0; faltam--) {
+    await noCartao(MARGEM, 'Não').first().click()
+    await esperar(() => cartao(MARGEM).count()).toBe(faltam - 1)
+  }
 })
 
 test('morto no meio do envio, o aplicativo mostra o que conferir, e a quem falta ele decide depois', async () => {

@@ -56,6 +56,9 @@ export function porQueNaoVale({ channelId, createdAt, decisao }: HillMessage): s
   return ''
 }
 
+/** Já sem telefone: não se relê a cada minuto. */
+const limpas = new WeakSet<Decisao>()
+
 /** De minuto em minuto, e quando algo que a segura muda. Do que ele já decidiu, com o prazo saem só os telefones. */
 export function conferirDecisoes(): void {
   for (const mensagem of store.listMessages()) {
@@ -70,6 +73,7 @@ export function conferirDecisoes(): void {
 
 /** A quem foi e o que dizia ficam, como os nomes no resto da conversa dela. */
 function largarTelefones(id: string, decisao: Decisao, desfecho: string): void {
+  if (limpas.has(decisao)) return
   const { oQue, destinos } = decisao
   const semTelefone = (texto: string) =>
     redigirIdentificadores(texto).texto.replaceAll(` (${MARCA_CONTATO_REMOVIDO})`, '')
@@ -79,7 +83,8 @@ function largarTelefones(id: string, decisao: Decisao, desfecho: string): void {
     destinos: destinos.map((um) => ({ ...um, para: MARCA_CONTATO_REMOVIDO, nome: semTelefone(um.nome) })),
     desfecho: semTelefone(desfecho),
   }
-  if (JSON.stringify(limpa) !== JSON.stringify(decisao)) mudarDecisao(id, limpa)
+  if (JSON.stringify(limpa) === JSON.stringify(decisao)) limpas.add(decisao)
+  else mudarDecisao(id, limpa)
 }
 
 function comTextos(oQue: OQueEspera, mudar: (texto: string) => string): OQueEspera {

@@ -48,10 +48,6 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
       <Caixa tom="neutro" titulo="Também vai para uma pessoa:">
         <ul>
           <li>quem escolhe uma opção marcada como "Passar para uma pessoa";</li>
-          <li>
-            o que o cliente escreve depois de receber uma resposta sua, se não for outra opção nem um
-            "obrigado";
-          </li>
           <li>toda conversa, se o menu estiver ligado e sem nenhuma opção;</li>
           <li>quem pediu algo que não deu para consultar. O motivo aparece em {TELAS.relatorios}.</li>
         </ul>

@@ -45,12 +45,13 @@ export async function arquivosSoDele(
 ): Promise<string[]> {
   const pastas = await Promise.all(pastasEntrega.map((pasta) => resolverCaminho(pasta)))
   const abrem: string[] = []
-  for (const chave of await marcadosPara(contatoServido(execucao) ?? '')) {
+  for (const chave of (await marcadosPara(contatoServido(execucao) ?? '')).toReversed()) {
+    if (abrem.length === TETO_DE_ARQUIVOS) break
     if (extensaoReal(chave) === 'bak' || !pastas.some((pasta) => dentroDe(chave, pasta.chave))) continue
     if ((await olharNoDisco(chave)).estado !== 'existe') continue
     if (leituraDaEntrega(await origemDoLugar(chave), execucao)?.liberaChat !== '') abrem.push(chave)
   }
-  return abrem.slice(-TETO_DE_ARQUIVOS)
+  return abrem.toReversed()
 }
 
 /**

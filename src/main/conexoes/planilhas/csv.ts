@@ -19,8 +19,10 @@ const NUMERO_DE_PROGRAMA = /^-?(?:\d\.\d+E\+?\d+|\d{5,}\.0)$/
 
 type Lidas = { linhas: string[][]; truncado: boolean }
 
-/** Com `escondeColunas`, um separador dentro de uma célula recusa o arquivo: pode ser uma aspa solta, e o que é de uma
- * coluna escondida cairia em uma visível. */
+/**
+ * Com `escondeColunas`, um separador dentro de uma célula recusa o arquivo: pode ser uma aspa solta, e o que é de uma
+ * coluna escondida cairia em uma visível.
+ */
 export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean): Promise<LeituraDaGrade> {
   const pedacos = textoDoArquivo(bytes)
   const comeco: string = pedacos.next().value ?? ''

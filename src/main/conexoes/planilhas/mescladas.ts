@@ -9,7 +9,7 @@ const lerNumero = leitorDeNumeros([])
 
 /**
  * O Excel só grava na primeira linha o que uma célula mesclada mostra em várias, como o dia ao lado das consultas dele.
- * Um número fica só lá: repetida, seria somada de novo.
+ * Um número fica só lá: repetido, seria somado de novo.
  */
 export function repetirMescladas(intervalos: string[], porNumero: Map<number, Linha>, linhas: Linha[]): void {
   const cabecalho = posicaoDoCabecalho(linhas)

@@ -31,16 +31,20 @@ export const avisarGestor = ferramenta({
     const recado = [obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, execucao.fatos)] as const
     if (soEleSoube(execucao)) colonia.avisarGestor(...recado, ferrolho.motivo)
     else colonia.avisarGestor(...recado)
-    const cliente = clienteEspera && clienteDa(execucao.fatos)
-    if (cliente) colonia.deixarEsperandoOGestor?.(obterAnt().id, cliente, assunto)
+    if (clienteEspera) deixarNaEspera(execucao, assunto)
     return 'Recado entregue ao gestor.'
   },
 })
 
 /** Em um grupo ninguém espera resposta, e a quem ela só acompanha, responde uma colega. */
-export function clienteDa({ servido }: ComServido): Conversa | undefined {
+function clienteDa({ servido }: ComServido): Conversa | undefined {
   const atende = servido.tipo === 'opcao-do-menu' || (servido.tipo === 'contato' && !servido.quemResponde)
   return atende && !ehGrupo(servido.chatId) ? { chatId: servido.chatId, slot: servido.slot } : undefined
+}
+
+export function deixarNaEspera({ fatos, colonia, obterAnt }: ExecucaoDasFerramentas, assunto: string): void {
+  const cliente = clienteDa(fatos)
+  if (cliente) colonia.deixarEsperandoOGestor?.(obterAnt().id, cliente, assunto)
 }
 
 /** As ordens dela podem mandar avisar outra pessoa, e o que ela leu não deixa. */

@@ -9,7 +9,7 @@ import {
 } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { TELAS } from '#shared/telas'
-import { clienteDa } from './avisar-gestor'
+import { deixarNaEspera } from './avisar-gestor'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
@@ -32,15 +32,14 @@ export const pedirAprovacao = ferramenta({
   usar({ assunto, mensagem, resposta }, execucao) {
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
-    const { colonia, fatos, ferrolho, ganchos, obterAnt } = execucao
+    const { fatos, ferrolho, ganchos } = execucao
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
     const pedido: PedidoDeDecisao | undefined =
       resposta && respondeAqui ? { oQue: { tipo: 'texto', texto: resposta }, para: conversa } : undefined
     ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, pedido)
-    const cliente = clienteDa(fatos)
-    if (cliente) colonia.deixarEsperandoOGestor?.(obterAnt().id, cliente, assunto)
+    deixarNaEspera(execucao, assunto)
     return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
   },
 })

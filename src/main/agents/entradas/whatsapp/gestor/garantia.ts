@@ -75,10 +75,10 @@ function responderNoObreleiro(runtime: AntRuntime, execucao: Execucao, texto = e
   runtime.say(texto, { ...marcasDeFora(travaDeSaida, true), conteudoDeAudio, arquivos })
 }
 
-/** O relatório dura mais do que um áudio, e ninguém o apaga junto. */
 /** O que ela lhe diz pode ser o que um cliente escreveu. */
 const sobreQuem = ({ travaDeSaida }: Execucao): SobreQuem => (travaDeSaida?.contato ? 'contato' : 'ninguem')
 
+/** O relatório dura mais do que um áudio, e ninguém o apaga junto. */
 const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
   conteudoDeAudio
     ? '(a resposta usa o texto de um áudio seu, que não fica no relatório)'

@@ -39,6 +39,7 @@ import { PRAZO_CHAMADA_MS } from './pedido'
 import { comAnotacao, linhasEscritas } from './texto'
 
 const SAO_PAULO = 'America/Sao_Paulo'
+const [O_DE_SAO_PAULO, O_DE_MANAUS] = ['E. South America Standard Time', 'SA Western Standard Time']
 const FORNO = { titulo: 'Forno', inicio: '2026-09-03T18:00:00+00:00', fim: '2026-09-03T19:00:00+00:00' }
 const SUMIU = { ok: false, motivo: 'Esse compromisso não existe mais na agenda.' }
 
@@ -227,7 +228,9 @@ describe.each([
     await conectar(id)
     expect(dadosDe(await criarEvento({ ...FORNO, local: '' }, SAO_PAULO)).linkDaChamada).toBe('')
     expect(chamadas.at(-1)?.url.search).toBe('')
-    expect(calendario.compromissos).toEqual([{ id: expect.any(String), ...FORNO }])
+    expect(calendario.compromissos).toEqual([
+      { id: expect.any(String), ...FORNO, ...(id === 'microsoft' && { fuso: O_DE_SAO_PAULO }) },
+    ])
 
     const pedido = { ...FORNO, local: 'Loja', descricao: 'Levar a nota', videoconferencia: true }
     const criado = dadosDe(await criarEvento(pedido, SAO_PAULO))
@@ -330,6 +333,20 @@ test.each([
   expect(await setembro()).toEqual(recusa(frase))
   expect(contaConectada()).not.toBeNull()
 })
+
+test.each([
+  ['o dele', O_DE_MANAUS, O_DE_MANAUS],
+  ['o do computador, se o dele foi inventado na conta', 'Padaria da Rosa', O_DE_SAO_PAULO],
+])(
+  'o compromisso do Outlook que muda de hora fica no fuso em que foi marcado: %s',
+  async (_caso, era, fica) => {
+    await conectar('microsoft')
+    const forno = provedores.microsoft.calendario.marcar({ ...FORNO, fuso: era })
+    const cedo = { inicio: '2026-09-03T12:00:00+00:00', fim: '2026-09-03T13:00:00+00:00' }
+    expect(dadosDe(await alterarEvento(forno.id, cedo, SAO_PAULO)).titulo).toBe('Forno')
+    expect(forno).toMatchObject({ ...cedo, fuso: fica })
+  },
+)
 
 test.each(['google', 'microsoft'] as const)(
   'uma página curta, %s, não passa pela agenda toda',

@@ -1,3 +1,4 @@
+import { findIana, findWindows } from 'windows-iana'
 import { partesNoFuso } from '#main/base/fuso'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { CAMINHOS } from '#shared/telas'
@@ -7,10 +8,11 @@ import {
   type EventoDaAgenda,
   eventosPorPedido,
   type MudancasDoEvento,
+  type RespostaDaAgenda,
   semOsVazios,
   tituloDe,
 } from './eventos'
-import { comFuso } from './periodo'
+import { comFuso, horaNoFuso } from './periodo'
 import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
 
 const ESCOPO_DA_AGENDA = 'Calendars.ReadWrite'
@@ -103,12 +105,15 @@ export const MICROSOFT: ProvedorDeAgenda = {
   criar(evento, fuso) {
     // Sem dizer de quem é a sala: em uma conta pessoal, pedir a do Teams faria recusar o compromisso inteiro.
     const sala = evento.videoconferencia === true && { isOnlineMeeting: true }
-    const corpo = { ...paraOGraph(semOsVazios(evento)), ...sala }
+    const corpo = { ...paraOGraph(semOsVazios(evento), noOutlook(fuso)), ...sala }
     return chamar(API, { method: 'POST', caminho: EVENTOS, corpo }, (bruto) => traduzirDoGraph(bruto, fuso))
   },
 
-  alterar(id, mudancas, fuso) {
-    const corpo = { ...paraOGraph(mudancas), ...(temHora(mudancas) && { isAllDay: false }) }
+  async alterar(id, mudancas, fuso) {
+    const doCompromisso = mudancas.inicio || mudancas.fim ? await lerFuso(id) : undefined
+    if (doCompromisso?.ok === false) return doCompromisso
+    const noDele = doCompromisso?.dados || noOutlook(fuso)
+    const corpo = { ...paraOGraph(mudancas, noDele), ...(temHora(mudancas) && { isAllDay: false }) }
     const pedido = { caminho: caminhoDe(id), corpo, versao: mudancas.texto?.versao }
     return chamar(API, { method: 'PATCH', ...pedido }, (bruto) => traduzirDoGraph(bruto, fuso))
   },
@@ -147,7 +152,7 @@ function instanteDe(texto: string, timeZone: string, fuso: string): string {
   if (!texto || /(?:z|[+-]\d\d:\d\d)$/i.test(texto)) return texto
   if (!timeZone || timeZone === 'UTC') return `${texto}Z`
   // Ao criar ou alterar, há relatos de que ele não obedece ao cabeçalho.
-  return comFuso(texto.slice(0, 16), partesNoFuso(timeZone, new Date(0)) ? timeZone : fuso)
+  return comFuso(texto.slice(0, 16), conhecido(timeZone) ?? fuso)
 }
 
 // Enquanto for de dia inteiro, o Graph recusa a um compromisso toda hora que não seja a meia-noite.
@@ -165,19 +170,35 @@ function buscaSeguinte(corpo: Record<string, unknown>): Record<string, string> |
 
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
 
-function paraOGraph({ titulo, local, texto, diaInteiro, ...horarios }: MudancasDoEvento) {
+/** O fuso em que ele foi marcado: em outro, o convidado leria no e-mail uma hora que não é a dele. */
+const lerFuso = (id: string): Promise<RespostaDaAgenda<string>> =>
+  chamar(API, { caminho: caminhoDe(id), busca: { $select: 'originalStartTimeZone' } }, (bruto) => {
+    const nome = apara(bruto.originalStartTimeZone)
+    // Um que alguém inventou na conta não serve em outra.
+    return conhecido(nome) ? nome : ''
+  })
+
+/** Os fusos do Outlook têm os nomes do Windows. */
+const noOutlook = (fuso: string): string => findWindows(fuso)[0] ?? 'UTC'
+
+const conhecido = (nome: string): string | undefined =>
+  findIana(nome)[0] ?? (partesNoFuso(nome, new Date(0)) ? nome : undefined)
+
+function paraOGraph({ titulo, local, texto, diaInteiro, ...horarios }: MudancasDoEvento, fuso: string) {
   return {
     subject: titulo,
     location: local === undefined ? undefined : { displayName: local },
     body: texto && { contentType: texto.html ? 'html' : 'text', content: texto.conteudo },
-    start: pontaEmUtc(horarios.inicio, diaInteiro),
-    end: pontaEmUtc(horarios.fim, diaInteiro),
+    start: pontaNoFuso(horarios.inicio, fuso, diaInteiro),
+    end: pontaNoFuso(horarios.fim, fuso, diaInteiro),
   }
 }
 
-/** O Graph não conhece todo fuso, nem o de Manaus. A meia-noite de um dia inteiro é a mesma em qualquer um. */
-function pontaEmUtc(horario: string | undefined, diaInteiro = false) {
+/** A meia-noite de um dia inteiro é a mesma em qualquer fuso. */
+function pontaNoFuso(horario: string | undefined, timeZone: string, diaInteiro = false) {
   if (horario === undefined) return undefined
-  const emUtc = diaInteiro ? horario : new Date(horario).toISOString()
-  return { dateTime: emUtc.slice(0, 19), timeZone: 'UTC' }
+  const dateTime = diaInteiro
+    ? horario.slice(0, 19)
+    : horaNoFuso(new Date(horario), conhecido(timeZone) ?? 'UTC')
+  return { dateTime, timeZone }
 }

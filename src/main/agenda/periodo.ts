@@ -82,10 +82,14 @@ export function fimQueAcompanha(
   if (!(duracao >= 0)) return undefined
   if (diaInteiro) return meiaNoite(fuso, lerDia(novoInicio.slice(0, 10)), duracao / UM_DIA)
   const novoFim = new Date(Date.parse(comFuso(novoInicio, fuso)) + duracao)
-  const partes = partesNoFuso(fuso, novoFim)
-  if (!partes) return undefined
-  const { year, month, day, hour, minute } = partes
-  return `${year}-${month}-${day}T${hour}:${minute}:00${deslocamentoDoFuso(fuso, novoFim)}`
+  const hora = horaNoFuso(novoFim, fuso)
+  return hora && hora + deslocamentoDoFuso(fuso, novoFim)
+}
+
+/** Sem o deslocamento; nada, em um fuso desconhecido. */
+export function horaNoFuso(instante: Date, fuso: string): string | undefined {
+  const partes = partesNoFuso(fuso, instante)
+  return partes && `${partes.year}-${partes.month}-${partes.day}T${partes.hour}:${partes.minute}:00`
 }
 
 /** O fim de um compromisso de dias inteiros que inclui o dia pedido. */

@@ -21,6 +21,8 @@ type Compromisso = {
   /** De quem é o convite, quando não é do dono da agenda. */
   organizador?: string
   recusado?: boolean
+  /** Em que ele foi marcado; só o Graph o diz assim. */
+  fuso?: string
 }
 
 const UMA_SEMANA = 7 * 86_400_000
@@ -30,14 +32,23 @@ const pontaDoGoogle = z.union([
   z.strictObject({ dateTime: instante, timeZone, date: z.null().optional() }),
   z.strictObject({ date: z.iso.date() }),
 ])
-// Como a documentação o mostra: o fuso só ao lado, e nem todo nome serve. Faltam o de Manaus e o de Fortaleza.
-const fusoDoGraph = z.enum(['UTC', 'America/Sao_Paulo', 'America/Cuiaba', 'America/New_York'])
+const FUSOS_DO_GRAPH = {
+  UTC: 'UTC',
+  'E. South America Standard Time': 'America/Sao_Paulo',
+  'SA Western Standard Time': 'America/Manaus',
+  'Eastern Standard Time': 'America/New_York',
+}
+type FusoDoGraph = keyof typeof FUSOS_DO_GRAPH
+// Como a documentação o mostra: o fuso só ao lado, com o nome que o Windows lhe dá.
 const pontaDoGraph = z
   .strictObject({
     dateTime: z.iso.datetime({ local: true, precision: 0 }).regex(/\d$/),
-    timeZone: fusoDoGraph,
+    timeZone: z.enum(Object.keys(FUSOS_DO_GRAPH) as FusoDoGraph[]),
   })
-  .transform(({ dateTime, timeZone }) => comFuso(dateTime.slice(0, 16), timeZone))
+  .transform(({ dateTime, timeZone }) => {
+    const quando = new Date(comFuso(dateTime.slice(0, 16), FUSOS_DO_GRAPH[timeZone]))
+    return { quando: quando.toISOString().replace('.000Z', '+00:00'), escrito: dateTime, fuso: timeZone }
+  })
 
 /** O que as duas APIs têm de igual; cada uma diz como lê e como escreve um compromisso. */
 export abstract class Calendario {
@@ -278,8 +289,8 @@ export class CalendarioDoGraph extends Calendario {
     if (diaInteiro && !start !== !end)
       throw new Recusado(this.erro(400, 'As duas pontas de um dia inteiro mudam juntas'))
     const [inicio, fim] = [start, end].map((lado) => {
-      if (!lado || !diaInteiro) return lado
-      if (lado.includes('T00:00:00')) return lado.slice(0, 10)
+      if (!lado || !diaInteiro) return lado?.quando
+      if (lado.escrito.includes('T00:00:00')) return lado.escrito.slice(0, 10)
       throw new Recusado(this.erro(400, 'O dia inteiro vai de uma meia-noite a outra'))
     })
     const sala =
@@ -291,6 +302,7 @@ export class CalendarioDoGraph extends Calendario {
       inicio,
       fim,
       sala,
+      fuso: start?.fuso,
     })
   }
 
@@ -316,6 +328,7 @@ export class CalendarioDoGraph extends Calendario {
       subject: titulo ?? null,
       start: escrita(inicio),
       end: escrita(fim),
+      originalStartTimeZone: compromisso.fuso ?? 'E. South America Standard Time',
       isAllDay: ehData(inicio),
       location: { displayName: local ?? '' },
       attendees: convidados.map((address) => ({ emailAddress: { address } })),

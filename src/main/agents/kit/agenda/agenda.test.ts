@@ -394,8 +394,8 @@ test.for([
     marcar('Forno')
     const { usar } = kitDe()
     await usar('agenda_consultar', O_DIA)
-    // Antes de marcar, ela procura um igual.
-    if (nome === 'agenda_criar') microsoft.desviar('agenda', (atender) => atender())
+    // Antes de marcar, ela procura um igual; antes de mudar a hora, lê o fuso dele.
+    if (nome !== 'agenda_cancelar') microsoft.desviar('agenda', (atender) => atender())
     for (const atendida of perdidas) microsoft.perderAProxima(atendida)
     expect(await usar(nome, { numero: 1, numeros: [1], ...novo })).toContain(ditos[i])
   }

@@ -41,7 +41,7 @@ export type Tarefa = EntradaDeTarefa & {
   penultimoDia?: string
   /** O dia em que ela não pôde começar, porque faltou internet. */
   diaSemInternet?: string
-  /** Neste dia ela foi criada, mudada ou ligada depois da hora, e fica para o próximo. */
+  /** Neste dia ela foi criada, mudada, ligada ou trazida de outro computador depois da hora, e fica para o próximo. */
   diaDispensado?: string
 }
 

@@ -18,7 +18,7 @@ import { marcasDepoisDaMudanca } from './origens'
 import { abrirPacote, type Item } from './pacote'
 import { anotarPelaMetade, estaPelaMetade, riscarPelaMetade } from './pela-metade'
 import { comOsSelosDaqui } from './segredos'
-import { comOQueJaRodouAqui } from './tarefas'
+import { semAsQueJaPassaram } from './tarefas'
 import { FRASE_DO_DEFEITO, mudancaRestaurada, NADA_GRAVADO, nomeDito, recusa } from './textos'
 
 /** Depois do primeiro item gravado, este processo não grava mais nada na conta. */
@@ -71,7 +71,7 @@ async function adaptarAEsteComputador(chegadas: Chegada[], lugares: Lugares): Pr
   for (const chegada of chegadas) {
     if ([ESTADO, CONEXOES].includes(chegada.caminho))
       chegada.conteudo = await comOsEnderecosDaqui(chegada.conteudo, ondeFicou)
-    if (chegada.caminho === TAREFAS) chegada.conteudo = comOQueJaRodouAqui(chegada.conteudo)
+    if (chegada.caminho === TAREFAS) chegada.conteudo = semAsQueJaPassaram(chegada.conteudo)
     const { conteudo, perdidos } = comOsSelosDaqui(chegada)
     chegada.conteudo = conteudo
     segredosPerdidos += perdidos

@@ -292,30 +292,22 @@ test('se o disco recusa as marcas, as entregas esperam a próxima tentativa', as
   expect(existsSync(join(entregas, 'Caixa.pdf'))).toBe(false)
 })
 
-test('a tarefa que já rodou hoje neste computador não roda de novo por causa da restauração', async () => {
-  const deLa = ['rodou', 'refeita', 'so-de-la'].map((id) => ({
-    id,
-    pedido: 'Some as vendas.',
-    dias: [0, 1, 2, 3, 4, 5, 6],
-    hora: '00:00',
-    ativa: true,
-    criadaEm: 'lá',
-    ultimoDia: '2025-03-10',
-  }))
-  const deHoje = { ultimoDia: diaLocal(new Date()), ultima: { ok: true, resumo: 'Foram 10.' } }
-  const daqui = [
-    { ...deLa[0], ...deHoje, pedido: 'Outro.' },
-    { ...deLa[1], ...deHoje, criadaEm: 'aqui' },
-  ]
-  por(join(conta, 'tarefas.json'), { tarefas: daqui })
-
-  await restaurar({ 'tarefas.json': { tarefas: deLa } })
-  expect(listarTarefas().map((tarefa) => deveRodar(tarefa, new Date()) !== 'nao')).toEqual([
-    false,
-    true,
-    true,
-  ])
-  expect(listarTarefas()[0]).toMatchObject({ ...deHoje, pedido: 'Some as vendas.' })
+test('a tarefa cuja hora já passou espera o dia seguinte, e a que ainda vem roda hoje', async () => {
+  const agora = new Date()
+  const amanha = new Date(agora.getTime() + 24 * 3_600_000)
+  const tarefa = { pedido: 'Lembre a Ana.', dias: [0, 1, 2, 3, 4, 5, 6], ativa: true, criadaEm: 'lá' }
+  await restaurar({
+    'tarefas.json': {
+      tarefas: [
+        { ...tarefa, id: 'ja-passou', hora: '00:00' },
+        { ...tarefa, id: 'ainda-vem', hora: '23:59' },
+      ],
+    },
+  })
+  const rodariam = (dia: Date) =>
+    listarTarefas().filter((uma) => deveRodar(uma, new Date(dia.setHours(23, 59))) !== 'nao')
+  expect(rodariam(agora).map(({ id }) => id)).toEqual(['ainda-vem'])
+  expect(rodariam(amanha).map(({ id }) => id)).toEqual(['ja-passou', 'ainda-vem'])
 })
 
 test('um pacote hostil só grava o que é de uma mudança, e nunca por um atalho', async () => {

@@ -1,29 +1,15 @@
-import { listaDe, registroDe } from '#main/base/texto'
+import { horaDe } from '#main/base/tempo'
+import { apara, listaDe, registroDe } from '#main/base/texto'
 import { leituraSegura } from '#main/store/estado/recorte'
-import { jaReservou } from '#main/tarefas/horario'
-import { listarTarefas } from '#main/tarefas/tarefas'
-import type { Tarefa } from '#shared/tarefas'
+import { diaLocal } from '#shared/dias'
 
-/** O pacote não sabe o que já rodou hoje aqui: quem restaura de novo receberia tudo outra vez. */
-export function comOQueJaRodouAqui(conteudo: Buffer): Buffer {
-  const jaRodaram = reservadasHoje()
+/** A de hoje pode já ter rodado no outro computador, e o cliente teria o mesmo lembrete duas vezes. */
+export function semAsQueJaPassaram(conteudo: Buffer, agora = new Date()): Buffer {
   const raiz = registroDe(leituraSegura(new TextDecoder().decode(conteudo)))
-  const trazidas = listaDe(raiz.tarefas).map(registroDe)
-  if (jaRodaram.length === 0 || trazidas.length === 0) return conteudo
-
-  for (const { id, criadaEm, ultima, comecouEm, ultimoDia, penultimoDia } of jaRodaram) {
-    const aMesma = trazidas.find((trazida) => trazida.id === id && trazida.criadaEm === criadaEm)
-    if (aMesma) Object.assign(aMesma, { ultima, comecouEm, ultimoDia, penultimoDia })
-  }
+  const passaram = listaDe(raiz.tarefas)
+    .map(registroDe)
+    .filter(({ hora }) => apara(hora) <= horaDe(agora))
+  if (passaram.length === 0) return conteudo
+  for (const tarefa of passaram) tarefa.diaDispensado = diaLocal(agora)
   return Buffer.from(JSON.stringify(raiz, null, 2))
-}
-
-/** O arquivo daqui que não abre não impede a restauração: pode ser por causa dele que o gestor restaura. */
-function reservadasHoje(): Tarefa[] {
-  try {
-    return listarTarefas().filter((tarefa) => jaReservou(tarefa, new Date()))
-  } catch (erro) {
-    console.error('[mudanca] não soube quais tarefas já rodaram hoje:', erro)
-    return []
-  }
 }

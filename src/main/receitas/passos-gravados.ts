@@ -1,4 +1,5 @@
 import { TETO_DO_ENDERECO } from '#main/navegador/extrator'
+import { normalizarParaComparar } from '#shared/comparar'
 import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
 import { comBarras, escolhasDoDia, type PassoDaReceita } from '#shared/receitas'
@@ -37,11 +38,7 @@ export function passoDaLeitura(
   { tag, alvo }: ElementoDescrito,
   digitado: string,
 ): PassoDaReceita | undefined {
-  const nome = digitado
-    .toLowerCase()
-    .replace(/[^a-z0-9_]+/g, '_')
-    .replace(/^_+|_+$/g, '')
-    .slice(0, TETO_DO_NOME)
+  const nome = normalizarParaComparar(digitado).replaceAll(' ', '_').slice(0, TETO_DO_NOME)
   return nome ? { acao: tag === 'table' ? 'ler_tabela' : 'ler', alvo, nome } : undefined
 }
 

@@ -9,6 +9,7 @@ import { explicarNoFeed } from '#main/tela/mensagens'
 import { deixarDeEsperar } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { numerosDaObrela } from '#shared/acessos'
+import { roteiroDoNumero } from '#shared/atendimento'
 import { canalDoNumero } from '#shared/numeros'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 
@@ -48,6 +49,8 @@ export function contarRespostaNoFeed(
 ): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
+  if (!peloMenu && roteiroDoNumero(store.getConfigAtendimento(), slot).ativo)
+    store.lembrarFala({ chatId: pessoa, slot }, 'equipe')
   // O que só o gestor sabe, ela ainda não respondeu; e a quem conta com uma pessoa, o menu não responde.
   const prometidas = store
     .emAberto()

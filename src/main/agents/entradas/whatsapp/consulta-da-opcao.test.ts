@@ -4,7 +4,7 @@ import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { conversaCom } from '#apoio/conversa'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
-import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
+import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
@@ -229,12 +229,8 @@ describe('a conversa dentro da opção', () => {
 
   test('quem agradece em vez de responder foi embora, e a pergunta fecha', async () => {
     await comMenu(pergunta('pedido'))
-    for (const texto of ['1', 'ok', 'não precisa, obrigada']) await escrever(texto)
-    expect(depoisDosMenus()).toEqual([
-      perguntou('Qual pedido?'),
-      perguntou('Qual pedido?'),
-      `1: ${TEXTO_DA_DESPEDIDA}`,
-    ])
+    for (const texto of ['1', 'muito obrigada']) await escrever(texto)
+    expect(depoisDosMenus()).toEqual([perguntou('Qual pedido?')])
     expect([dados(), execucoes()]).toEqual([{}, []])
   })
 
@@ -246,7 +242,7 @@ describe('a conversa dentro da opção', () => {
     for (const texto of ['obrigada, resolveu!', '1']) await escrever(texto)
     expect(depoisDosMenus()).toEqual([
       perguntou('Qual pedido?'),
-      `1: ${TEXTO_DA_DESPEDIDA}`,
+      `1: ${TEXTO_DA_EQUIPE}`,
       perguntou('Qual pedido?'),
     ])
     expect(execucoes()).toEqual([])

@@ -4,6 +4,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { CAMINHOS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
@@ -26,16 +27,17 @@ export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 export const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
 
-/** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. */
+/** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. Responde como ele ficou. */
 export async function passarConversaAoHumano(
   runtime: AntRuntime,
   conversa: Conversa,
   motivo: MotivoDoExecutor,
-): Promise<void> {
+): Promise<PorQueParou> {
   concluirOpcao(runtime, conversa)
-  if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return
+  if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return 'execucao-falhou'
   registrarPasse(runtime, MOTIVO_DO_EXECUTOR[motivo])
   await enviarNoWhatsApp(runtime, conversa, comQuemContinua(NAO_CONSEGUI), 'aviso-da-passagem')
+  return 'passou-para-humano'
 }
 
 const NA_FILA: Record<PromessaQuebrada, { motivo: string; oQueHouve: string }> = {

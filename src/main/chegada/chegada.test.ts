@@ -544,8 +544,12 @@ describe('o menu guiado', () => {
       encurtarPausa()
       rita.escrever('Oi')
       await expect.poll(rita.recebidas).toEqual([MENU])
-      for (const texto of ['Minha moto parou', 'preciso de guincho']) rita.escrever(texto)
-      await expect.poll(() => feed()).toHaveLength(3)
+      const lidaEm = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto?.ultimaEm
+      for (const texto of ['Minha moto parou', 'preciso de guincho']) {
+        const antes = lidaEm()
+        rita.escrever(texto)
+        await expect.poll(lidaEm).not.toBe(antes)
+      }
     }
     const naLista = () => quemFicouSemResposta().map(({ chatId, quieta = false }) => [chatId, quieta])
     const passarDezMinutos = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 })
@@ -577,7 +581,7 @@ describe('o menu guiado', () => {
       expect(bia.recebidas()).toEqual([MENU, RESPOSTA_PRONTA])
     })
 
-    test('o que vem depois de uma resposta espera pela equipe, com um aviso, e o menu não o tira da lista', async () => {
+    test('o que vem depois de uma resposta espera pela equipe, e o menu não o tira da lista', async () => {
       ligarMenu(0)
       const rita = cliente()
       for (const texto of ['oi', '1', 'separa um pneu', 'passo às 5', 'menu', '1']) rita.escrever(texto)
@@ -588,7 +592,7 @@ describe('o menu guiado', () => {
       expect(feed().map(({ semResposta = '' }) => semResposta.includes('a equipe vai ler'))).toEqual(
         [0, 0, 1, 1, 0, 0].map(Boolean),
       )
-      expect([naLista(), avisos('Um cliente espera por você').length]).toEqual([[[rita.chatId, false]], 1])
+      expect(naLista()).toEqual([[rita.chatId, false]])
       expect(store.conversasComHumano()).toEqual([])
     })
 

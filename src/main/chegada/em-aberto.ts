@@ -158,7 +158,7 @@ function quantosEsperam(): number {
 }
 
 function anotarPorque(recebida: Recebida, { obrelaId, ...porque }: Porque): boolean {
-  if (recebida.emGrupo || recebida.doGestor) return false
+  if (recebida.emGrupo || recebida.doGestor || recebida.foiLimpa()) return false
   store.deixarEmAberto({ ...anotacaoDe(recebida), ...porque, ...(obrelaId && { obrelaId }) })
   avisarTela('talvim:antsChanged')
   return true

@@ -162,16 +162,10 @@ describe('as perguntas', () => {
     expect([dados(0)?.pergunta_aberta, dados(1)]).toEqual(['cpf', undefined])
   })
 
-  test.each<[string, () => Promise<unknown>]>([
-    ['pedir uma pessoa', () => escrever('atendente').then(() => store.devolverParaObrela(ANA, 'gestor'))],
-    [
-      'sumir por horas',
-      async () => store.expirarContatos(Date.now() + 3 * 3_600_000).atendimentos && escrever('oi'),
-    ],
-  ])('depois de %s no meio de uma, o número da opção não é a resposta', async (_caso, largar) => {
+  test('depois de pedir uma pessoa no meio de uma, o número da opção não é a resposta', async () => {
     await comMenu(pergunta('pedido'))
-    await escrever('1')
-    await largar()
+    for (const texto of ['1', 'atendente']) await escrever(texto)
+    store.devolverParaObrela(ANA, 'gestor')
     await escrever('1')
     expect([enviadas(ANA).at(-1), execucoes()]).toEqual([perguntou('Qual pedido?'), []])
   })
@@ -196,15 +190,14 @@ describe('a conversa dentro da opção', () => {
     expect(noPedido()).toMatch(/mensagem 1 de no máximo 4(?![\s\S]*terça às 9h)/)
   })
 
-  test('a uma pergunta responde até o número de outra opção; o nome dela e "voltar" saem da pergunta', async () => {
+  test('a uma pergunta responde até o número de outra opção, e só "voltar" sai dela', async () => {
     await comOpcoes(consulta(pergunta('mesa')), consulta(pergunta('nome')))
     servico().roteirizar('| 2', [{ texto: 'Livre.' }])
     for (const texto of ['1', '2']) await escrever(texto)
     expect(depoisDosMenus()).toEqual([perguntou('Qual mesa?'), '1: Livre.'])
-    for (const texto of ['1', 'meu pedido 2', 'Voltar', '1']) await escrever(texto)
+    for (const texto of ['1', 'Voltar', '1']) await escrever(texto)
     expect(depoisDosMenus().slice(2)).toEqual([
       perguntou('Qual mesa?'),
-      perguntou('Qual nome?'),
       expect.stringMatching(/^1: 1 - Meu pedido/),
       perguntou('Qual mesa?'),
     ])

@@ -45,7 +45,7 @@ test('quem pede um orçamento no menu de fábrica conta o que quer à equipe, e 
   await naConversaComALia(`quem diz ser "Ana" (${numeroLegivel(ana.chatId.split('@')[0] ?? '')})`)
   const feed = await loja.abrirFeed()
   const recado = feed.getByRole('listitem').filter({ hasText: '2 bolos de cenoura' })
-  await recado.getByText('Ele foi avisado de que a equipe vai ler').waitFor()
+  await recado.getByText('Já sabe que a equipe vai ler').waitFor()
 
   ana.mandarAudio('e uma torta de limão')
   await feed.getByText('e uma torta de limão').waitFor()

@@ -145,10 +145,12 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
-  for (const vista of store.emAberto().filter(({ id }) => ids.includes(id)))
+  for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
+    store.lembrarQueAlguemEscreveu(vista)
     deixarDeEsperar(
       (uma) => chaveDaConversa(uma) === chaveDaConversa(vista) && uma.chegouEm <= vista.chegouEm,
     )
+  }
 }
 
 function quantosEsperam(): number {

@@ -110,7 +110,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   recado: null,
   'para-a-equipe': soComVoce(
     () =>
-      'O cliente já tinha recebido uma resposta, e o menu não lê o que ele escreve depois. Ele foi avisado de que a equipe vai ler.',
+      'Escreveu depois de ler uma mensagem da empresa, e o menu não responde a isso. Já sabe que a equipe vai ler.',
     'a-cada-vez',
   ),
   'menu-sem-escolha': {

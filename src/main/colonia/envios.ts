@@ -9,7 +9,6 @@ import { explicarNoFeed } from '#main/tela/mensagens'
 import { deixarDeEsperar } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { numerosDaObrela } from '#shared/acessos'
-import { roteiroDoNumero } from '#shared/atendimento'
 import { canalDoNumero } from '#shared/numeros'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 
@@ -49,8 +48,7 @@ export function contarRespostaNoFeed(
 ): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
-  if (!peloMenu && roteiroDoNumero(store.getConfigAtendimento(), slot).ativo)
-    store.lembrarFala({ chatId: pessoa, slot }, 'equipe')
+  if (!peloMenu) store.lembrarQueAlguemEscreveu({ chatId: pessoa, slot })
   // O que só o gestor sabe, ela ainda não respondeu; e a quem conta com uma pessoa, o menu não responde.
   const prometidas = store
     .emAberto()

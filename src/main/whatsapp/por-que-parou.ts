@@ -33,7 +33,7 @@ const LINHAS = {
     '[atendimento] mensagem deixada para a equipe: o menu não lê o que vem depois de uma resposta',
   'menu-sem-escolha': '[atendimento] mensagem ainda sem resposta: ela não escolheu nada no menu',
   'menu-perguntou': '[atendimento] mensagem atendida com a pergunta de uma opção do menu',
-  despedida: '[atendimento] mensagem sem resposta: era só uma despedida',
+  despedida: '[whatsapp] mensagem lida e encerrada: quem a escreveu não esperava resposta',
   'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',
   'do-gestor': '[gestor] mensagem não entregue às ordens permanentes: é do gestor, e vai a quem ele chamou',
   'respondeu-ao-aplicativo': '[decisoes] mensagem não entregue às Obrelas: ele respondeu ao aplicativo',

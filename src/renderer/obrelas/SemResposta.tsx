@@ -59,11 +59,6 @@ export function SoLeramOMenu({ clientes, ...gestos }: Props) {
     <section className="obrela-quietos" aria-label="Clientes que só leram o menu">
       <Dobra titulo={`${quantos} o menu de atendimento, sem escolher nada`}>
         <Lista clientes={clientes} {...gestos} />
-        {clientes.length > 1 && (
-          <Botao className="link" fazer={() => gestos.jaRespondi(clientes)}>
-            Tirar todos da lista
-          </Botao>
-        )}
       </Dobra>
     </section>
   )

@@ -140,7 +140,8 @@ function proximoPasso(
   // Vale também para a lista que mudou: um número da velha nunca escolhe na nova.
   const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
   // A quem alguém escreveu, "3" pode ser o dia.
-  const escolhida = viuOMenu && !ponto.falaEm ? casarOpcao(opcoes, mensagem) : null
+  const podeEscolher = viuOMenu && (!ponto.ultimaFala || ponto.ultimaFala === 'resposta')
+  const escolhida = podeEscolher ? casarOpcao(opcoes, mensagem) : null
   if (escolhida?.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
   if (escolhida) return seguir(ponto, escolhida, true)
   // O texto pronto não saiu.
@@ -155,6 +156,7 @@ function proximoPasso(
 function seguir(ponto: PontoDoMenu, opcao: OpcaoDoMenu, comeca: boolean): Passo {
   zerarPerguntas(ponto)
   delete ponto.ultimaFala
+  delete ponto.falaEm
   ponto.opcaoId = opcao.id
   return { acao: 'seguir-opcao', opcao: structuredClone(opcao), comeca }
 }

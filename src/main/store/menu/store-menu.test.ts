@@ -191,6 +191,17 @@ test('depois da resposta de uma opção o número e o nome ainda escolhem, e o r
   expect(conversar('oi')).toMatchObject({ situacao: 'reinicio', acao: 'apresentar-menu' })
 })
 
+test('quem ouviu que a equipe vai ler ainda fala com ela no dia seguinte', () => {
+  const { store, conversar } = comMenu()
+  for (const texto of ['oi', '2']) conversar(texto)
+  store.lembrarFala(DO_CLIENTE, 'resposta')
+  conversar('trocar o óleo da CG')
+  vi.advanceTimersByTime(20 * 60 * MINUTO)
+  store.expirarContatos()
+  expect(conversar('bom dia, conseguiram ver?')).toMatchObject({ resposta: TEXTO_DA_EQUIPE })
+  expect(conversar('1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
+})
+
 test('quem recebeu um texto por telefone e responde por outro endereço também responde a ele', () => {
   const { store } = comMenu()
   const oculto = conversaCom('201234567890123@lid')
@@ -302,10 +313,13 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
   expect(dizer('1 atendente')).toMatchObject({ motivo: 'pediu-gente', opcao: null })
   expect(store.conversasComHumano()).toMatchObject([{ slot: 2 }])
 
-  // Devolvida, a conversa segue de onde parou: ele já viu o menu.
+  // Devolvida, ele ainda responde à pessoa, e volta ao menu quando quer.
   store.devolverParaObrela(CLIENTE, 'gestor')
-  expect(dizer('valeu!')?.acao).toBe('despedir-se')
-  expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
+  expect(['valeu!', '1', 'menu'].map((texto) => dizer(texto)?.acao)).toEqual([
+    'despedir-se',
+    'para-a-equipe',
+    'apresentar-menu',
+  ])
 })
 
 test('devolvida depois de o gestor a assumir, o que ele escreve é para a equipe, e não o recado antigo', () => {
@@ -316,7 +330,6 @@ test('devolvida depois de o gestor a assumir, o que ele escreve é para a equipe
   store.devolverParaObrela(CLIENTE, 'gestor')
   expect(store.recolherRecado(DO_CLIENTE, 'e o outro bolo')).toBe(false)
   expect(conversar('e o outro bolo')?.acao).toBe('para-a-equipe')
-  expect(conversar('1')?.acao).toBe('seguir-opcao')
 })
 
 test('quem o piloto segura em outro número continua no menu deste', () => {

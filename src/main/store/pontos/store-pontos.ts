@@ -1,9 +1,14 @@
-import { chaveDeChat, expirou } from '#main/base/chats'
+import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { semVazios } from '#main/store/estado/conserto'
 import { quemCedeVaga } from '#main/store/estado/vagas'
-import type { PontoDoMenu, SituacaoDoContato, UltimaFala } from '#shared/atendimento'
+import {
+  type PontoDoMenu,
+  roteiroDoNumero,
+  type SituacaoDoContato,
+  type UltimaFala,
+} from '#shared/atendimento'
 import {
   chaveDoPonto,
   clonarPonto,
@@ -42,8 +47,15 @@ export class StoreDosPontos extends StoreDoAtendimento {
     this.mudarPonto(conversa, { ultimaFala, falaEm, opcaoId: undefined }, agora)
   }
 
+  /** Alguém da empresa lhe escreveu, talvez pelo celular: com o menu ligado, é a isso que ele responde. */
+  lembrarQueAlguemEscreveu(conversa: Conversa): void {
+    const { ativo } = roteiroDoNumero(this.configEmVigor(), conversa.slot)
+    if (ativo && !ehGrupo(conversa.chatId)) this.lembrarFala(conversa, 'equipe')
+  }
+
+  /** Ele leu que a equipe vai ler o que escreveu, e conta com isso também amanhã. */
   lembrarQueSabeDaEquipe(conversa: Conversa): void {
-    this.mudarPonto(conversa, { sabeDaEquipe: true })
+    this.mudarPonto(conversa, { sabeDaEquipe: true, falaEm: new Date().toISOString() })
   }
 
   /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */
@@ -52,15 +64,6 @@ export class StoreDosPontos extends StoreDoAtendimento {
     if (antiga === chaveDoPonto(para) || this.state.pontosDoMenu[antiga]?.ultimaFala !== 'equipe') return
     delete this.state.pontosDoMenu[antiga]
     this.lembrarFala(para, 'equipe')
-  }
-
-  /** Só de quem já está no menu; quem chama grava. Uma pessoa responde agora ao que o menu tinha perguntado. */
-  protected marcarRespondido(conversa: Conversa): void {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
-    if (!ponto) return
-    ponto.ultimaFala = 'resposta'
-    delete ponto.opcaoId
-    delete ponto.falaEm
   }
 
   private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>, agora = Date.now()): void {

@@ -166,7 +166,7 @@ describe('as perguntas', () => {
     await comMenu(pergunta('pedido'))
     for (const texto of ['1', 'atendente']) await escrever(texto)
     store.devolverParaObrela(ANA, 'gestor')
-    await escrever('1')
+    for (const texto of ['menu', '1']) await escrever(texto)
     expect([enviadas(ANA).at(-1), execucoes()]).toEqual([perguntou('Qual pedido?'), []])
   })
 })
@@ -233,11 +233,7 @@ describe('a conversa dentro da opção', () => {
     store.passarParaHumano(ANA, { por: 'gestor', slot: 1 })
     store.devolverParaObrela(ANA, 'gestor')
     for (const texto of ['obrigada, resolveu!', '1']) await escrever(texto)
-    expect(depoisDosMenus()).toEqual([
-      perguntou('Qual pedido?'),
-      `1: ${TEXTO_DA_EQUIPE}`,
-      perguntou('Qual pedido?'),
-    ])
+    expect(depoisDosMenus()).toEqual([perguntou('Qual pedido?'), `1: ${TEXTO_DA_EQUIPE}`])
     expect(execucoes()).toEqual([])
   })
 })
@@ -291,7 +287,7 @@ describe('o que a opção consulta', () => {
     servico().roteirizar('| é 12, eu acho', [
       { ferramentas: [{ nome: 'mcp__talvim__consultar_banco', entrada }] },
     ])
-    for (const texto of ['oi', '1', 'é 12, eu acho']) await escrever(texto)
+    for (const texto of ['menu', '1', 'é 12, eu acho']) await escrever(texto)
     expect(enviadas(ANA).at(-1)).toContain('Ana | 50')
     expect(JSON.stringify(servico().pedidos())).not.toContain('Bia')
   })

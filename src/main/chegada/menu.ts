@@ -29,12 +29,12 @@ const escrevendo = new Map<string, { pedacos: Recebida[]; relogio: NodeJS.Timeou
 
 /** Responde quem ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
 export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | undefined {
+  store.levarFala({ ...recebida, chatId: chatDaPessoa(recebida.chatId) }, recebida)
   const conversa = chaveDaConversa(recebida)
   if (atendimentoEmAndamento.ocupada(conversa)) {
     atendimentoEmAndamento.encadear(conversa, () => atenderNaVez([recebida]))
     return 'menu-guiado'
   }
-  store.levarFala({ ...recebida, chatId: chatDaPessoa(recebida.chatId) }, recebida)
   if (receberRecado(recebida)) return 'recado'
   const atendente = atendenteDoMenu(recebida.slot)
   const veredicto = atendente && avaliarComOMenu(recebida)

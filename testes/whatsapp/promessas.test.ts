@@ -203,5 +203,6 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
 
   await loja.acertarRelogio(as(14, 1, 1))
   hugo.escrever('oi')
-  await esperar(hugo.recebidas).toEqual([...daNoite, COM_SAUDACAO])
+  // A pessoa pode ter escrito a ele pelo celular.
+  await esperar(hugo.recebidas).toEqual([...daNoite, TEXTO_DA_EQUIPE])
 })

@@ -56,7 +56,8 @@ export async function consultarPelaOpcao(
   runtime: AntRuntime,
   lote: Lote<EntradaDaConsulta>,
 ): Promise<PorQueParou | undefined> {
-  const entrada = { ...lote[0], texto: lote.map(({ texto }) => texto).join('\n') }
+  const { chegouEm } = lote.at(-1) ?? lote[0]
+  const entrada = { ...lote[0], chegouEm, texto: lote.map(({ texto }) => texto).join('\n') }
   const parou = conversaSaiuDeMim(runtime, entrada)
   if (parou) return parou
   const motivo = await conduzir(runtime, entrada)
@@ -139,7 +140,8 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
   const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant, { peloMenu: true })
+  // O que ele escreveu durante a consulta ainda não foi lido.
+  runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant, { leuAte: entrada.chegouEm, peloMenu: true })
   remember(runtime.conversas, entrada, {
     em: new Date().toISOString(),
     tipo: 'texto',

@@ -203,6 +203,5 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
 
   await loja.acertarRelogio(as(14, 1, 1))
   hugo.escrever('oi')
-  // A pessoa pode ter escrito a ele pelo celular.
-  await esperar(hugo.recebidas).toEqual([...daNoite, TEXTO_DA_EQUIPE])
+  await esperar(hugo.recebidas).toEqual([...daNoite, COM_SAUDACAO])
 })

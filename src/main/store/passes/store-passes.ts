@@ -42,8 +42,7 @@ export class StoreDosPasses extends StoreDoGestor {
     })
     const passe: PasseParaHumano = semVazios(completo)
     this.state.passesParaHumano[chat] = passe
-    // Quando a conversa voltar, ele ainda estará falando com a pessoa. Quem não passou pelo menu não fica guardado nele.
-    if (!passe.origem && this.pontoDoMenu(passe, agora).ponto) this.lembrarQueAlguemEscreveu(passe)
+    if (!passe.origem) this.ficarComUmaPessoa(passe)
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'

@@ -66,6 +66,15 @@ export class StoreDosPontos extends StoreDoAtendimento {
     this.lembrarFala(para, 'equipe')
   }
 
+  /** Quando a conversa voltar, ele ainda responde a ela, até se calar. Não grava, nem guarda quem não está no menu. */
+  protected ficarComUmaPessoa(conversa: Conversa): void {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
+    if (!ponto) return
+    ponto.ultimaFala = 'equipe'
+    delete ponto.opcaoId
+    delete ponto.falaEm
+  }
+
   private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>, agora = Date.now()): void {
     const chave = chaveDoPonto(conversa)
     if (!chave) return

@@ -103,7 +103,7 @@ export const escolheuOHorario = ({
 }: Pick<ConfigAtendimento, 'horarioPorEscolher' | 'atualizadoEm'>): boolean =>
   !(horarioPorEscolher ?? atualizadoEm === '')
 
-/** O que a empresa disse a ele por último, quando não foi o menu: a resposta de uma opção, o texto de alguém, o pedido de um recado. */
+/** O que a empresa lhe disse por último, quando não foi o menu nem a pergunta de uma opção. */
 export const ULTIMAS_FALAS = ['resposta', 'equipe', 'pedido-de-recado'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
 
@@ -120,6 +120,7 @@ export type PontoDoMenu = {
   opcaoId?: string
   avisadoForaEm?: string
   ultimaFala?: UltimaFala
+  /** Só quando ele conta com alguém: a resposta dele pode vir dias depois. */
   falaEm?: string
   /** Ele já ouviu, nesta conversa, que a equipe vai ler o que escreve. */
   sabeDaEquipe?: true

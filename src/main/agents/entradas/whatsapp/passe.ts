@@ -27,7 +27,7 @@ export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 export const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
 
-/** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. Responde como ele ficou. */
+/** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. */
 export async function passarConversaAoHumano(
   runtime: AntRuntime,
   conversa: Conversa,

@@ -132,7 +132,7 @@ test('sem internet, ou com o modo piloto ligado, a linha dela não promete respo
   expect(await pagina.getByText('Confira a internet').count()).toBe(0)
 })
 
-test('"Já respondi a todos" só vale depois do sim', async () => {
+test('"Já respondi a todos" só vale depois do sim, e não leva quem só leu o menu', async () => {
   const cliente = {
     slot: 0,
     chatId: '5541988880000@c.us',
@@ -143,12 +143,16 @@ test('"Já respondi a todos" só vale depois do sim', async () => {
   const jaRespondi = vi.fn()
   const { pagina, ir } = await abrirComEquipe([obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })], {
     'whatsapp:semResposta': () => ({
-      Ziva: ['Rita', 'Beto'].map((nome) => ({ ...cliente, id: nome, nome })),
+      Ziva: [
+        ...['Rita', 'Beto'].map((nome) => ({ ...cliente, id: nome, nome })),
+        { ...cliente, id: 'Léo', nome: 'Léo', quieta: true },
+      ],
     }),
     'whatsapp:jaRespondi': jaRespondi,
     'ui:confirmar': confirmar,
   })
   await ir('Minha Equipe')
+  await pagina.getByText('1 cliente leu o menu').waitFor()
   const todos = pagina.getByRole('button', { name: 'Já respondi a todos' })
   await todos.click()
   await expect.poll(() => confirmar.mock.calls.length).toBe(1)

@@ -272,7 +272,6 @@ test('de volta à padaria, tudo está como ele deixou, e os segredos ainda abrem
   await devolver.click()
   await devolver.waitFor({ state: 'detached' })
   iara.escrever('Obrigada!')
-  await esperar(() => iara.recebidas().slice(2)).toEqual([expect.stringContaining('Estou à disposição!')])
 
   await postgres.rodar("update encomendas set situacao = 'pronta'")
   for (const texto of ['Boa tarde', '1']) rita.escrever(texto)
@@ -280,6 +279,8 @@ test('de volta à padaria, tudo está como ele deixou, e os segredos ainda abrem
     MENU,
     expect.stringContaining('torta de limão | pronta'),
   ])
+  // Quem só agradece não espera por ninguém.
+  expect([iara.recebidas().length, await loja.talvim.whatsapp.semResposta()]).toEqual([2, {}])
 
   const agenda = loja.roteiro('Sobrou algo hoje?', [VER_A_AGENDA], 'Nada mais.')
   await loja.sossegar()

@@ -103,8 +103,8 @@ export const escolheuOHorario = ({
 }: Pick<ConfigAtendimento, 'horarioPorEscolher' | 'atualizadoEm'>): boolean =>
   !(horarioPorEscolher ?? atualizadoEm === '')
 
-/** O que o cliente leu por último, quando isso muda o sentido da próxima mensagem que não escolhe nada. */
-export const ULTIMAS_FALAS = ['resposta', 'despedida', 'recado'] as const
+/** O que a empresa lhe disse por último, quando não foi o menu nem a pergunta de uma opção. */
+export const ULTIMAS_FALAS = ['resposta', 'equipe', 'pedido-de-recado'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
 
 /** Onde a conversa de um cliente está no menu. */
@@ -113,33 +113,31 @@ export type PontoDoMenu = {
   desde: string
   ultimaEm: string
   menuVisto: string
-  /** Quando o último menu chegou a ele. */
-  menuEm?: string
   semCasar: number
   repetida: number
   marcas: string[]
+  /** A opção que lhe perguntou algo, ou que ainda não respondeu. */
   opcaoId?: string
   avisadoForaEm?: string
   ultimaFala?: UltimaFala
-  /** A fila cheia lhe pediu um recado: a próxima mensagem dele vai a uma pessoa. */
-  esperaRecado?: true
-  /** A última opção respondeu com um texto pronto: o que ele escrever sem escolher nada é para a equipe. */
-  depoisDoTexto?: true
+  /** Só quando ele conta com alguém: a resposta dele pode vir dias depois. */
+  falaEm?: string
+  /** Ele já ouviu, nesta conversa, que a equipe vai ler o que escreve. */
+  sabeDaEquipe?: true
 }
 
 export type SituacaoDoContato = 'primeiro-contato' | 'retomada' | 'reinicio'
 export type MotivoDaTransferencia = 'pediu-gente' | 'sem-casar' | 'pergunta-repetida' | 'opcao-do-menu'
 
-/** Quem espera ainda lia o menu: o que ele escrever até o fim desse prazo tem uma resposta só. */
+/** Quem espera ainda pode estar escrevendo: o que ele disser em pedaços é uma mensagem só. */
 type AcaoDoMenu =
   | 'apresentar-menu'
   | 'repetir-menu'
-  | 'lembrar-menu'
   | 'seguir-opcao'
   | 'transferir'
-  | 'esperar'
+  | 'para-a-equipe'
   | 'despedir-se'
-  | 'deixar-recado'
+  | 'esperar'
 
 export type VereditoDoMenu = {
   situacao: SituacaoDoContato

@@ -41,6 +41,8 @@ export type ClienteSemResposta = {
   /** O que ele quer saber, quando alguém lhe prometeu uma resposta. */
   assunto?: string
   porque: string
+  /** Só leu o menu, e não escolheu nada. */
+  quieta?: true
 }
 
 /** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */

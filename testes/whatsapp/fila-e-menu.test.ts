@@ -3,6 +3,7 @@ import { eco, esperar, lojaDeTeste, menuDoNumero } from '#apoio/loja'
 import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
+import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import type { OpcaoDoMenu } from '#shared/atendimento'
 
 const loja = lojaDeTeste()
@@ -122,8 +123,10 @@ test('o menu leva a um texto pronto e a uma pessoa, que devolve a conversa; o mo
   await devolver.click()
   await devolver.waitFor({ state: 'detached' })
   await soDele.getByText('as Obrelas não receberam esta mensagem').waitFor()
-  iara.escrever('horários')
-  await esperar(iara.recebidas).toEqual([...ateAPessoa, 'Das 6 às 20.'])
+  // O que a pessoa lhe escreveu pelo celular, o menu não sabe.
+  for (const texto of ['1', 'menu', '1']) iara.escrever(texto)
+  const deVolta = [TEXTO_DA_EQUIPE, expect.stringMatching(/^1 - /), 'Das 6 às 20.']
+  await esperar(iara.recebidas).toEqual([...ateAPessoa, ...deVolta])
   expect(loja.servico.pedidos(iara.chatId)).toEqual([])
 })
 

@@ -7,7 +7,7 @@ import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
-import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
+import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { aindaEspera } from '#shared/decisoes'
 import { numeroLegivel } from '#shared/numeros'
 
@@ -40,12 +40,12 @@ test('quem pede um orçamento no menu de fábrica conta o que quer à equipe, e 
   await loja.configurar({ roteiros: [DE_FABRICA] })
   const ana = loja.cliente('Ana')
   for (const texto of ['oi', '1', '2 bolos de cenoura']) ana.escrever(texto)
-  const ateORecado = [COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DO_RECADO]
+  const ateORecado = [COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DA_EQUIPE]
   await esperar(ana.recebidas).toEqual(ateORecado)
   await naConversaComALia(`quem diz ser "Ana" (${numeroLegivel(ana.chatId.split('@')[0] ?? '')})`)
   const feed = await loja.abrirFeed()
   const recado = feed.getByRole('listitem').filter({ hasText: '2 bolos de cenoura' })
-  await recado.getByText('Ele foi avisado de que a equipe vai ler').waitFor()
+  await recado.getByText('Já sabe que a equipe vai ler').waitFor()
 
   ana.mandarAudio('e uma torta de limão')
   await feed.getByText('e uma torta de limão').waitFor()
@@ -156,14 +156,14 @@ test('passado o limite por hora, a mensagem que o aviso pede chega a uma pessoa'
   await loja.passarCincoMinutos()
 })
 
-test('a saudação e o aviso de privacidade vêm até um menu sair, e quem agradece não errou a escolha', async () => {
+test('a saudação e o aviso de privacidade vêm até um menu sair, e quem agradece não está em nenhuma lista', async () => {
   await loja.configurar({ roteiros: [DE_FABRICA] })
   const fabio = loja.cliente('Fábio')
   loja.whatsapp.falhar('enviar', { alvo: fabio.chatId })
   fabio.escrever('oi')
   await loja.registrou('Não consegui enviar a mensagem no WhatsApp')
   for (const texto of ['oi?', '1', 'obrigado']) fabio.escrever(texto)
-  await esperar(fabio.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DA_DESPEDIDA])
+  await esperar(fabio.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO])
 })
 
 test('onde nunca há gente, ninguém promete um próximo horário', async () => {
@@ -191,7 +191,7 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
   await esperar(hugo.recebidas).toEqual(daNoite)
   const iara = loja.cliente('Iara')
   for (const texto of ['oi', '1', 'Um bolo para sábado']) iara.escrever(texto)
-  await esperar(() => iara.recebidas()[2]).toBe(TEXTO_DO_RECADO)
+  await esperar(() => iara.recebidas()[2]).toBe(TEXTO_DA_EQUIPE)
   await loja.pagina.close()
   await loja.app.terminou()
 

@@ -11,11 +11,12 @@ import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { esquecerVinculados } from '#main/store/empresa/vinculados'
 import { celularDoDisco } from '#main/store/gestor/celular'
-import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
+import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
+import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { quemFicouSemResposta } from '#main/whatsapp/quem-espera'
 import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import type { HillMessage } from '#shared/mensagens'
@@ -24,6 +25,7 @@ import type { Contato } from '../../../servico-local/whatsapp/contato'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
 import { onWahaMessage } from './chegada'
 import { tiqueDasFilas } from './filas'
+import { PAUSA_MS } from './menu'
 import { formatoLegivel } from './recebida'
 import { esquecerMensagensVistas, mensagemNova } from './vistas'
 
@@ -53,6 +55,7 @@ beforeEach(() => {
 
 afterEach(async () => {
   vi.useRealTimers()
+  vi.mocked(globalThis.setTimeout).mockRestore?.()
   for (const runtime of runtimes.values()) largarTudo(runtime, 'demissao')
   await expect
     .poll(() => [...runtimes.values()].some((uma) => uma.estaTrabalhandoAgora()), COM_AGENTE)
@@ -90,6 +93,12 @@ const pelasOrdens = (id = 'ziva') =>
 const avisos = (titulo: string) => conta.naTela('talvim:notification').filter(({ title }) => title === titulo)
 const escreveu = (linha: string) =>
   expect.poll(() => vi.mocked(console.log).mock.calls.join('\n')).toContain(linha)
+/** O tempo em que quem escreve em pedaços ainda pode dizer mais. */
+function encurtarPausa(): void {
+  const { setTimeout: esperar } = globalThis
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((fazer: () => void, ms?: number) =>
+    esperar(fazer, ms === PAUSA_MS ? 500 : ms)) as typeof setTimeout)
+}
 const entregues = () => new Promise(setImmediate)
 
 describe('na chegada', () => {
@@ -512,14 +521,10 @@ describe('o menu guiado', () => {
         horarioHumano: { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: '' },
       })
       const rita = cliente()
-      const menuEm = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto?.menuEm ?? ''
+      encurtarPausa()
       for (const [i, fala] of falas.entries()) {
-        const escreveuEm = new Date().toISOString()
         rita.escrever(fala)
         await expect.poll(rita.recebidas).toHaveLength(i + 1)
-        if (i < falas.length - 1) await expect.poll(() => menuEm() >= escreveuEm).toBe(true)
-        // Ele lê o menu com calma.
-        vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 })
       }
       await expect.poll(() => relatorio('ziva').at(-1)).toMatch(/passei uma conversa/)
       expect({
@@ -535,57 +540,71 @@ describe('o menu guiado', () => {
   )
 
   describe('de quem escreve sem escolher nada', () => {
-    const LEMBRETE = expect.stringContaining('escolha uma destas opções')
-
-    /** Até faltar um instante para a resposta única; `acabarDeLer` chega a ela. */
-    async function cumprimentar(rita: Contato): Promise<void> {
+    async function escreverEmPedacos(rita: Contato): Promise<void> {
+      encurtarPausa()
       rita.escrever('Oi')
       await expect.poll(rita.recebidas).toEqual([MENU])
-      const ponto = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto
-      await expect.poll(() => ponto()?.menuEm).toBeDefined()
-      vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(ponto()?.menuEm ?? '') + 9_500 })
-      for (const texto of ['Boa tarde', 'Queria marcar uma consulta']) {
-        vi.setSystemTime(Date.now() + 1)
+      const lidaEm = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto?.ultimaEm
+      for (const texto of ['Minha moto parou', 'preciso de guincho']) {
+        const antes = lidaEm()
         rita.escrever(texto)
-        await expect.poll(() => ponto()?.ultimaEm).toBe(new Date().toISOString())
+        await expect.poll(lidaEm).not.toBe(antes)
       }
     }
-    const acabarDeLer = () => vi.setSystemTime(Date.now() + 600)
+    const naLista = () => quemFicouSemResposta().map(({ chatId, quieta = false }) => [chatId, quieta])
+    const passarDezMinutos = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 })
 
-    test('a resposta é uma só, e não espera ele se calar', async () => {
+    test('o menu não responde a ele: calado por dez minutos, ele está na lista, sem aviso, até escolher', async () => {
       ligarMenu(0)
       const rita = cliente()
-      await cumprimentar(rita)
-      acabarDeLer()
-      await expect.poll(rita.recebidas).toEqual([MENU, LEMBRETE])
-      expect([feed().filter(({ semResposta }) => semResposta), store.conversasComHumano()]).toEqual([[], []])
+      await escreverEmPedacos(rita)
+      rita.escrever('obrigada')
+      await expect.poll(rita.recebidas).toEqual([MENU, expect.stringContaining('Não entendi')])
+      await expect.poll(() => store.emAberto().map(({ quieta }) => quieta)).toEqual([true, true, true])
+      expect([naLista(), feed().filter(({ respondida, semResposta }) => respondida || semResposta)]).toEqual([
+        [],
+        [],
+      ])
+      passarDezMinutos()
+      expect([naLista(), avisos('Um cliente espera por você')]).toEqual([[[rita.chatId, true]], []])
+      rita.escrever('quero o 1')
+      await expect.poll(() => store.emAberto()).toEqual([])
+      expect(rita.recebidas().slice(2)).toEqual([RESPOSTA_PRONTA])
     })
 
-    test('quem escolhe antes dela não a lê', async () => {
+    test('quem escolhe enquanto escreve só lê a resposta da opção, e quem só agradece não está em lista nenhuma', async () => {
       ligarMenu(0)
       const bia = cliente('Bia')
-      await cumprimentar(bia)
-      bia.escrever('1')
-      await expect.poll(bia.recebidas).toEqual([MENU, RESPOSTA_PRONTA])
-      for (const texto of ['obrigada!', 'boa noite', '🙏']) bia.escrever(texto)
-      acabarDeLer()
-      await expect.poll(() => bia.recebidas().slice(2)).toEqual([TEXTO_DA_DESPEDIDA])
-      expect(feed().filter(({ semResposta }) => semResposta)).toEqual([])
+      await escreverEmPedacos(bia)
+      for (const texto of ['1', 'obrigada!', 'valeu, Ziva']) bia.escrever(texto)
+      await expect.poll(() => store.emAberto()).toEqual([])
+      expect(bia.recebidas()).toEqual([MENU, RESPOSTA_PRONTA])
     })
 
-    test('o que vem depois de um texto pronto espera pela equipe, e o menu continua atendendo', async () => {
+    test('o que vem depois de uma resposta espera pela equipe, e o menu não o tira da lista', async () => {
       ligarMenu(0)
       const rita = cliente()
-      for (const texto of ['oi', '1', 'e no feriado', 'é para o meu avô', 'menu', '1']) rita.escrever(texto)
+      for (const texto of ['oi', '1', 'separa um pneu', 'passo às 5', 'menu', '1']) rita.escrever(texto)
       await expect
         .poll(rita.recebidas)
-        .toEqual([MENU, RESPOSTA_PRONTA, TEXTO_DO_RECADO, expect.stringMatching(/^1 - /), RESPOSTA_PRONTA])
+        .toEqual([MENU, RESPOSTA_PRONTA, TEXTO_DA_EQUIPE, expect.stringMatching(/^1 - /), RESPOSTA_PRONTA])
       await expect.poll(() => feed().at(-1)?.respondida).toBeDefined()
       expect(feed().map(({ semResposta = '' }) => semResposta.includes('a equipe vai ler'))).toEqual(
         [0, 0, 1, 1, 0, 0].map(Boolean),
       )
-      expect(quemFicouSemResposta()).toMatchObject([{ chatId: rita.chatId, nome: 'Rita' }])
+      expect(naLista()).toEqual([[rita.chatId, false]])
       expect(store.conversasComHumano()).toEqual([])
+    })
+
+    test('a quem está com uma pessoa em um número ninguém responde no outro, e ele fica na lista', async () => {
+      ligarMenu(0, 1)
+      const rita = cliente()
+      passarConversaParaHumano({ chatId: rita.chatId, slot: 0, por: 'gestor' })
+      rita.escrever('e aí?')
+      rita.escrever('vocês entregam?', { slot: 1 })
+      await expect.poll(naLista).toEqual([[rita.chatId, false]])
+      expect(quemFicouSemResposta()).toMatchObject([{ slot: 1 }])
+      expect(rita.recebidas()).toEqual([])
     })
 
     test.each<[string, (rita: Contato) => unknown, Partial<HillMessage>]>([
@@ -607,9 +626,8 @@ describe('o menu guiado', () => {
     ])('se %s nesse meio-tempo, nada sai, e as linhas dele dizem por quê', async (_caso, mudar, linha) => {
       ligarMenu(0)
       const rita = cliente()
-      await cumprimentar(rita)
+      await escreverEmPedacos(rita)
       mudar(rita)
-      acabarDeLer()
       await expect.poll(() => feed().slice(1)).toMatchObject([linha, linha])
       expect(rita.recebidas()).toEqual([MENU])
     })

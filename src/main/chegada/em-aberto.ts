@@ -31,7 +31,7 @@ const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
-type Porque = { obrelaId: string | undefined; porque: string } & Pick<EmAberto, 'contado' | 'promessa'>
+type Porque = { porque: string } & Pick<EmAberto, 'obrelaId' | 'contado' | 'quieta' | 'promessa'>
 
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined
@@ -59,10 +59,8 @@ export function fecharConversa(recebida: Recebida): void {
 }
 
 /** Por algo que dura, como uma pausa: não há um recado para cada um. Responde se ele aparece na linha de alguém. */
-export function marcarSemResposta(recebida: Recebida, porque: string, obrelaId?: string): boolean {
-  return (
-    anotarPorque(recebida, { porque, obrelaId, contado: true }) && store.listAnts().some(({ hired }) => hired)
-  )
+export function marcarSemResposta(recebida: Recebida, porque: Porque): boolean {
+  return anotarPorque(recebida, { ...porque, contado: true }) && store.listAnts().some(({ hired }) => hired)
 }
 
 /** `semPressa`, de quem ouviu o que fazer: se ele escrever de novo e for atendido, não há o que contar. */
@@ -124,7 +122,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
-    const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '' } = uma
+    const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '', quieta } = uma
     const numero = noNumero(slot)
     clientes[dona] = [
       ...(clientes[dona] ?? []),
@@ -138,6 +136,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
         ...(escritaEm && { escritaEm }),
         ...(assunto && { assunto }),
         ...(numero && { numero }),
+        ...(quieta && { quieta }),
       },
     ]
   }
@@ -146,10 +145,12 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
-  for (const vista of store.emAberto().filter(({ id }) => ids.includes(id)))
+  for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
+    store.lembrarQueAlguemEscreveu(vista)
     deixarDeEsperar(
       (uma) => chaveDaConversa(uma) === chaveDaConversa(vista) && uma.chegouEm <= vista.chegouEm,
     )
+  }
 }
 
 function quantosEsperam(): number {
@@ -159,7 +160,7 @@ function quantosEsperam(): number {
 }
 
 function anotarPorque(recebida: Recebida, { obrelaId, ...porque }: Porque): boolean {
-  if (recebida.emGrupo || recebida.doGestor) return false
+  if (recebida.emGrupo || recebida.doGestor || recebida.foiLimpa()) return false
   store.deixarEmAberto({ ...anotacaoDe(recebida), ...porque, ...(obrelaId && { obrelaId }) })
   avisarTela('talvim:antsChanged')
   return true
@@ -197,7 +198,9 @@ function contarPerdidas(): void {
 
 /** Sem o nome de ninguém, que o sistema guardaria; e sem quantos são, que muda a cada resposta. */
 function avisarQueEsperam(): void {
-  const [uma, outra] = Object.values(semRespostaPorObrela()).flat()
+  const [uma, outra] = Object.values(semRespostaPorObrela())
+    .flat()
+    .filter(({ quieta }) => !quieta)
   if (outra) avisarDeQuemEspera('Há clientes à sua espera', `Quem são e por quê está em ${TELAS.equipe}.`)
   else if (uma) avisarDeQuemEspera('Um cliente espera por você', `${uma.porque} ${QUEM_E}`)
 }

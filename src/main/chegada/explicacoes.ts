@@ -23,6 +23,8 @@ type Explicacao = {
   agora?: (situacao: Situacao) => string
   /** Ninguém precisa responder a ela, ou quem responde já é uma pessoa. */
   semEspera?: true
+  /** Ele ainda pode escolher: entra em um grupo à parte, sem aviso, só quando para de escrever. */
+  quieta?: true
   /**
    * O que falta até ele resolver, ele ouve uma vez por dia; o que se perdeu com um cliente, a cada vez. Do cliente que
    * ouviu para escrever de novo, só depois de um tempo sem ninguém o atender.
@@ -38,6 +40,9 @@ export const RESPONDA = 'Responda pelo celular da empresa.'
 
 /** Os assuntos são divididos: a resposta de uma não traz o que cabia às outras. */
 export const soAParteDela = (ela: string): string => `${ela} respondeu o que cabia a ela: ${SO_UMA_PARTE}.`
+
+/** As mensagens de lá ele vê; estas, talvez não. */
+export const COM_VOCE_EM_OUTRO_NUMERO = `Está com você em outro número da empresa, e nenhuma Obrela responde a ele neste. ${RESPONDA}`
 
 const RESPONDA_VOCE = `Nenhuma Obrela responde o que já passou: ${ASSUMA}.`
 const JA_COM_VOCE = 'Nenhuma Obrela responde o que já passou: responda pelo celular da empresa.'
@@ -103,11 +108,17 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     semEspera: true,
   },
   recado: null,
-  'recado-do-menu': soComVoce(
+  'para-a-equipe': soComVoce(
     () =>
-      'O menu já tinha respondido, e não lê o que o cliente escreve depois. Ele foi avisado de que a equipe vai ler.',
+      'Escreveu depois de ler uma mensagem da empresa, e o menu não responde a isso. Já sabe que a equipe vai ler.',
     'a-cada-vez',
   ),
+  'menu-sem-escolha': {
+    dizer: () => 'O menu de atendimento foi enviado, e nada foi escolhido nele.',
+    quieta: true,
+  },
+  'menu-perguntou': null,
+  despedida: null,
   'menu-guiado': null,
   'do-gestor': null,
   'respondeu-ao-aplicativo': null,

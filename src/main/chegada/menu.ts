@@ -3,10 +3,11 @@ import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
-import { fimDaLeitura, motivoDoPasse } from '#main/store/menu/menu'
+import { motivoDoPasse } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
-import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
+import { avisarDaPassagem, avisarPassesMudaram, deixarComUmaPessoa } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { VereditoDoMenu } from '#shared/atendimento'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { atendenteDoMenu } from './atendente'
@@ -15,114 +16,103 @@ import { receberRecado } from './recado'
 import type { Recebida } from './recebida'
 import { contarDesfecho, contarSeNinguemRespondeu } from './sem-resposta'
 
+/** Quem fica este tempo sem escrever terminou o que dizia em pedaços. */
+export const PAUSA_MS = 10_000
+
 /** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
 const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
   console.error('[atendimento] falha na corrente do atendimento por menu:', erro),
 )
 
-/** O que cada um escreveu enquanto lia o menu, e o relógio da resposta: uma só, por tudo. */
-const lendo = new Map<string, { recebidas: Recebida[]; relogio: NodeJS.Timeout }>()
+/** Os pedaços de cada um, que têm uma resposta só. */
+const escrevendo = new Map<string, { pedacos: Recebida[]; relogio: NodeJS.Timeout }>()
 
 /** Responde quem ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
 export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | undefined {
+  store.levarFala({ ...recebida, chatId: chatDaPessoa(recebida.chatId) }, recebida)
   const conversa = chaveDaConversa(recebida)
   if (atendimentoEmAndamento.ocupada(conversa)) {
-    atendimentoEmAndamento.encadear(conversa, async () =>
-      contarDesfecho(recebida, await executarQuandoChegarAVez(recebida)),
-    )
+    atendimentoEmAndamento.encadear(conversa, () => atenderNaVez([recebida]))
     return 'menu-guiado'
   }
   if (receberRecado(recebida)) return 'recado'
   const atendente = atendenteDoMenu(recebida.slot)
-  if (!atendente) store.menuNaoLeu(recebida)
   const veredicto = atendente && avaliarComOMenu(recebida)
   if (!veredicto) return undefined
-  const atendimento = entregarAoExecutor(atendente, recebida, veredicto)
+  const atendimento = entregarAoExecutor(atendente, [recebida], veredicto)
   atendimentoEmAndamento.encadear(conversa, () => atendimento)
   return 'menu-guiado'
 }
 
-async function executarQuandoChegarAVez(
-  recebida: Recebida,
-  antes?: Recebida[],
-): Promise<PorQueParou | undefined> {
-  const parou = porQueNaoSegue(recebida, 'passou-para-humano-no-menu')
-  if (parou) return parou
-  if (receberRecado(recebida)) return 'recado'
-  const atendente = atendenteDoMenu(recebida.slot)
-  if (!atendente) return 'menu-sem-atendente'
-  const veredicto = avaliarComOMenu(recebida)
-  if (!veredicto) return 'menu-desligado'
-  await entregarAoExecutor(atendente, recebida, veredicto, antes)
-  return undefined
+async function atenderNaVez(pedacos: Recebida[], acabou = false): Promise<void> {
+  const ultima = pedacos.at(-1)
+  if (!ultima) return
+  const recebida = { ...ultima, texto: juntar(pedacos) }
+  const parou =
+    porQueNaoSegue(ultima, 'passou-para-humano-no-menu') ?? (receberRecado(recebida) ? 'recado' : undefined)
+  const atendente = parou ? null : atendenteDoMenu(ultima.slot)
+  const veredicto = atendente && avaliarComOMenu(recebida, acabou)
+  if (veredicto) return entregarAoExecutor(atendente, pedacos, veredicto)
+  const porque = parou ?? (atendente ? 'menu-desligado' : 'menu-sem-atendente')
+  for (const uma of pedacos) contarDesfecho(uma, porque)
 }
 
-function avaliarComOMenu(recebida: Recebida): VereditoDoMenu | null {
+function avaliarComOMenu(recebida: Recebida, acabou = false): VereditoDoMenu | null {
   try {
-    return store.avaliarMensagemDoCliente(recebida, recebida.texto, Date.now(), comecouEm(recebida))
+    return store.avaliarMensagemDoCliente(recebida, recebida.texto, Date.now(), acabou)
   } catch (erro) {
     console.error('[atendimento] não consegui avaliar a mensagem pelo menu:', erro)
     return null
   }
 }
 
-/** Quem manda um áudio começou a falar antes de ele chegar. */
-const comecouEm = ({ chegouEm, escritaEm = chegouEm, audioSegundos = 0 }: Recebida): number =>
-  Date.parse(escritaEm) - audioSegundos * 1_000
-
 async function entregarAoExecutor(
   atendente: Ant,
-  recebida: Recebida,
+  pedacos: Recebida[],
   veredicto: VereditoDoMenu,
-  antes = pararDeEsperar(recebida),
 ): Promise<void> {
-  const recebidas = [...antes, recebida]
-  if (veredicto.acao === 'esperar') {
-    esperarAteLer(recebidas, recebida, fimDaLeitura(veredicto.ponto))
-    return
-  }
-  const parou = await executar(atendente, recebida, veredicto, () =>
+  const ultima = pedacos.at(-1)
+  if (!ultima) return
+  // Quem agradece enquanto escreve não deixou de querer o que pediu.
+  const juntas = veredicto.acao === 'despedir-se' ? pedacos : [...pararDeEsperar(ultima), ...pedacos]
+  if (veredicto.acao === 'esperar') return esperarOResto(juntas, ultima)
+  const parou = await executar(atendente, ultima, veredicto, () =>
     executarAtendimento(getRuntime(atendente.id), {
-      ...recebida,
-      texto: recebidas.map(({ texto }) => texto).join('\n'),
+      ...ultima,
+      texto: juntar(juntas),
       veredicto,
-      ficouSemNinguem: () => contarSeNinguemRespondeu(recebida, [{ ant: atendente, parou: 'parada' }]),
+      ficouSemNinguem: () => contarSeNinguemRespondeu(ultima, [{ ant: atendente, parou: 'parada' }]),
     }),
   )
-  for (const uma of recebidas) contarDesfecho(uma, parou, atendente)
+  for (const uma of juntas) contarDesfecho(uma, parou, atendente)
 }
 
-/** O que ele acrescenta não adia a resposta. */
-function esperarAteLer(recebidas: Recebida[], conversa: Conversa, fim: number): void {
+const juntar = (pedacos: Recebida[]): string => pedacos.map(({ texto }) => texto).join('\n')
+
+function esperarOResto(pedacos: Recebida[], conversa: Conversa): void {
   const chave = chaveDaConversa(conversa)
-  const responder = () => atendimentoEmAndamento.encadear(chave, () => responderAoQueEsperou(conversa))
-  lendo.set(chave, { recebidas, relogio: setTimeout(responder, fim - Date.now()).unref() })
-}
-
-async function responderAoQueEsperou(conversa: Conversa): Promise<void> {
-  const recebidas = pararDeEsperar(conversa)
-  const ultima = recebidas.at(-1)
-  const parou = ultima && (await executarQuandoChegarAVez(ultima, recebidas.slice(0, -1)))
-  if (parou) for (const uma of recebidas) contarDesfecho(uma, parou)
+  const responder = () =>
+    atendimentoEmAndamento.encadear(chave, () => atenderNaVez(pararDeEsperar(conversa), true))
+  escrevendo.set(chave, { pedacos, relogio: setTimeout(responder, PAUSA_MS).unref() })
 }
 
 function pararDeEsperar(conversa: Conversa): Recebida[] {
   const chave = chaveDaConversa(conversa)
-  const { relogio, recebidas = [] } = lendo.get(chave) ?? {}
+  const { relogio, pedacos = [] } = escrevendo.get(chave) ?? {}
   clearTimeout(relogio)
-  lendo.delete(chave)
-  return recebidas
+  escrevendo.delete(chave)
+  return pedacos
 }
 
 async function executar(
   atendente: Ant,
-  { chatId }: Conversa,
+  conversa: Conversa,
   veredicto: VereditoDoMenu,
   fazer: () => Promise<PorQueParou | undefined>,
 ): Promise<PorQueParou | undefined> {
   if (veredicto.acao === 'transferir')
     semFalhar(
-      () => avisarDaTransferencia(atendente, chatId, veredicto),
+      () => avisarDaTransferencia(atendente, conversa, veredicto),
       '[atendimento] não avisei o gestor do passe:',
     )
   try {
@@ -136,12 +126,13 @@ async function executar(
 /** O passe já foi gravado junto com o veredito. */
 function avisarDaTransferencia(
   atendente: Ant,
-  chatId: string,
+  conversa: Conversa,
   { motivo, humanoNoHorario }: VereditoDoMenu,
 ): void {
+  deixarComUmaPessoa(conversa)
   avisarPassesMudaram()
   const foraDoHorario = humanoNoHorario
     ? ''
     : ' Foi fora do horário de atendimento humano, e o cliente foi avisado.'
-  avisarDaPassagem(chatId, nomeDaObrela(atendente), motivoDoPasse(motivo) + foraDoHorario)
+  avisarDaPassagem(conversa.chatId, nomeDaObrela(atendente), motivoDoPasse(motivo) + foraDoHorario)
 }

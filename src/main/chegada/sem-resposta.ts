@@ -1,7 +1,7 @@
 import { PARADAS } from '#main/agents/execucao/parada'
+import { chaveDeChat } from '#main/base/chats'
 import { quemEscreveu } from '#main/colonia/envios'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
-import { soSeDespede } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
@@ -13,7 +13,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
 import { contarPerdida, fecharConversa, fecharMensagem, marcarSemResposta, QUEM_E } from './em-aberto'
-import { EXPLICACOES, RESPONDA, type Situacao, soAParteDela } from './explicacoes'
+import { COM_VOCE_EM_OUTRO_NUMERO, EXPLICACOES, RESPONDA, type Situacao, soAParteDela } from './explicacoes'
 import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import type { Desfecho } from './papeis'
@@ -74,13 +74,23 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const { ant, parou = 'nao-contratada' } = comOMenuParado(quemChegouMaisPerto(comOQueFaltava), slot)
   // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
-  // O recado diz também o que ele queria antes.
-  if (parou === 'recado') fecharConversa(recebida)
+  // O recado diz também o que ele queria antes, e quem escolheu uma opção já não hesita diante do menu.
+  if (parou === 'recado' || parou === 'menu-perguntou') fecharConversa(recebida)
   // O menu ainda vai responder, e diz como terminou; a limpeza já decidiu quem continua à espera.
   else if (parou !== 'menu-guiado' && parou !== 'limpa') fecharMensagem(recebida)
+  const esperava = !store.soSeDespede(recebida.texto)
+  if (esperava && !ant && COM_HUMANO.includes(parou) && estaEmOutroNumero(recebida))
+    marcarSemResposta(recebida, { porque: COM_VOCE_EM_OUTRO_NUMERO })
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
-  const esperava = !soSeDespede(recebida.texto)
+  if (explicacao.quieta) {
+    marcarSemResposta(recebida, {
+      porque: explicacao.dizer(situacaoDe(ant, slot)),
+      obrelaId: ant?.id,
+      quieta: true,
+    })
+    return
+  }
   if (esperava && (DO_MAIS_PERTO.includes(parou) || desfechos.some((uma) => uma.parou === 'demitida')))
     passarQuemElaAtendia(recebida, desfechos)
   const comUmaPessoa = !podeEntregarAsObrelas(recebida)
@@ -105,14 +115,14 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   explicarNoFeed(idNoFeed, porque)
   const { alarme, semEspera } = explicacao
   if (semDona || alarme === 'a-cada-vez' || alarme === 'se-ninguem-atender') {
-    const promessa = parou === 'recado-do-menu' && ({ promessa: 'pessoa' } as const)
+    const promessa = parou === 'para-a-equipe' && ({ promessa: 'pessoa' } as const)
     contarPerdida(recebida, { porque, obrelaId: ant?.id, ...promessa }, alarme === 'se-ninguem-atender')
     return
   }
   const [ausente] = faltavam
   // Um "obrigado" não espera por ninguém.
   if (respondida || semEspera || !esperava) return
-  const aVista = !comUmaPessoa && marcarSemResposta(recebida, porque, (ausente?.ant ?? ant)?.id)
+  const aVista = !comUmaPessoa && marcarSemResposta(recebida, { porque, obrelaId: (ausente?.ant ?? ant)?.id })
   const texto = oQueFalta({ ant, parou }, slot)
   if (alarme) avisarUmaVezNoDia(slot, parou, aVista ? `${texto} ${QUEM_E}` : texto)
 }
@@ -146,6 +156,10 @@ function quemMaisFaltava(parou: PorQueParou, desfechos: Desfecho[]): Ausente[] {
     return outra.ant && estava ? { ant: outra.ant, estava } : []
   })
 }
+
+/** A pessoa que o atende em um número pode não ver o que ele escreve neste. */
+const estaEmOutroNumero = ({ chatId, slot }: Recebida): boolean =>
+  store.conversasComHumano().some((passe) => passe.chatId === chaveDeChat(chatId) && passe.slot !== slot)
 
 function avisarUmaVezNoDia(slot: number, motivo: PorQueParou, texto: string): void {
   const hoje = new Date().toDateString()

@@ -48,6 +48,7 @@ export function contarRespostaNoFeed(
 ): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
+  if (!peloMenu) store.lembrarQueAlguemEscreveu({ chatId: pessoa, slot })
   // O que só o gestor sabe, ela ainda não respondeu; e a quem conta com uma pessoa, o menu não responde.
   const prometidas = store
     .emAberto()

@@ -7,7 +7,6 @@ import { horaDe, quandoCurto } from '#main/base/tempo'
 import { store } from '#main/store/store'
 import { QUEM_NAO_ESTA, quemFicouSemResposta } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { roteiroDoNumero } from '#shared/atendimento'
 import { TELAS } from '#shared/telas'
 import type { Chegada } from './feed'
 
@@ -37,15 +36,13 @@ export function situacaoDaConversa(
       : `sendo atendida AGORA por ${quem}, em outra tarefa`
   }
   const { respondida, semResposta } = mensagem
-  // O gestor disse que já respondeu, ou ninguém esperava resposta.
-  const espera = store.emAberto().some((uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa)
+  const aberta = store.emAberto().findLast((uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa)
   if (respondida) {
     const quem = respondida.por === obrelaId ? 'você mesma' : store.nomeDe(respondida.por)
     return `já respondida por ${quem}, às ${horaDe(new Date(respondida.em))}`
   }
-  if (!semResposta && roteiroDoNumero(store.getConfigAtendimento(), slot).ativo)
-    return 'com o menu de atendimento, que responde sozinho'
-  return espera ? ['ainda sem resposta.', semResposta].filter(Boolean).join(' ') : undefined
+  // O gestor disse que já respondeu, ou ninguém esperava resposta.
+  return aberta && ['ainda sem resposta.', semResposta ?? aberta.porque].filter(Boolean).join(' ')
 }
 
 /** Como ela os lê em uma tarefa do gestor: as conversas que ela lembra não passam do fechamento do aplicativo. */

@@ -78,16 +78,16 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
   resolverPerguntasSobre(passe.chatId)
-  deixarComUmaPessoa(passe.chatId)
+  deixarComUmaPessoa(passe)
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
 }
 
-/** Quem ficou sem resposta já não espera por uma Obrela. */
-function deixarComUmaPessoa(chatId: string): void {
+/** Quem ficou sem resposta já não espera por uma Obrela; o que escreveu em outro número, a pessoa pode não ver. */
+export function deixarComUmaPessoa({ chatId, slot }: Conversa): void {
   const pessoa = chatDaPessoa(chatId)
-  deixarDeEsperar((uma) => chatDaPessoa(uma.chatId) === pessoa)
+  deixarDeEsperar((uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa)
 }
 
 function devolverConversaAsObrelas(chatId: string): Devolucao {

@@ -29,7 +29,11 @@ const LINHAS = {
   'resposta-a-fila': '[fila] mensagem não entregue às ordens permanentes: era a resposta ao menu da fila',
   freio: '[freio] mensagem não entregue às Obrelas: o contato passou do limite por hora',
   recado: '[recado] mensagem não entregue às ordens permanentes: é o recado pedido ao cliente',
-  'recado-do-menu': '[atendimento] mensagem deixada para a equipe: veio depois de um texto pronto do menu',
+  'para-a-equipe':
+    '[atendimento] mensagem deixada para a equipe: o menu não lê o que vem depois de uma resposta',
+  'menu-sem-escolha': '[atendimento] mensagem ainda sem resposta: ela não escolheu nada no menu',
+  'menu-perguntou': '[atendimento] mensagem atendida com a pergunta de uma opção do menu',
+  despedida: '[whatsapp] mensagem lida e encerrada: quem a escreveu não esperava resposta',
   'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',
   'do-gestor': '[gestor] mensagem não entregue às ordens permanentes: é do gestor, e vai a quem ele chamou',
   'respondeu-ao-aplicativo': '[decisoes] mensagem não entregue às Obrelas: ele respondeu ao aplicativo',

@@ -1,3 +1,4 @@
+import { chaveDeChat, expirou } from '#main/base/chats'
 import { chaveDaConversa } from '#main/base/conversa'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
@@ -7,6 +8,9 @@ import { notify } from '#main/tela/notificacoes'
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
   'Quem escreveu com o Talvim fechado não está nesta lista, e só aparece no celular da empresa.'
+
+/** Até aqui, quem leu o menu ainda pode escolher. */
+const SILENCIO_MS = 10 * 60_000
 
 let retirarAviso: (() => void) | undefined
 
@@ -21,7 +25,7 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
   const sairam = store.fecharEmAberto(sai)
   if (!sairam.some(({ porque }) => porque)) return sairam
   avisarTela('talvim:antsChanged')
-  if (quemFicouSemResposta().length === 0) {
+  if (quemContaComAlguem().length === 0) {
     retirarAviso?.()
     retirarAviso = undefined
   }
@@ -32,16 +36,28 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
  * A lista que as telas, os avisos e as Obrelas leem. A conversa que está com uma pessoa já não é de uma Obrela: essas,
  * dizem os passes.
  */
-export const quemFicouSemResposta = (): EmAberto[] =>
-  umaPorConversa(store.emAberto().filter((uma) => uma.porque && store.donoDaConversa(uma) !== 'humano'))
+export function quemFicouSemResposta(): EmAberto[] {
+  const passes = store.conversasComHumano()
+  const comUmaPessoa = ({ chatId, slot }: EmAberto) =>
+    passes.some((passe) => passe.slot === slot && passe.chatId === chaveDeChat(chatId))
+  return umaPorConversa(store.emAberto().filter((uma) => uma.porque && !comUmaPessoa(uma))).filter(
+    ({ quieta, chegouEm }) => !quieta || expirou(chegouEm, Date.now(), SILENCIO_MS),
+  )
+}
 
-/** A mais nova de cada uma, com tudo o que a pessoa ainda quer saber. */
+/** Sem os que só leram o menu. */
+export const quemContaComAlguem = (): EmAberto[] => quemFicouSemResposta().filter(({ quieta }) => !quieta)
+
+/** A mais nova de cada uma, com tudo o que a pessoa ainda quer saber. Reler o menu não desfaz um pedido. */
 export function umaPorConversa(lista: EmAberto[]): EmAberto[] {
   const conversas = new Map<string, EmAberto>()
   for (const uma of lista) {
     const chave = chaveDaConversa(uma)
-    const assuntos = new Set([conversas.get(chave)?.assunto, uma.assunto].filter(Boolean))
-    conversas.set(chave, { ...uma, ...(assuntos.size > 0 && { assunto: [...assuntos].join('; ') }) })
+    const anterior = conversas.get(chave)
+    const { id, chegouEm, escritaEm } = uma
+    const esta = uma.quieta && anterior && !anterior.quieta ? { ...anterior, id, chegouEm, escritaEm } : uma
+    const assuntos = new Set([anterior?.assunto, uma.assunto].filter(Boolean))
+    conversas.set(chave, { ...esta, ...(assuntos.size > 0 && { assunto: [...assuntos].join('; ') }) })
   }
   return [...conversas.values()]
 }

@@ -49,6 +49,8 @@ export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
       <p className="nota">
         Quando você ou alguém da loja pode assumir uma conversa. <strong>Não é o horário das Obrelas</strong>,
         que fica em {TELAS.equipe}. Quem precisa de uma pessoa fora deste horário lê quando ela vai responder.
+        As horas são as mesmas em todos os dias. Se o sábado só vai até o meio-dia, deixe-o desmarcado e conte
+        isso no texto abaixo.
       </p>
       <DiasEHoras
         expediente={config.horarioHumano}

@@ -18,9 +18,10 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
   return (
     <Cartao titulo="Quando passar para uma pessoa" etiqueta={deQualNumero}>
       <p className="nota">
-        Quando o menu não resolve, o cliente passa a falar com uma pessoa, pelo WhatsApp da empresa. Não conta
-        o que ele escreve enquanto ainda lê o menu, nem um "obrigado". O que ele escreve depois de uma
-        resposta pronta fica para você, em {TELAS.equipe}, e o menu continua com ele.
+        Quando o menu não resolve, o cliente passa a falar com uma pessoa, pelo WhatsApp da empresa. O que ele
+        escreve em pedaços conta uma vez, e um "obrigado" não conta. O que ele escreve depois de uma resposta,
+        ou do que você lhe mandou, fica para você, em {TELAS.equipe}. Para voltar às opções, ele escreve
+        "menu".
       </p>
       <Escolha
         emLinha

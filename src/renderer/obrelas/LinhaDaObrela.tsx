@@ -18,7 +18,7 @@ import { confirmarDemissao, type FaltaAosClientes } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
 import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
-import { type GestosComQuemEspera, SemResposta } from './SemResposta'
+import { type GestosComQuemEspera, SemResposta, SoLeramOMenu } from './SemResposta'
 
 const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   trabalhando: '🟢 Trabalhando',
@@ -92,6 +92,8 @@ export function LinhaDaObrela(props: Props) {
   const { ant, equipe, menus, foraDoWhatsApp, emPiloto, aberta, alternar } = props
   const { veioPelasOrdens, aEspera, decidir, semResposta, assumir, jaRespondi, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
+  const quietos = semResposta.filter(({ quieta }) => quieta)
+  const esperam = semResposta.filter(({ quieta }) => !quieta)
   const faltamOrdens = !aberta && !temOrdens(ant)
   const abrir = useRef<HTMLButtonElement>(null)
 
@@ -143,7 +145,8 @@ export function LinhaDaObrela(props: Props) {
           </button>
         </p>
       )}
-      {semResposta.length > 0 && <SemResposta clientes={semResposta} {...{ assumir, jaRespondi }} />}
+      {esperam.length > 0 && <SemResposta clientes={esperam} {...{ assumir, jaRespondi }} />}
+      {quietos.length > 0 && <SoLeramOMenu clientes={quietos} {...{ assumir, jaRespondi }} />}
       {faltamOrdens && (
         <p className="sem-resposta">
           Sem ordens permanentes, ela não age sozinha.{' '}

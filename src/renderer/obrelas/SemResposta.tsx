@@ -52,6 +52,18 @@ export function SemResposta({ clientes, ...gestos }: Props) {
   )
 }
 
+/** Ainda podem escolher, e por isso não há um alarme. */
+export function SoLeramOMenu({ clientes, ...gestos }: Props) {
+  const quantos = clientes.length === 1 ? '1 cliente leu' : `${clientes.length} clientes leram`
+  return (
+    <section className="obrela-quietos" aria-label="Clientes que só leram o menu">
+      <Dobra titulo={`${quantos} o menu de atendimento, sem escolher nada`}>
+        <Lista clientes={clientes} {...gestos} />
+      </Dobra>
+    </section>
+  )
+}
+
 function titulo(clientes: ClienteSemResposta[]): string {
   const um = clientes.length === 1
   if (clientes.every(({ porque }) => talvezRespondida(porque)))

@@ -5,5 +5,7 @@ export const useSemResposta = () =>
   useLeitura({
     ler: talvim.whatsapp.semResposta,
     relerCom: talvim.on.antsChanged,
+    // Quem leu o menu só entra na lista quando para de escrever.
+    aCada: 60_000,
     rastro: '[clientes] não consegui ler quem ficou sem resposta',
   })

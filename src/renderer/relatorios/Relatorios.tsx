@@ -49,7 +49,7 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
   const semResposta = useSemResposta()
   const doDia = (semResposta.valor?.[antId] ?? []).filter(
-    ({ chegouEm }) => diaLocal(new Date(chegouEm)) === dia,
+    ({ chegouEm, quieta }) => !quieta && diaLocal(new Date(chegouEm)) === dia,
   )
   const folga = useRef(MENOR_FOLGA)
   const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando === dia

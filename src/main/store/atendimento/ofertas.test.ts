@@ -40,43 +40,39 @@ const DA_ESCOLA = ['Uniformes', 'Matrícula', '2ª via do boleto', 'Uma pessoa']
   (rotulo, i): OpcaoDoMenu => ({ id: `${i}`, rotulo, acao: { tipo: 'humano' } }),
 )
 
-test.each<[mensagem: string, solta: number | null, exata: number | null, peloNome: number | null]>([
-  ['2ª via do boleto', 3, 3, 3],
-  ['2a via do boleto', 3, 3, 3],
-  ['3 - 2ª via do boleto', 3, 3, 3],
-  ['2ª via', 3, null, null],
-  ['segunda via', null, null, null],
-  ['matricula', 2, 2, 2],
-  ['boleto', 3, null, null],
-  ['via boleto', null, null, null],
-  ['dois', 2, 2, null],
-  ['A três.', 3, 3, null],
-  ['2 por favor', 2, 2, null],
-  ['a 2, obrigada', 2, 2, null],
-  ['Aptamil 2', null, null, null],
-  ['mesa para 4', null, null, null],
-  ['4 pessoas', null, null, null],
-  ['3 queijos tem?', null, null, null],
-  ['é o pedido 4512', null, null, null],
-])('"%s" é a opção %s; para quem responde a algo, a %s, e a uma pergunta, a %s', (mensagem, ...numeros) => {
-  const escolhas = (['solta', 'exata', 'pelo-nome'] as const).map((escolha) => {
-    const opcao = casarOpcao(DA_ESCOLA, normalizarParaComparar(mensagem), escolha)
-    return opcao && DA_ESCOLA.indexOf(opcao) + 1
-  })
-  expect(escolhas).toEqual(numeros)
+test.each<[mensagem: string, numero: number | null]>([
+  ['2ª via do boleto', 3],
+  ['2a via do boleto', 3],
+  ['Segunda via do boleto', 3],
+  ['quero a segunda via do boleto, por favor', 3],
+  ['3 - 2ª via do boleto', 3],
+  ['2ª via', null],
+  ['boleto', null],
+  ['matricula', 2],
+  ['Quero o 2', 2],
+  ['número 2', 2],
+  ['o 2', 2],
+  ['a 2, obrigada', 2],
+  ['2️⃣', 2],
+  ['dois', 2],
+  ['A três.', 3],
+  ['Um', 1],
+  ['quero um', null],
+  ['segunda', null],
+  ['Aptamil 2', null],
+  ['mesa para 4', null],
+  ['4 pessoas', null],
+  ['3 queijos tem?', null],
+  ['obrigada', null],
+])('"%s" é a opção %s', (mensagem, numero) => {
+  const opcao = casarOpcao(DA_ESCOLA, normalizarParaComparar(mensagem))
+  expect(opcao && DA_ESCOLA.indexOf(opcao) + 1).toBe(numero)
 })
 
-test('um pedaço do nome só escolhe se é de uma opção, e "Menu" pode ser o nome de uma', () => {
-  const pizzaria = ['Pedido', 'Pedido para festas', 'Menu'].map(
+test('"Menu" pode ser o nome de uma opção', () => {
+  const pizzaria = ['Pedido', 'Menu'].map(
     (rotulo): OpcaoDoMenu => ({ id: rotulo, rotulo, acao: { tipo: 'humano' } }),
   )
-  const escolhida = (mensagem: string) => casarOpcao(pizzaria, mensagem)?.id
-  expect(['pedido', 'para festas', 'para'].map(escolhida)).toEqual([
-    'Pedido',
-    'Pedido para festas',
-    'Pedido para festas',
-  ])
-  expect(escolhida('e o pedido')).toBeUndefined()
   expect(['menu', 'voltar'].map((mensagem) => pedeOMenu(pizzaria, mensagem))).toEqual([false, true])
   expect(['menu', 'menu do dia'].map((mensagem) => pedeOMenu(DA_ESCOLA, mensagem))).toEqual([true, false])
 })

@@ -6,10 +6,9 @@ import { type Ant, nomeDaObrela } from '#shared/obrelas'
 export type NomesDoMenu = { obrela: string; empresa: string }
 
 const NUMEROS_FALADOS = ['um', 'dois', 'tres', 'quatro', 'cinco', 'seis', 'sete', 'oito', 'nove']
-/** "3", "opção 3", "quero a 3" e "3 por favor"; em "3 queijos" e em "mesa para 3", o número é de outra coisa. */
-const ESCOLHE_O_NUMERO = new RegExp(
-  `^(?:quero )?(?:a )?(?:opcao )?([0-9]+|${NUMEROS_FALADOS.join('|')})(?: por favor| obrigad[ao])?$`,
-)
+const ORDINAIS = ['primeir', 'segund', 'terceir', 'quart', 'quint', 'sext', 'setim', 'oitav', 'non']
+/** O que não muda uma escolha: em "3 queijos" e em "mesa para 3", o número é de outra coisa. */
+const ENFEITES = ['quero', 'a', 'o', 'numero', 'opcao', 'por', 'favor', 'obrigada', 'obrigado']
 /** Como ele sai de uma pergunta. */
 const VOLTAM_AO_MENU = ['menu', 'voltar']
 export const COMO_VOLTAR = 'Para voltar às opções, escreva "menu".'
@@ -48,34 +47,18 @@ export function marcaDeTexto(texto: string): string {
   return (marca >>> 0).toString(16).padStart(8, '0')
 }
 
-/**
- * `solta` é a de quem está diante do menu, e um pedaço do nome basta. Quem responde a algo só escolhe pelo nome inteiro ou
- * pelo número (`exata`) e, se lhe fizeram uma pergunta, só pelo nome (`pelo-nome`): o número é a resposta.
- */
-export type Escolha = 'solta' | 'exata' | 'pelo-nome'
-
 /** `mensagem` já vem na forma de comparar. O nome vence o número: "2ª via do boleto" pode ser a opção 3. */
-export function casarOpcao(
-  opcoes: OpcaoDoMenu[],
-  mensagem: string,
-  escolha: Escolha = 'solta',
-): OpcaoDoMenu | null {
-  const dita = semOrdinais(mensagem)
-  if (!dita) return null
-  const nomes = opcoes.map(({ rotulo }) => semOrdinais(normalizarParaComparar(rotulo)))
-  // Há quem copie a linha inteira do menu.
-  const peloNome = nomes.findIndex((nome, i) => nome === dita || `${i + 1} ${nome}` === dita)
-  if (peloNome >= 0 || escolha === 'pelo-nome') return opcoes[peloNome] ?? null
-
-  const numero = ESCOLHE_O_NUMERO.exec(dita)?.[1]
-  if (numero) return opcoes[(NUMEROS_FALADOS.indexOf(numero) + 1 || Number(numero)) - 1] ?? null
-  const [unica, outra] = opcoes.filter((_, i) => ` ${nomes[i]} `.includes(` ${dita} `))
-  return escolha === 'solta' && unica && !outra ? unica : null
+export function casarOpcao(opcoes: OpcaoDoMenu[], mensagem: string): OpcaoDoMenu | null {
+  const dita = semEnfeites(mensagem)
+  const numero = NUMEROS_FALADOS.indexOf(dita) + 1 || (/^[0-9]+$/.test(dita) ? Number(dita) : 0)
+  // "Quero um" é o começo de um pedido.
+  const peloNumero = mensagem === 'quero um' ? undefined : opcoes[numero - 1]
+  return peloNome(opcoes, mensagem) ?? peloNumero ?? null
 }
 
 /** Vale em qualquer altura, também no lugar de uma resposta; a opção que se chama "Menu" continua sendo ela. */
 export const pedeOMenu = (opcoes: OpcaoDoMenu[], mensagem: string): boolean =>
-  VOLTAM_AO_MENU.includes(mensagem) && !casarOpcao(opcoes, mensagem, 'pelo-nome')
+  VOLTAM_AO_MENU.includes(mensagem) && !peloNome(opcoes, mensagem)
 
 /** Palavras inteiras e na ordem, sem ligar para acento nem maiúscula. */
 export function pediuGente(roteiro: Roteiro, mensagem: string): boolean {
@@ -90,5 +73,25 @@ function comNomes(texto: string, { obrela, empresa }: NomesDoMenu): string {
   return texto.replaceAll('{obrela}', () => obrela).replaceAll('{empresa}', () => empresa)
 }
 
-/** Quem escreve no celular nem sempre acha o "ª". */
-const semOrdinais = (texto: string): string => texto.replace(/\b([0-9]+)[ao]\b/g, '$1')
+/** O nome inteiro; há quem copie a linha toda do menu. */
+function peloNome(opcoes: OpcaoDoMenu[], mensagem: string): OpcaoDoMenu | undefined {
+  const dito = comOrdinais(mensagem)
+  return opcoes.find(({ rotulo }, i) => {
+    const nome = comOrdinais(normalizarParaComparar(rotulo))
+    return nome !== '' && (nome === dito || `${i + 1} ${nome}` === dito)
+  })
+}
+
+const semEnfeites = (texto: string): string =>
+  texto
+    .replace(/\b([0-9]+)[ao]\b/g, '$1')
+    .split(' ')
+    .filter((palavra) => !ENFEITES.includes(palavra))
+    .join(' ')
+
+/** "Segunda via" e "2a via" são a "2ª via". */
+const comOrdinais = (texto: string): string =>
+  ORDINAIS.reduce(
+    (frase, ordinal, i) => frase.replace(new RegExp(`\\b${ordinal}[ao]\\b`, 'g'), `${i + 1}`),
+    semEnfeites(texto),
+  )

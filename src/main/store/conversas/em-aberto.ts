@@ -24,6 +24,8 @@ export type EmAberto = {
   obrelaId?: string
   /** Ele já foi avisado. */
   contado?: true
+  /** Leu o menu e não escolheu nada: só entra na lista quando para de escrever, e sem aviso. */
+  quieta?: true
   promessa?: Promessa
   /** O que ele quer saber, nas palavras da Obrela que prometeu. */
   assunto?: string
@@ -42,6 +44,7 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   porque: textoOuNada,
   obrelaId: textoOuNada,
   contado: ligadoOuNada,
+  quieta: ligadoOuNada,
   promessa: (valor) => (valor === 'pessoa' || valor === 'gestor' ? valor : undefined),
   assunto: textoOuNada,
   voltouEm: textoOuNada,

@@ -1,7 +1,6 @@
 import {
   COMO_VOLTAR,
   casarOpcao,
-  type Escolha,
   marcaDeTexto,
   marcaDoMenu,
   montarMenu,
@@ -11,7 +10,7 @@ import {
   pediuGente,
 } from '#main/store/atendimento/ofertas'
 import { type AvisoDaPassagem, avisoDaPassagem } from '#main/store/atendimento/quem-atende'
-import { clonarPonto, pontoNovo, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
+import { pontoDaVez, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
 import type {
   ConfigAtendimento,
   MotivoDaTransferencia,
@@ -19,18 +18,15 @@ import type {
   PontoDoMenu,
   Roteiro,
   SituacaoDoContato,
-  UltimaFala,
   VereditoDoMenu,
 } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
-import { agradece, soSeDespede } from './cortesia'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
-const TEXTO_DO_LEMBRETE = 'Para eu te ajudar, escolha uma destas opções:'
-export const TEXTO_DA_DESPEDIDA = 'Estou à disposição! Quando precisar, é só escrever.'
-export const TEXTO_DO_RECADO = `Registrei a sua mensagem, e a nossa equipe vai ler. ${COMO_VOLTAR}`
+/** Tem de ser verdade para um pedido, e para um "ok". */
+export const TEXTO_DA_EQUIPE = `Registrei a sua mensagem, e a nossa equipe vai ler. ${COMO_VOLTAR}`
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
@@ -43,10 +39,6 @@ const MOTIVO_DA_TRANSFERENCIA: Record<MotivoDaTransferencia, string> = {
 const MOTIVO_SEM_MENU = 'O menu de atendimento está sem opções: não havia o que oferecer.'
 
 const MINIMO_PERGUNTA = 8
-/** Até aqui, o que chega já estava sendo escrito quando o menu saiu. */
-const PRAZO_PARA_LER_O_MENU_MS = 10_000
-/** Quem passa disso sem escrever não está mais respondendo ao menu que leu. */
-const VOLTOU_DEPOIS_DE_MS = 10 * 60_000
 
 /** Tudo o que a decisão consulta. */
 export type ConversaNoMenu = {
@@ -56,12 +48,10 @@ export type ConversaNoMenu = {
   roteiro: Roteiro
   nomes: NomesDoMenu
   agora: number
-  /** O que ele escreveu antes disso, com o aplicativo fechado, ninguém leu. */
-  abertoDesde: number
 }
 
-/** `escritaEm` pode ser bem antes de a vez dela chegar: um áudio espera a transcrição. */
-type MensagemAoMenu = { texto: string; escritaEm: number }
+/** `acabou`: ele parou de escrever, e o texto é tudo o que disse em pedaços. */
+type MensagemAoMenu = { texto: string; seDespede: boolean; acabou: boolean }
 
 export type DecisaoDoMenu = {
   veredito: VereditoDoMenu
@@ -74,28 +64,21 @@ export type DecisaoDoMenu = {
 }
 
 type Passo =
-  | { acao: 'apresentar-menu' | 'repetir-menu' | 'lembrar-menu'; resposta: string }
-  /** Sem resposta, quando ele acabou de ler a mesma. */
-  | { acao: 'despedir-se' | 'deixar-recado'; resposta: string }
+  | { acao: 'apresentar-menu' | 'repetir-menu'; resposta: string }
+  /** Sem resposta, quando ele já a ouviu nesta conversa. */
+  | { acao: 'para-a-equipe'; resposta: string }
   | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu; comeca: boolean }
   | { acao: 'transferir'; motivo: MotivoDaTransferencia | null }
-  | { acao: 'esperar' }
+  | { acao: 'despedir-se' | 'esperar' }
 
 export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: MensagemAoMenu): DecisaoDoMenu {
-  const { ponto: anterior, agora, config } = conversa
-  const situacao = situacaoDoContato(anterior, agora, config.minutosAteEncerrar * 60_000)
-  const ponto = pontoDaVez(conversa, situacao)
-  const passo = proximoPasso(conversa, situacao, ponto, mensagem)
-  if (passo.acao !== 'despedir-se' && passo.acao !== 'deixar-recado') {
-    delete ponto.ultimaFala
-    delete ponto.depoisDoTexto
-  }
-  return concluir(conversa, situacao, ponto, passo)
+  const { ponto: anterior, chatId, agora, config } = conversa
+  const silencio = config.minutosAteEncerrar * 60_000
+  const situacao = situacaoDoContato(anterior, agora, silencio)
+  const ponto = pontoDaVez(anterior, chatId, agora, silencio)
+  ponto.ultimaEm = new Date(agora).toISOString()
+  return concluir(conversa, situacao, ponto, proximoPasso(conversa, situacao, ponto, mensagem))
 }
-
-/** Quando responder ao que ele escreveu antes de ter lido o menu; não é um número se não há menu a ler. */
-export const fimDaLeitura = ({ menuEm = '' }: PontoDoMenu): number =>
-  Date.parse(menuEm) + PRAZO_PARA_LER_O_MENU_MS
 
 function concluir(
   conversa: ConversaNoMenu,
@@ -130,80 +113,55 @@ export function motivoDoPasse(motivo: MotivoDaTransferencia | null): string {
   return motivo ? MOTIVO_DA_TRANSFERENCIA[motivo] : MOTIVO_SEM_MENU
 }
 
-function pontoDaVez({ ponto, chatId, agora }: ConversaNoMenu, situacao: SituacaoDoContato): PontoDoMenu {
-  if (!ponto || situacao !== 'retomada') return pontoNovo(chatId, agora)
-  return { ...clonarPonto(ponto), ultimaEm: new Date(agora).toISOString() }
-}
-
+/** Quem escreve responde ao que a empresa lhe disse por último. */
 function proximoPasso(
-  conversa: ConversaNoMenu,
+  { roteiro, nomes }: ConversaNoMenu,
   situacao: SituacaoDoContato,
   ponto: PontoDoMenu,
-  { texto, escritaEm }: MensagemAoMenu,
+  { texto, seDespede, acabou }: MensagemAoMenu,
 ): Passo {
-  const { roteiro, nomes, agora } = conversa
   const opcoes = opcoesDoMenu(roteiro)
   const mensagem = normalizarParaComparar(texto)
   if (pediuGente(roteiro, mensagem)) return { acao: 'transferir', motivo: 'pediu-gente' }
+  if (seDespede) {
+    delete ponto.opcaoId
+    return { acao: 'despedir-se' }
+  }
   if (opcoes.length === 0) return { acao: 'transferir', motivo: null }
 
+  // A saudação e o aviso de privacidade vêm até um menu ter saído de fato.
+  const comSaudacao = situacao !== 'retomada' || ponto.menuVisto === ''
+  const apresentar = { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, comSaudacao) } as const
+  const emCurso = opcoes.find(({ id }) => id === ponto.opcaoId)
+  delete ponto.opcaoId
+  if (pedeOMenu(opcoes, mensagem)) return apresentar
+  if (emCurso?.acao.tipo === 'consultar') return seguir(ponto, emCurso, false)
+
+  // Vale também para a lista que mudou: um número da velha nunca escolhe na nova.
   const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
-  if (viuOMenu && pedeOMenu(opcoes, mensagem)) {
-    delete ponto.opcaoId
-    return { acao: 'repetir-menu', resposta: montarMenu(roteiro, nomes, false) }
-  }
-  const emCurso = viuOMenu ? opcoes.find(({ id }) => id === ponto.opcaoId) : undefined
-  const antes = Date.parse(conversa.ponto?.ultimaEm ?? '')
-  const voltou = antes < conversa.abertoDesde || agora - antes > VOLTOU_DEPOIS_DE_MS
-  const escolhida = viuOMenu ? casarOpcao(opcoes, mensagem, comoEscolhe(ponto, emCurso)) : null
-  const jaLeu = (fala: UltimaFala) => ponto.ultimaFala === fala && !voltou
-  const seDespede = soSeDespede(texto, ponto.ultimaFala !== undefined && !voltou)
-  // "A 2, obrigada" escolhe, e o "👋" de quem chega é um cumprimento.
-  if (!emCurso && !escolhida && seDespede && (viuOMenu || agradece(texto)))
-    return { acao: 'despedir-se', resposta: jaLeu('despedida') ? '' : TEXTO_DA_DESPEDIDA }
-
-  // Vale também para a lista que mudou e para o menu cujo envio ninguém confirmou.
-  if (!viuOMenu) {
-    delete ponto.opcaoId
-    // A saudação e o aviso de privacidade vêm até um menu ter saído de fato.
-    const comSaudacao = situacao !== 'retomada' || ponto.menuVisto === ''
-    return { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, comSaudacao) }
-  }
-
-  if (escolhida) {
-    ponto.opcaoId = escolhida.id
-    // Quem escolheu já leu o menu: o que escrever depois tem resposta na hora.
-    delete ponto.menuEm
-    delete ponto.esperaRecado
-    zerarPerguntas(ponto)
-    if (escolhida.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
-    return { acao: 'seguir-opcao', opcao: structuredClone(escolhida), comeca: !emCurso }
-  }
-
-  // Dentro de uma opção, o texto livre responde ao que ela perguntou.
-  if (emCurso) return { acao: 'seguir-opcao', opcao: structuredClone(emCurso), comeca: false }
-  if (ponto.depoisDoTexto) return { acao: 'deixar-recado', resposta: jaLeu('recado') ? '' : TEXTO_DO_RECADO }
-
-  const fim = fimDaLeitura(ponto)
-  if (escritaEm <= fim && agora < fim) return { acao: 'esperar' }
-  const menu = montarMenu(roteiro, nomes, false)
-  if (escritaEm <= fim && ponto.semCasar === 0)
-    return { acao: 'lembrar-menu', resposta: `${TEXTO_DO_LEMBRETE}\n\n${menu}` }
-  // Quem volta depois de um tempo, ou de ser atendido, não respondia ao menu.
-  if (voltou || ponto.ultimaFala) return { acao: 'repetir-menu', resposta: menu }
+  // A quem alguém escreveu, "3" pode ser o dia.
+  const podeEscolher = viuOMenu && (!ponto.ultimaFala || ponto.ultimaFala === 'resposta')
+  const escolhida = podeEscolher ? casarOpcao(opcoes, mensagem) : null
+  if (escolhida?.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
+  if (escolhida) return seguir(ponto, escolhida, true)
+  // O texto pronto não saiu.
+  if (emCurso) return seguir(ponto, emCurso, false)
+  if (ponto.ultimaFala) return { acao: 'para-a-equipe', resposta: ponto.sabeDaEquipe ? '' : TEXTO_DA_EQUIPE }
+  if (!viuOMenu) return apresentar
+  if (!acabou) return { acao: 'esperar' }
   contarPergunta(ponto, mensagem)
-  return responderAoErro(conversa, ponto)
+  return responderAoErro(roteiro, nomes, ponto)
 }
 
-/** A "Para quantas pessoas?", um "4" é a resposta. */
-function comoEscolhe({ depoisDoTexto }: PontoDoMenu, emCurso: OpcaoDoMenu | undefined): Escolha {
-  if (!emCurso) return depoisDoTexto ? 'exata' : 'solta'
-  const { acao } = emCurso
-  const pergunta = acao.tipo === 'consultar' && acao.parametros.some(({ origem }) => origem.de === 'resposta')
-  return pergunta ? 'pelo-nome' : 'exata'
+function seguir(ponto: PontoDoMenu, opcao: OpcaoDoMenu, comeca: boolean): Passo {
+  zerarPerguntas(ponto)
+  delete ponto.ultimaFala
+  delete ponto.falaEm
+  ponto.opcaoId = opcao.id
+  return { acao: 'seguir-opcao', opcao: structuredClone(opcao), comeca }
 }
 
-function responderAoErro({ roteiro, nomes }: ConversaNoMenu, ponto: PontoDoMenu): Passo {
+function responderAoErro(roteiro: Roteiro, nomes: NomesDoMenu, ponto: PontoDoMenu): Passo {
   const { semCasar, repetida } = roteiro.gatilhos
   if (semCasar > 0 && ponto.semCasar >= semCasar) return { acao: 'transferir', motivo: 'sem-casar' }
   if (repetida > 0 && ponto.repetida >= repetida) return { acao: 'transferir', motivo: 'pergunta-repetida' }

@@ -4,7 +4,7 @@ import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroEscrito } from '#apoio/roteiro'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
-import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
+import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { Store } from '#main/store/store'
 import { roteiroVazio, type VereditoDoMenu } from '#shared/atendimento'
 
@@ -41,25 +41,15 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
   const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(conversaCom(chat), texto)
   /** O menu que ele recebe, se receber, chega mesmo. */
   const receber = (veredito: VereditoDoMenu | null) => {
-    if (veredito?.acao.endsWith('menu'))
-      store.registrarMenuEnviado(DO_CLIENTE, veredito.acao === 'lembrar-menu')
-    if (veredito?.acao === 'despedir-se') store.lembrarFala(DO_CLIENTE, 'despedida')
-    if (veredito?.acao === 'deixar-recado') store.lembrarFala(DO_CLIENTE, 'recado')
+    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE)
+    if (veredito?.acao === 'para-a-equipe') store.lembrarQueSabeDaEquipe(DO_CLIENTE)
     return veredito
   }
-  /** Escreve só depois de ler com calma o que recebeu. */
   const conversar = (texto: string) => {
-    vi.advanceTimersByTime(31 * SEGUNDO)
+    vi.advanceTimersByTime(SEGUNDO)
     return receber(dizer(texto))
   }
-  const emSeguida = (texto: string) => receber(dizer(texto))
-  /** O que ele escreveu enquanto lia, lido no fim do prazo. */
-  const depoisDeLer = (texto: string) => {
-    const escritaEm = Date.now()
-    vi.advanceTimersByTime(10 * SEGUNDO)
-    return receber(store.avaliarMensagemDoCliente(DO_CLIENTE, texto, Date.now(), escritaEm))
-  }
-  return { store, obrelaId, salvar, dizer, conversar, emSeguida, depoisDeLer }
+  return { store, obrelaId, salvar, dizer, conversar }
 }
 
 test('o primeiro contato recebe o menu mesmo respondendo um número, e então escolhe', () => {
@@ -68,6 +58,7 @@ test('o primeiro contato recebe o menu mesmo respondendo um número, e então es
   expect(primeiro).toMatchObject({ situacao: 'primeiro-contato', acao: 'apresentar-menu', opcao: null })
   expect(primeiro?.resposta).toMatch(/^Olá! Sou .+\n\nPara te atender.+\n\n1 - Informações/)
   expect(conversar('2')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'orcamento' }, resposta: '' })
+  // A resposta dela não saiu.
   expect(conversar('quero trocar o piso da sala')).toMatchObject({ opcao: { id: 'orcamento' } })
   expect(conversar('1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
   expect([store.concluirOpcao(DO_CLIENTE), store.concluirOpcao(DO_CLIENTE)]).toEqual([true, false])
@@ -79,22 +70,14 @@ test.each<[palavra: string, onde: string, antes: string[]]>([
   ['voltar', 'dentro de uma opção', ['2']],
   ['MENU!', 'depois de um erro', ['vocês fazem bolo?']],
 ])('"%s" traz o menu na hora, sem queixa, %s', (palavra, _onde, antes) => {
-  const { conversar, emSeguida } = comMenu()
+  const { conversar } = comMenu()
   for (const texto of ['oi', ...antes]) conversar(texto)
-  const veredito = emSeguida(palavra)
+  const veredito = conversar(palavra)
   expect(veredito).toMatchObject({
-    acao: 'repetir-menu',
+    acao: 'apresentar-menu',
     resposta: expect.stringMatching(/^1 - Informações/),
   })
   expect(veredito?.ponto).not.toHaveProperty('opcaoId')
-})
-
-test('quem acabou de ser atendido não espera pela resposta seguinte', () => {
-  const { store, emSeguida } = comMenu()
-  for (const texto of ['oi', '1']) emSeguida(texto)
-  store.concluirOpcao(DO_CLIENTE)
-  store.lembrarFala(DO_CLIENTE, 'resposta')
-  expect(emSeguida('e no sábado')?.acao).toBe('repetir-menu')
 })
 
 test('a resposta de fábrica que o gestor não trocou não é uma resposta, também em um menu já salvo', () => {
@@ -103,188 +86,141 @@ test('a resposta de fábrica que o gestor não trocou não é uma resposta, tamb
   expect(dizer('oi')?.resposta).toMatch(/\n\n1 - Pedir um orçamento\n2 - Falar com uma pessoa\n/)
 })
 
-test.each<[depoisDe: string, (store: ReturnType<typeof abrir>) => void]>([
-  ['de uma resposta', (store) => store.lembrarFala(DO_CLIENTE, 'resposta')],
-  ['de escrever sem ninguém que assinasse o menu', (store) => store.menuNaoLeu(DO_CLIENTE)],
-])(
-  'depois %s, quem pede outra coisa recebe o menu sem queixa e sem ser contado; na seguinte, não',
-  (_, antes) => {
-    const { store, conversar } = comMenu()
-    conversar('oi')
-    conversar('1')
-    store.concluirOpcao(DO_CLIENTE)
-    antes(store)
-    expect(conversar('e no sábado')).toMatchObject({
-      resposta: expect.stringMatching(/^1 - Informações/),
-      ponto: { semCasar: 0 },
-    })
-    expect(conversar('e no sábado')).toMatchObject({
-      resposta: expect.stringMatching(/^Não entendi/),
-      ponto: { semCasar: 1 },
-    })
-  },
-)
-
-describe('o que ele escreve enquanto ainda lê o menu', () => {
-  const LEMBRETE = /^Para eu te ajudar, escolha uma destas opções:\n\n1 - Informações/
-
-  test('não é erro, e tem um lembrete só, até dez segundos depois do menu', () => {
-    const { emSeguida, depoisDeLer } = comMenu()
-    expect(emSeguida('Oi')?.acao).toBe('apresentar-menu')
-    const acoes = ['Boa tarde', 'Queria marcar', 'uma consulta'].map((texto) => {
-      vi.advanceTimersByTime(3 * SEGUNDO)
-      return emSeguida(texto)?.acao
-    })
-    expect(acoes).toEqual(['esperar', 'esperar', 'esperar'])
-    expect(depoisDeLer('uma consulta')).toMatchObject({
-      acao: 'lembrar-menu',
-      resposta: expect.stringMatching(LEMBRETE),
-      ponto: { semCasar: 0 },
-    })
-    expect(emSeguida('de rotina')).toMatchObject({
-      resposta: expect.stringMatching(/^Não entendi/),
-      ponto: { semCasar: 1 },
-    })
-  })
-
-  test('a resposta dele pode ter chegado com o aplicativo fechado: só a seguinte é um erro', () => {
-    const { store, conversar } = comMenu()
-    conversar('oi')
-    store.gravarAgora()
-    vi.advanceTimersByTime(MINUTO)
-    const reaberto = abrir()
-    const erros = ['Viu a minha mensagem', 'Uma consulta'].map((texto) => {
-      vi.advanceTimersByTime(31 * SEGUNDO)
-      const veredito = reaberto.avaliarMensagemDoCliente(DO_CLIENTE, texto)
-      reaberto.registrarMenuEnviado(DO_CLIENTE)
-      return [veredito?.acao, veredito?.resposta.startsWith('Não entendi'), veredito?.ponto.semCasar]
-    })
-    expect(erros).toEqual([
-      ['repetir-menu', false, 0],
-      ['repetir-menu', true, 1],
-    ])
-  })
-
-  test.each([
-    ['3', { acao: 'transferir', motivo: 'opcao-do-menu' }],
-    ['pedir um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
-    ['orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
-    ['a 2, obrigada', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
-    ['quero um atendente', { acao: 'transferir', motivo: 'pediu-gente' }],
-  ])('"%s" vale na hora', (texto, esperado) => {
-    const { emSeguida } = comMenu()
-    for (const antes of ['Oi', 'Boa tarde']) emSeguida(antes)
-    expect(emSeguida(texto)).toMatchObject(esperado)
-  })
-
-  test('conta a hora em que ele escreveu: um áudio pode esperar a transcrição', () => {
-    const { store, conversar } = comMenu()
-    conversar('oi')
-    const doAudio = Date.now() + 9 * SEGUNDO
-    vi.advanceTimersByTime(80 * SEGUNDO)
-    expect(store.avaliarMensagemDoCliente(DO_CLIENTE, 'é sobre o aparelho', Date.now(), doAudio)?.acao).toBe(
-      'lembrar-menu',
-    )
-  })
-
-  test('depois de uma queixa, tudo o que ele diz em seguida é uma tentativa só', () => {
-    const { conversar, emSeguida, depoisDeLer } = comMenu({}, { semCasar: 3 })
-    conversar('oi')
-    expect(conversar('vocês atendem')?.acao).toBe('repetir-menu')
-    for (const texto of ['o convênio', 'da minha empresa']) expect(emSeguida(texto)?.acao).toBe('esperar')
-    expect(depoisDeLer('da minha empresa')).toMatchObject({
-      resposta: expect.stringMatching(/^Não entendi/),
-      ponto: { semCasar: 2 },
-    })
-    expect(conversar('o convênio')?.motivo).toBe('sem-casar')
-  })
-})
-
-describe('quem não pede nada não errou a escolha', () => {
-  test('três cortesias têm uma despedida só, e nenhuma chama uma pessoa', () => {
-    const { store, conversar, emSeguida } = comMenu()
-    conversar('oi')
-    store.lembrarFala(DO_CLIENTE, 'resposta')
-    const respostas = ['obrigada', 'boa noite', '🙏'].map((texto) => emSeguida(texto)?.resposta)
-    expect(respostas).toEqual([TEXTO_DA_DESPEDIDA, '', ''])
-    expect(conversar('e no sábado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 0 } })
-  })
-
-  test('"não entendi" não é uma despedida: ele lê as opções de novo, e depois fala com uma pessoa', () => {
-    const { store, conversar } = comMenu()
-    conversar('oi')
-    store.lembrarFala(DO_CLIENTE, 'resposta')
-    const acoes = [1, 2, 3].map(() => conversar('não entendi')?.acao)
-    expect(acoes).toEqual(['repetir-menu', 'repetir-menu', 'transferir'])
-  })
-
-  test.each(['Oi', 'Boa noite', 'Vocês atendem crianças'])(
-    '"%s" de quem volta depois de uma hora recebe o menu sem queixa',
-    (texto) => {
-      const { store, conversar } = comMenu()
-      conversar('oi')
-      store.lembrarFala(DO_CLIENTE, 'despedida')
-      vi.advanceTimersByTime(60 * MINUTO)
-      expect(conversar(texto)).toMatchObject({
-        resposta: expect.stringMatching(/^1 - Informações/),
-        ponto: { semCasar: 0 },
-      })
-    },
-  )
-})
-
-describe('depois do texto pronto de uma opção', () => {
-  function comTexto() {
-    const menu = comMenu()
-    for (const texto of ['oi', '2']) menu.conversar(texto)
-    menu.store.concluirOpcao(DO_CLIENTE)
-    menu.store.responderComTexto(DO_CLIENTE)
-    return menu
-  }
-
-  test('o que ele escreve fica para a equipe, e ele só ouve isso de novo quando volta', () => {
-    const { store, conversar, emSeguida } = comTexto()
-    expect(emSeguida('ok')?.resposta).toBe(TEXTO_DA_DESPEDIDA)
-    const ditos = ['2 bolos de cenoura', 'sair', '0', 'thanks'].map((texto) => emSeguida(texto))
-    expect(ditos.map((dito) => dito?.acao)).toEqual(Array(4).fill('deixar-recado'))
-    expect(ditos.map((dito) => dito?.resposta)).toEqual([TEXTO_DO_RECADO, '', '', ''])
-    vi.advanceTimersByTime(60 * MINUTO)
-    expect(conversar('e para sábado?')?.resposta).toBe(TEXTO_DO_RECADO)
-    expect(store.conversasComHumano()).toEqual([])
-  })
-
-  test.each([
-    ['1', { acao: 'seguir-opcao', opcao: { id: 'informacoes' } }],
-    ['pedir um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
-    ['menu', { acao: 'repetir-menu' }],
-    ['quero um atendente', { acao: 'transferir', motivo: 'pediu-gente' }],
-  ])('"%s" vale na hora, também depois de um recado', (texto, esperado) => {
-    const { emSeguida } = comTexto()
-    emSeguida('2 bolos de cenoura')
-    expect(emSeguida(texto)).toMatchObject(esperado)
-  })
-})
-
-test('um "ok" não é o recado que a fila cheia pediu, e o recado ainda é esperado', () => {
+test('quem ainda escreve não errou a escolha: o que diz em pedaços conta uma vez', () => {
   const { store, conversar } = comMenu()
   conversar('oi')
-  store.esperarRecado(DO_CLIENTE)
-  expect(store.recolherRecado(DO_CLIENTE, 'ok')).toBe(false)
-  store.menuNaoLeu(DO_CLIENTE)
-  expect(store.recolherRecado(DO_CLIENTE, 'Um clareamento')).toBe(true)
+  const emPedacos = (texto: string) => store.avaliarMensagemDoCliente(DO_CLIENTE, texto, Date.now(), false)
+  expect(['Minha', 'moto', 'ficou', 'pronta'].map((texto) => emPedacos(texto)?.acao)).toEqual(
+    Array(4).fill('esperar'),
+  )
+  expect(conversar('Minha\nmoto\nficou\npronta')).toMatchObject({
+    resposta: expect.stringMatching(/^Não entendi/),
+    ponto: { semCasar: 1 },
+  })
+  expect(emPedacos('a 2, obrigada')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'orcamento' } })
+})
+
+test('quem agradece não pediu nada, e a opção que lhe perguntava algo termina', () => {
+  const { store, obrelaId, salvar, conversar } = comMenu()
+  salvar({ opcoes: [PEDIDO] })
+  const { name = '' } = store.getAnt(obrelaId) ?? {}
+  for (const texto of ['oi', '1']) conversar(texto)
+  expect(conversar(`muito obrigada, ${name}!`)).toMatchObject({ acao: 'despedir-se', resposta: '' })
+  expect(conversar('quero cancelar, obrigada')).toMatchObject({ acao: 'repetir-menu' })
+})
+
+const PEDIDO = {
+  rotulo: 'Meu pedido',
+  acao: {
+    tipo: 'consultar',
+    ferramenta: 'consultar_banco',
+    alvo: 'pedidos',
+    parametros: [{ nome: 'bairro', origem: { de: 'resposta', pergunta: 'Para qual bairro?' } }],
+    instrucao: '',
+  },
+}
+const NA_OPCAO = { acao: 'seguir-opcao', comeca: false, opcao: { id: 'meu-pedido' } }
+const PARA_A_EQUIPE = { acao: 'para-a-equipe' }
+const GENTE = { acao: 'transferir', motivo: 'pediu-gente' }
+const O_MENU = { acao: 'apresentar-menu' }
+
+describe.each([
+  ['logo depois', 0],
+  ['depois de reabrir, no dia seguinte', 20 * 60 * MINUTO],
+])('o que a empresa disse por último diz como ler a resposta, %s', (_quando, espera) => {
+  test.each<[disse: string, fala: (store: Store) => void, respostas: [string, object][]]>([
+    [
+      'o texto de alguém',
+      (store) => store.lembrarFala(DO_CLIENTE, 'equipe'),
+      [
+        ['3', PARA_A_EQUIPE],
+        ['ok', PARA_A_EQUIPE],
+        ['👍', PARA_A_EQUIPE],
+        ['Pode sim, mas só depois das 10', PARA_A_EQUIPE],
+        ['Meu pedido', PARA_A_EQUIPE],
+        ['obrigada', { acao: 'despedir-se' }],
+        ['menu', O_MENU],
+        ['me chama uma pessoa', GENTE],
+      ],
+    ],
+    [
+      'a pergunta de uma opção',
+      (store) => {
+        store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi')
+        store.registrarMenuEnviado(DO_CLIENTE)
+        store.avaliarMensagemDoCliente(DO_CLIENTE, '1')
+      },
+      [
+        ['Centro, obrigada', NA_OPCAO],
+        ['2', NA_OPCAO],
+        ['voltar', O_MENU],
+        ['me chama uma pessoa', GENTE],
+      ],
+    ],
+  ])('%s', (_disse, fala, respostas) => {
+    for (const [texto, esperado] of respostas) {
+      const { store, salvar } = comMenu()
+      salvar({ opcoes: [PEDIDO, ...roteiroEscrito().opcoes] })
+      store.state.pontosDoMenu = {}
+      fala(store)
+      store.gravarAgora()
+      vi.advanceTimersByTime(espera)
+      const reaberto = abrir()
+      reaberto.expirarContatos()
+      expect(reaberto.avaliarMensagemDoCliente(DO_CLIENTE, texto), texto).toMatchObject(esperado)
+      reaberto.devolverParaObrela(CLIENTE, 'gestor')
+    }
+  })
+})
+
+test('depois da resposta de uma opção o número e o nome ainda escolhem, e o resto é para a equipe', () => {
+  const { store, conversar } = comMenu()
+  for (const texto of ['oi', '2']) conversar(texto)
+  store.lembrarFala(DO_CLIENTE, 'resposta')
+  const ditos = ['separa um pneu da biz pra mim', 'passo aí às 5', 'ok'].map((texto) => conversar(texto))
+  expect(ditos.map((dito) => [dito?.acao, dito?.resposta])).toEqual([
+    ['para-a-equipe', TEXTO_DA_EQUIPE],
+    ['para-a-equipe', ''],
+    ['para-a-equipe', ''],
+  ])
+  expect(conversar('quero o 1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
+  store.lembrarFala(DO_CLIENTE, 'resposta')
+  expect(conversar('Pedir um orçamento')).toMatchObject({ acao: 'seguir-opcao' })
+  store.lembrarFala(DO_CLIENTE, 'resposta')
+  vi.advanceTimersByTime(180 * MINUTO)
+  expect(conversar('oi')).toMatchObject({ situacao: 'reinicio', acao: 'apresentar-menu' })
+})
+
+test('quem ouviu que a equipe vai ler ainda fala com ela no dia seguinte', () => {
+  const { store, conversar } = comMenu()
+  for (const texto of ['oi', '2']) conversar(texto)
+  store.lembrarFala(DO_CLIENTE, 'resposta')
+  conversar('trocar o óleo da CG')
+  vi.advanceTimersByTime(20 * 60 * MINUTO)
+  store.expirarContatos()
+  expect(conversar('bom dia, conseguiram ver?')).toMatchObject({ resposta: TEXTO_DA_EQUIPE })
+  expect(conversar('1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
+})
+
+test('quem recebeu um texto por telefone e responde por outro endereço também responde a ele', () => {
+  const { store } = comMenu()
+  const oculto = conversaCom('201234567890123@lid')
+  store.lembrarFala(DO_CLIENTE, 'equipe')
+  store.levarFala(DO_CLIENTE, oculto)
+  expect(store.avaliarMensagemDoCliente(oculto, 'pode sim')?.acao).toBe('para-a-equipe')
+  expect(store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi')?.acao).toBe('apresentar-menu')
 })
 
 test.each([
   ['2 bolos de cenoura', true],
-  ['quero falar com uma pessoa sobre um bolo', true],
+  ['3', true],
   ['[áudio]', true],
-  ['3', false],
-  ['Falar com uma pessoa', false],
+  ['obrigada', false],
   ['voltar', false],
 ])('a quem foi pedido um recado, "%s" é o recado: %s', (texto, esperado) => {
   const { store, conversar } = comMenu()
   conversar('oi')
-  store.esperarRecado(DO_CLIENTE)
+  store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
   store.gravarAgora()
   const reaberto = abrir()
   expect([reaberto, reaberto].map((loja) => loja.recolherRecado(DO_CLIENTE, texto))).toEqual([
@@ -295,11 +231,11 @@ test.each([
 
 test('o recado pedido sem menu nenhum também é esperado, por um silêncio', () => {
   const store = abrir()
-  store.esperarRecado(conversaCom(CLIENTE, 1))
+  store.lembrarFala(conversaCom(CLIENTE, 1), 'pedido-de-recado')
   expect([store.recolherRecado(DO_CLIENTE, '3'), store.recolherRecado(conversaCom(CLIENTE, 1), '3')]).toEqual(
     [false, true],
   )
-  store.esperarRecado(conversaCom(CLIENTE, 1))
+  store.lembrarFala(conversaCom(CLIENTE, 1), 'pedido-de-recado')
   vi.advanceTimersByTime(180 * MINUTO)
   expect(store.recolherRecado(conversaCom(CLIENTE, 1), 'oi')).toBe(false)
 })
@@ -377,23 +313,23 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
   expect(dizer('1 atendente')).toMatchObject({ motivo: 'pediu-gente', opcao: null })
   expect(store.conversasComHumano()).toMatchObject([{ slot: 2 }])
 
-  // Devolvida, a conversa segue de onde parou: ele já viu o menu.
+  // Devolvida, ele ainda responde à pessoa, e volta ao menu quando quer.
   store.devolverParaObrela(CLIENTE, 'gestor')
-  expect(dizer('valeu!')?.acao).toBe('despedir-se')
-  expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
+  expect(['valeu!', '1', 'menu'].map((texto) => dizer(texto)?.acao)).toEqual([
+    'despedir-se',
+    'para-a-equipe',
+    'apresentar-menu',
+  ])
 })
 
-test('devolvida depois de o gestor a assumir, a conversa volta ao menu sem queixa e sem esperar o recado antigo', () => {
+test('devolvida depois de o gestor a assumir, o que ele escreve é para a equipe, e não o recado antigo', () => {
   const { store, conversar } = comMenu()
   conversar('oi')
-  store.esperarRecado(DO_CLIENTE)
+  store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
   store.passarParaHumano(CLIENTE, { por: 'gestor', slot: 0 })
   store.devolverParaObrela(CLIENTE, 'gestor')
   expect(store.recolherRecado(DO_CLIENTE, 'e o outro bolo')).toBe(false)
-  expect(conversar('e o outro bolo')).toMatchObject({
-    resposta: expect.stringMatching(/^1 - Informações/),
-    ponto: { semCasar: 0 },
-  })
+  expect(conversar('e o outro bolo')?.acao).toBe('para-a-equipe')
 })
 
 test('quem o piloto segura em outro número continua no menu deste', () => {
@@ -475,11 +411,12 @@ test('menu sem nada a oferecer passa para uma pessoa e avisa o gestor a cada mei
 })
 
 test('depois do silêncio a conversa recomeça do zero', () => {
-  const { conversar } = comMenu()
+  const { store, conversar } = comMenu()
   conversar('oi')
   conversar('qual o prazo de entrega')
-  vi.advanceTimersByTime(180 * MINUTO - 31 * SEGUNDO - 1)
+  vi.advanceTimersByTime(180 * MINUTO - SEGUNDO - 1)
   expect(conversar('2')?.situacao).toBe('retomada')
+  store.concluirOpcao(DO_CLIENTE)
   vi.advanceTimersByTime(180 * MINUTO)
   expect(conversar('2')).toMatchObject({
     situacao: 'reinicio',

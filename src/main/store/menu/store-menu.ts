@@ -1,11 +1,12 @@
 import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
-import { casarOpcao, nomesDoMenu, opcoesDoMenu, pedeOMenu } from '#main/store/atendimento/ofertas'
+import { nomesDoMenu, opcoesDoMenu, pedeOMenu } from '#main/store/atendimento/ofertas'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
 import { chaveDoPonto, clonarPonto } from '#main/store/pontos/pontos'
 import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
-import { soSeDespede } from './cortesia'
+import { nomesDaObrela } from '#shared/obrelas'
+import { soSeDespede } from './despedida'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { MenusMontados } from './menus-montados'
 
@@ -14,7 +15,6 @@ const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 /** O menu em andamento com cada cliente. */
 export class StoreDoMenu extends StoreDoPiloto {
   protected readonly menusMontados = new MenusMontados()
-  private readonly abertoDesde = Date.now()
   private avisadoSemMenuEm = 0
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
@@ -22,7 +22,7 @@ export class StoreDoMenu extends StoreDoPiloto {
     { chatId, slot }: Conversa,
     texto: string,
     agora = Date.now(),
-    escritaEm = agora,
+    acabou = true,
   ): VereditoDoMenu | null {
     const config = this.configEmVigor()
     const roteiro = roteiroDoNumero(config, slot)
@@ -35,9 +35,8 @@ export class StoreDoMenu extends StoreDoPiloto {
     const chave = chaveDoPonto(conversa)
     const ponto = this.state.pontosDoMenu[chave]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
-    const { abertoDesde } = this
-    const noMenu = { chatId: chat, ponto, config, roteiro, nomes, agora, abertoDesde }
-    const decisao = decidirNoMenu(noMenu, { texto, escritaEm })
+    const noMenu = { chatId: chat, ponto, config, roteiro, nomes, agora }
+    const decisao = decidirNoMenu(noMenu, { texto, acabou, seDespede: this.soSeDespede(texto) })
     // Antes da transferência, que ainda marca o ponto.
     this.guardarPonto(chave, decisao, agora)
     if (decisao.veredito.acao === 'transferir') {
@@ -47,7 +46,7 @@ export class StoreDoMenu extends StoreDoPiloto {
   }
 
   /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */
-  registrarMenuEnviado(conversa: Conversa, lembrete = false, agora = Date.now()): boolean {
+  registrarMenuEnviado(conversa: Conversa): boolean {
     const chave = chaveDoPonto(conversa)
     const ponto = this.state.pontosDoMenu[chave]
     if (!ponto) return false
@@ -59,24 +58,27 @@ export class StoreDoMenu extends StoreDoPiloto {
       return false
     }
     ponto.menuVisto = marca
-    // O lembrete não dá outro prazo: quem nunca escolhe nunca chegaria a uma pessoa.
-    if (!lembrete) ponto.menuEm = new Date(agora).toISOString()
-    delete ponto.opcaoId
+    delete ponto.ultimaFala
+    delete ponto.falaEm
     this.save()
     return true
   }
 
+  /** Agradeceu, e não espera por ninguém. */
+  soSeDespede(texto: string): boolean {
+    return soSeDespede(texto, this.state.ants.flatMap(nomesDaObrela))
+  }
+
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
   recolherRecado(conversa: Conversa, mensagem: string, agora = Date.now()): boolean {
-    const { ponto } = this.pontoDoMenu(conversa, agora)
-    if (!ponto?.esperaRecado || soSeDespede(mensagem, true)) return false
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
+    if (ponto?.ultimaFala !== 'pedido-de-recado' || this.soSeDespede(mensagem)) return false
     const roteiro = roteiroDoNumero(this.configEmVigor(), conversa.slot)
-    const opcoes = roteiro.ativo && this.atendentePorMenu(roteiro) ? opcoesDoMenu(roteiro) : []
-    const dita = normalizarParaComparar(mensagem)
-    if (opcoes.length > 0 && (pedeOMenu(opcoes, dita) || casarOpcao(opcoes, dita, 'exata'))) return false
-    delete ponto.esperaRecado
-    this.porPonto(chaveDoPonto(conversa), ponto)
-    this.save()
+    const comMenu = roteiro.ativo && this.atendentePorMenu(roteiro) !== null
+    // Sem o menu, as Obrelas leem quem volta outro dia.
+    if (!comMenu && !this.pontoDoMenu(conversa, agora).ponto) return false
+    if (comMenu && pedeOMenu(opcoesDoMenu(roteiro), normalizarParaComparar(mensagem))) return false
+    this.lembrarFala(conversa, 'resposta')
     return true
   }
 

@@ -42,8 +42,7 @@ export class StoreDosPasses extends StoreDoGestor {
     })
     const passe: PasseParaHumano = semVazios(completo)
     this.state.passesParaHumano[chat] = passe
-    // Quando a conversa voltar, ele ainda estará falando com a pessoa: não escolher no menu não é errar.
-    this.marcarRespondido(passe)
+    if (!passe.origem) this.ficarComUmaPessoa(passe)
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'

@@ -9,7 +9,7 @@ import {
 } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
-import { comDesconhecidos } from '#main/store/estado/conserto'
+import { comDesconhecidos, semVazios } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
 import { type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
@@ -18,6 +18,7 @@ import type { Completo } from '#shared/campos'
 export const TETO_PONTOS_DO_MENU = 300
 export const TETO_MARCAS = 3
 
+const PRAZO_DA_RESPOSTA_MS = 72 * 60 * 60_000
 const FORMA_DE_MARCA = /^[0-9a-f]{8}$/
 
 /** Cada número tem o seu menu, e o cliente, um ponto em cada um. */
@@ -41,10 +42,24 @@ export function situacaoDoContato(
   return expirou(ponto.ultimaEm, agora, silencio) ? 'reinicio' : 'retomada'
 }
 
-export function pontoNovo(chatId: string, agora: number): PontoDoMenu {
+/** Passado o silêncio a conversa recomeça, mas ele ainda pode responder ao que a empresa lhe disse. */
+export function pontoDaVez(
+  ponto: PontoDoMenu | undefined,
+  chatId: string,
+  agora: number,
+  silencio: number,
+): PontoDoMenu {
+  if (ponto && situacaoDoContato(ponto, agora, silencio) === 'retomada') return clonarPonto(ponto)
   const desde = new Date(agora).toISOString()
-  return { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
+  const novo = { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
+  if (!ponto || !contaComResposta(ponto, agora)) return novo
+  const { menuVisto, opcaoId, ultimaFala, falaEm } = ponto
+  return semVazios({ ...novo, menuVisto, opcaoId, ultimaFala, falaEm })
 }
+
+/** Uma opção lhe perguntou algo, ou alguém lhe escreveu: a resposta pode vir depois do fim de semana. */
+export const contaComResposta = ({ opcaoId, ultimaEm, falaEm }: PontoDoMenu, agora: number): boolean =>
+  !expirou(opcaoId ? ultimaEm : falaEm, agora, PRAZO_DA_RESPOSTA_MS)
 
 export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
   return { ...ponto, marcas: [...ponto.marcas] }
@@ -65,16 +80,14 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     ultimaEm,
     // Sem marca legível, o menu é apresentado de novo.
     menuVisto: FORMA_DE_MARCA.test(menuVisto) ? menuVisto : '',
-    menuEm: dataLegivel(bruto.menuEm) || undefined,
     semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
     repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
     opcaoId: apara(bruto.opcaoId) || undefined,
     avisadoForaEm: dataLegivel(bruto.avisadoForaEm) || undefined,
     ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
-    // Antes, era uma das falas.
-    esperaRecado: bruto.esperaRecado === true || bruto.ultimaFala === 'pedido-de-recado' || undefined,
-    depoisDoTexto: bruto.depoisDoTexto === true || undefined,
+    falaEm: dataLegivel(bruto.falaEm) || undefined,
+    sabeDaEquipe: bruto.sabeDaEquipe === true || undefined,
   }
   return comDesconhecidos(ponto, bruto)
 }

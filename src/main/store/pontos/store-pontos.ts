@@ -1,13 +1,20 @@
-import { chaveDeChat, expirou } from '#main/base/chats'
+import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
+import { semVazios } from '#main/store/estado/conserto'
 import { quemCedeVaga } from '#main/store/estado/vagas'
-import type { PontoDoMenu, SituacaoDoContato, UltimaFala } from '#shared/atendimento'
+import {
+  type PontoDoMenu,
+  roteiroDoNumero,
+  type SituacaoDoContato,
+  type UltimaFala,
+} from '#shared/atendimento'
 import {
   chaveDoPonto,
   clonarPonto,
+  contaComResposta,
   peneirarPontos,
-  pontoNovo,
+  pontoDaVez,
   sanearPonto,
   situacaoDoContato,
   TETO_PONTOS_DO_MENU,
@@ -33,45 +40,47 @@ export class StoreDosPontos extends StoreDoAtendimento {
     return true
   }
 
-  /** O que ele acabou de ler. */
+  /** O que ele acabou de ler, também quem nunca passou pelo menu. */
   lembrarFala(conversa: Conversa, ultimaFala: UltimaFala): void {
-    this.mudarPonto(conversa, { ultimaFala })
+    const agora = Date.now()
+    const falaEm = ultimaFala === 'resposta' ? undefined : new Date(agora).toISOString()
+    this.mudarPonto(conversa, { ultimaFala, falaEm, opcaoId: undefined }, agora)
   }
 
-  /** Só o gestor sabe se o texto pronto dele pede algo. */
-  responderComTexto(conversa: Conversa): void {
-    this.mudarPonto(conversa, { ultimaFala: 'resposta', depoisDoTexto: true })
+  /** Alguém da empresa lhe escreveu, talvez pelo celular: com o menu ligado, é a isso que ele responde. */
+  lembrarQueAlguemEscreveu(conversa: Conversa): void {
+    const { ativo } = roteiroDoNumero(this.configEmVigor(), conversa.slot)
+    if (ativo && !ehGrupo(conversa.chatId)) this.lembrarFala(conversa, 'equipe')
   }
 
-  /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
-  esperarRecado(conversa: Conversa): void {
-    this.mudarPonto(conversa, { ultimaFala: 'resposta', esperaRecado: true })
+  /** Ele leu que a equipe vai ler o que escreveu, e conta com isso também amanhã. */
+  lembrarQueSabeDaEquipe(conversa: Conversa): void {
+    this.mudarPonto(conversa, { sabeDaEquipe: true, falaEm: new Date().toISOString() })
   }
 
-  /** Ele escreveu sem ninguém que assinasse o menu, e podia ser a escolha dele. */
-  menuNaoLeu(conversa: Conversa): void {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
-    // Quem já foi atendido não erraria a escolha, e o recado pedido a alguém ainda pode chegar.
-    if (!ponto || ponto.ultimaFala || ponto.esperaRecado) return
-    this.marcarRespondido(conversa)
-    this.save()
+  /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */
+  levarFala(de: Conversa, para: Conversa): void {
+    const antiga = chaveDoPonto(de)
+    if (antiga === chaveDoPonto(para) || this.state.pontosDoMenu[antiga]?.ultimaFala !== 'equipe') return
+    delete this.state.pontosDoMenu[antiga]
+    this.lembrarFala(para, 'equipe')
   }
 
-  /** Só de quem já está no menu; quem chama grava. Uma pessoa responde agora ao que o menu tinha perguntado. */
-  protected marcarRespondido(conversa: Conversa): void {
+  /** Quando a conversa voltar, ele ainda responde a ela, até se calar. Não grava, nem guarda quem não está no menu. */
+  protected ficarComUmaPessoa(conversa: Conversa): void {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (!ponto) return
-    ponto.ultimaFala = 'resposta'
+    ponto.ultimaFala = 'equipe'
     delete ponto.opcaoId
-    delete ponto.esperaRecado
-    delete ponto.depoisDoTexto
+    delete ponto.falaEm
   }
 
-  private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>): void {
+  private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>, agora = Date.now()): void {
     const chave = chaveDoPonto(conversa)
     if (!chave) return
-    const ponto = this.pontoDoMenu(conversa).ponto ?? pontoNovo(chaveDeChat(conversa.chatId), Date.now())
-    this.porPonto(chave, { ...ponto, ...mudanca })
+    const anterior = this.state.pontosDoMenu[chave]
+    const ponto = pontoDaVez(anterior, chaveDeChat(conversa.chatId), agora, this.prazoDeSilencioMs())
+    this.porPonto(chave, semVazios({ ...ponto, ...mudanca }))
     this.save()
   }
 
@@ -93,7 +102,7 @@ export class StoreDosPontos extends StoreDoAtendimento {
   protected expirarPontos(agora: number): number {
     const silencio = this.prazoDeSilencioMs()
     const { mapa, removidos } = peneirarPontos(this.state.pontosDoMenu, (ponto) =>
-      expirou(ponto.ultimaEm, agora, silencio) ? null : ponto,
+      expirou(ponto.ultimaEm, agora, silencio) && !contaComResposta(ponto, agora) ? null : ponto,
     )
     this.state.pontosDoMenu = mapa
     return removidos

@@ -9,9 +9,13 @@ import { donoDaConversa } from './reconferencia'
 
 type ServidoNaConversa = Extract<Servido, { tipo: 'contato' | 'chamada-no-grupo' }>
 
-const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
+const COMECA_COM_IGNORAR = /^\s*(?:ignorar|encerrada)(?![\p{L}\p{N}_])/iu
+const COMECA_COM_ENCERRADA = /^\s*encerrada/i
 
 export const deixouDeLado = ({ texto }: Execucao): boolean => COMECA_COM_IGNORAR.test(texto)
+
+/** Um "ok" pode ser um pedido ou o fim da conversa: só quem a leu inteira sabe. */
+export const nadaMaisASerDito = ({ texto }: Execucao): boolean => COMECA_COM_ENCERRADA.test(texto)
 
 /**
  * O texto final só o aplicativo lê, e às vezes era a resposta. Ele nunca sai sozinho, porque também pode ser uma

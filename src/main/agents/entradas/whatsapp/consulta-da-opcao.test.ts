@@ -4,7 +4,7 @@ import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { conversaCom } from '#apoio/conversa'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
-import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
+import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
@@ -162,17 +162,11 @@ describe('as perguntas', () => {
     expect([dados(0)?.pergunta_aberta, dados(1)]).toEqual(['cpf', undefined])
   })
 
-  test.each<[string, () => Promise<unknown>]>([
-    ['pedir uma pessoa', () => escrever('atendente').then(() => store.devolverParaObrela(ANA, 'gestor'))],
-    [
-      'sumir por horas',
-      async () => store.expirarContatos(Date.now() + 3 * 3_600_000).atendimentos && escrever('oi'),
-    ],
-  ])('depois de %s no meio de uma, o número da opção não é a resposta', async (_caso, largar) => {
+  test('depois de pedir uma pessoa no meio de uma, o número da opção não é a resposta', async () => {
     await comMenu(pergunta('pedido'))
-    await escrever('1')
-    await largar()
-    await escrever('1')
+    for (const texto of ['1', 'atendente']) await escrever(texto)
+    store.devolverParaObrela(ANA, 'gestor')
+    for (const texto of ['menu', '1']) await escrever(texto)
     expect([enviadas(ANA).at(-1), execucoes()]).toEqual([perguntou('Qual pedido?'), []])
   })
 })
@@ -196,15 +190,14 @@ describe('a conversa dentro da opção', () => {
     expect(noPedido()).toMatch(/mensagem 1 de no máximo 4(?![\s\S]*terça às 9h)/)
   })
 
-  test('a uma pergunta responde até o número de outra opção; o nome dela e "voltar" saem da pergunta', async () => {
+  test('a uma pergunta responde até o número de outra opção, e só "voltar" sai dela', async () => {
     await comOpcoes(consulta(pergunta('mesa')), consulta(pergunta('nome')))
     servico().roteirizar('| 2', [{ texto: 'Livre.' }])
     for (const texto of ['1', '2']) await escrever(texto)
     expect(depoisDosMenus()).toEqual([perguntou('Qual mesa?'), '1: Livre.'])
-    for (const texto of ['1', 'meu pedido 2', 'Voltar', '1']) await escrever(texto)
+    for (const texto of ['1', 'Voltar', '1']) await escrever(texto)
     expect(depoisDosMenus().slice(2)).toEqual([
       perguntou('Qual mesa?'),
-      perguntou('Qual nome?'),
       expect.stringMatching(/^1: 1 - Meu pedido/),
       perguntou('Qual mesa?'),
     ])
@@ -229,12 +222,8 @@ describe('a conversa dentro da opção', () => {
 
   test('quem agradece em vez de responder foi embora, e a pergunta fecha', async () => {
     await comMenu(pergunta('pedido'))
-    for (const texto of ['1', 'ok', 'não precisa, obrigada']) await escrever(texto)
-    expect(depoisDosMenus()).toEqual([
-      perguntou('Qual pedido?'),
-      perguntou('Qual pedido?'),
-      `1: ${TEXTO_DA_DESPEDIDA}`,
-    ])
+    for (const texto of ['1', 'muito obrigada']) await escrever(texto)
+    expect(depoisDosMenus()).toEqual([perguntou('Qual pedido?')])
     expect([dados(), execucoes()]).toEqual([{}, []])
   })
 
@@ -244,11 +233,7 @@ describe('a conversa dentro da opção', () => {
     store.passarParaHumano(ANA, { por: 'gestor', slot: 1 })
     store.devolverParaObrela(ANA, 'gestor')
     for (const texto of ['obrigada, resolveu!', '1']) await escrever(texto)
-    expect(depoisDosMenus()).toEqual([
-      perguntou('Qual pedido?'),
-      `1: ${TEXTO_DA_DESPEDIDA}`,
-      perguntou('Qual pedido?'),
-    ])
+    expect(depoisDosMenus()).toEqual([perguntou('Qual pedido?'), `1: ${TEXTO_DA_EQUIPE}`])
     expect(execucoes()).toEqual([])
   })
 })
@@ -302,7 +287,7 @@ describe('o que a opção consulta', () => {
     servico().roteirizar('| é 12, eu acho', [
       { ferramentas: [{ nome: 'mcp__talvim__consultar_banco', entrada }] },
     ])
-    for (const texto of ['oi', '1', 'é 12, eu acho']) await escrever(texto)
+    for (const texto of ['menu', '1', 'é 12, eu acho']) await escrever(texto)
     expect(enviadas(ANA).at(-1)).toContain('Ana | 50')
     expect(JSON.stringify(servico().pedidos())).not.toContain('Bia')
   })

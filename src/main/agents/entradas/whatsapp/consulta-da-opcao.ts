@@ -10,11 +10,10 @@ import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
-import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { atende } from './comecadas'
-import { enviarNoWhatsApp, mandarNoWhatsApp, mandarSemLembrar, type NaoSaiu } from './envio'
+import { enviarNoWhatsApp, mandarSemLembrar, type NaoSaiu } from './envio'
 import type { ComEspera } from './fila'
 import { peloMenu } from './lote'
 import { ondeFoiEscrita } from './onde'
@@ -23,7 +22,6 @@ import {
   colherResposta,
   concluirOpcao,
   contarTurnoDaOpcao,
-  desistiuDaPergunta,
   marcarPergunta,
   type PerguntaDaOpcao,
   respostasDoContato,
@@ -46,8 +44,8 @@ export type MensagemAoMenu = Conversa &
 type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: ConsultaDaOpcao }
 type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
 
-/** Nada, quando a conversa continua sem precisar de uma pessoa. A resposta que não saiu ainda pode sair. */
-type Desistencia = MotivoDoExecutor | NaoSaiu | undefined
+/** Nada, quando ele teve a resposta. A que não saiu ainda pode sair. */
+type Desistencia = MotivoDoExecutor | NaoSaiu | 'menu-perguntou' | undefined
 
 const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
 const COMECA_COM_PERGUNTAR = /^perguntar(?![\p{L}\p{N}_])\s*/iu
@@ -58,22 +56,19 @@ export async function consultarPelaOpcao(
   runtime: AntRuntime,
   lote: Lote<EntradaDaConsulta>,
 ): Promise<PorQueParou | undefined> {
-  const entrada = { ...lote[0], texto: lote.map(({ texto }) => texto).join('\n') }
+  const { chegouEm } = lote.at(-1) ?? lote[0]
+  const entrada = { ...lote[0], chegouEm, texto: lote.map(({ texto }) => texto).join('\n') }
   const parou = conversaSaiuDeMim(runtime, entrada)
   if (parou) return parou
   const motivo = await conduzir(runtime, entrada)
-  if (motivo === 'envio-barrado' || motivo === 'sem-confirmacao') return motivo
+  if (motivo === 'envio-barrado' || motivo === 'sem-confirmacao' || motivo === 'menu-perguntou') return motivo
   // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
-  if (motivo && !entrada.foiLimpa()) await passarConversaAoHumano(runtime, entrada, motivo)
-  return undefined
+  if (entrada.foiLimpa()) return 'limpa'
+  return motivo && passarConversaAoHumano(runtime, entrada, motivo)
 }
 
 async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {
   if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'
-  if (desistiuDaPergunta(runtime, entrada, entrada.texto)) {
-    concluirOpcao(runtime, entrada, 'despedida')
-    return mandarNoWhatsApp(runtime, entrada, TEXTO_DA_DESPEDIDA)
-  }
   if (!colherResposta(runtime, entrada, entrada.texto)) return 'fluxo-nao-gravou'
   const resolucao = await resolver(runtime, entrada)
   if (resolucao.tipo === 'falhou') return resolucao.motivo
@@ -119,6 +114,7 @@ async function perguntarAoContato(
     'contato',
     `${peloMenu(entrada.chatId)}: opção "${entrada.opcao.rotulo}" — pedi ao contato o dado que a consulta precisa (pergunta que você cadastrou, sem gastar IA).`,
   )
+  return 'menu-perguntou'
 }
 
 /** Quem entrega é o aplicativo, e só a quem perguntou: a execução não tem ferramenta de envio. */
@@ -144,14 +140,15 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
   const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant, { peloMenu: true })
+  // O que ele escreveu durante a consulta ainda não foi lido.
+  runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant, { leuAte: entrada.chegouEm, peloMenu: true })
   remember(runtime.conversas, entrada, {
     em: new Date().toISOString(),
     tipo: 'texto',
     texto: RASTRO_DA_RESPOSTA,
     ...(continua && { naOpcao: resposta }),
   })
-  if (!continua) concluirOpcao(runtime, entrada, 'resposta')
+  if (!continua) concluirOpcao(runtime, entrada, true)
   else if (campo) marcarPergunta(runtime, entrada, campo)
   runtime.log(
     'tarefa-concluida',

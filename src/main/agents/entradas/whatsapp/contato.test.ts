@@ -184,6 +184,11 @@ test.each([
     `Ignorou mensagem de quem diz ser "sem nome" ${TELEFONE} (fora das ordens)`,
   ],
   [
+    { texto: 'ENCERRADA' },
+    'despedida',
+    `Leu a mensagem de quem diz ser "sem nome" ${TELEFONE}, que não esperava mais nada.`,
+  ],
+  [
     { texto: 'Ignorará o resto.' },
     'terminou-sem-enviar',
     `Leu a mensagem de quem diz ser "sem nome" ${TELEFONE} e terminou sem responder: Ignorará o resto.`,

@@ -5,7 +5,7 @@ import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
-import { soSeDespede } from '#main/store/menu/cortesia'
+import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import type { NaVez } from './colegas'
@@ -66,7 +66,7 @@ export async function atenderWhatsApp(
     mensagem,
     rodar: atenderNaVez,
     quem,
-    mudo: remetente.grupo || soSeDespede(recebida.texto),
+    mudo: remetente.grupo || store.soSeDespede(recebida.texto),
     quemAtende,
   })
 }
@@ -131,7 +131,7 @@ async function semDerrubarAsOutras(
 
 /** Em um grupo ninguém espera resposta, e um "obrigado" também não. */
 const esperaResposta = (lote: Lote<ComEquipe>): boolean =>
-  lote.some(({ chatId, texto }) => !ehGrupo(chatId) && !soSeDespede(texto))
+  lote.some(({ chatId, texto }) => !ehGrupo(chatId) && !store.soSeDespede(texto))
 
 /** Cada uma pode tê-la deixado para a outra, ou para quem falhou ou saiu. */
 const ninguemFicouComEla = (desfechos: Desfechos, trabalha: (ela: AntRuntime) => boolean): boolean =>

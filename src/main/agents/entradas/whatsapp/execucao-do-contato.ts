@@ -19,7 +19,7 @@ import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
-import { deixouDeLado, runAteEnviar } from './ate-enviar'
+import { deixouDeLado, nadaMaisASerDito, runAteEnviar } from './ate-enviar'
 import { equipeDiante, type NaVez } from './colegas'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
@@ -170,6 +170,10 @@ function registrarDesfecho(
   if (respondida || envioSemSucesso === 'ja-respondido') {
     runtime.log('whatsapp-recebido', 'contato', `A mensagem de ${quem} já tinha resposta.`)
     return undefined
+  }
+  if (nadaMaisASerDito(execucao)) {
+    runtime.log('whatsapp-recebido', 'contato', `Leu a mensagem de ${quem}, que não esperava mais nada.`)
+    return 'despedida'
   }
   const ignorou = deixouDeLado(execucao) && !execucao.fezAlgo
   runtime.log(

@@ -172,7 +172,7 @@ async function perguntarSeAguarda(runtime: AntRuntime, conversa: Conversa, naFre
 
 function pedirRecado(runtime: AntRuntime, conversa: Conversa): void {
   // Antes do envio: o que ele já estava escrevendo é o recado, e não uma volta à fila.
-  store.esperarRecado(conversa)
+  store.lembrarFala(conversa, 'pedido-de-recado')
   avisar(runtime, conversa, TEXTOS_DA_FILA.filaCheia)
 }
 

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, GRUPO, NAO_CONSEGUI } from '#apoio/atendente'
 import { conversaCom } from '#apoio/conversa'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
-import { TEXTO_DA_DESPEDIDA, TEXTO_DO_RECADO } from '#main/store/menu/menu'
+import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { VereditoDoMenu } from '#shared/atendimento'
@@ -49,23 +49,27 @@ async function escrever(
   })
 }
 
-const lerComCalma = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 })
-
 test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e sem IA', async () => {
   ocuparAVaga()
-  await escrever('oi')
-  lerComCalma()
   const desfechos = []
-  for (const texto of ['hein', '1', 'obrigado', '🙏', 'thanks', 'hoje também', 'menu', '3'])
+  for (const texto of ['oi', 'hein', '1', 'obrigado', '🙏', 'hoje também', 'menu', '3'])
     desfechos.push(await escrever(texto))
-  const recado = 'recado-do-menu'
-  expect(desfechos.map((desfecho) => desfecho === recado)).toEqual([0, 0, 0, 0, 1, 1, 0, 0].map(Boolean))
+  // Só a resposta que ele escolheu responde ao que escreveu.
+  expect(desfechos).toEqual([
+    'menu-sem-escolha',
+    'menu-sem-escolha',
+    undefined,
+    'despedida',
+    'para-a-equipe',
+    'para-a-equipe',
+    'menu-sem-escolha',
+    'passou-para-humano',
+  ])
   expect(enviadas(ANA)).toEqual([
     expect.stringMatching(/^1: Olá![\s\S]*Horários/),
     expect.stringMatching(/^1: Não entendi a sua escolha/),
     '1: Das 8 às 18.',
-    `1: ${TEXTO_DA_DESPEDIDA}`,
-    `1: ${TEXTO_DO_RECADO}`,
+    `1: ${TEXTO_DA_EQUIPE}`,
     expect.stringMatching(/^1: 1 - Horários/),
     `1: ${TEXTO_VOU_CHAMAR_ALGUEM}`,
   ])
@@ -73,7 +77,7 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
     expect.stringContaining('primeiro contato'),
     expect.stringContaining('reenviei o menu'),
     expect.stringMatching(/opção "Horários" — respondi com o texto .*: "Das 8 às 18\."$/),
-    expect.stringContaining('reenviei o menu'),
+    expect.stringContaining('enviei o menu em vigor'),
     expect.stringMatching(/é "falar com uma pessoa"\.$/),
   ])
   expect([execucoes(), store.state.estadosDeContato]).toEqual([[], {}])
@@ -146,7 +150,6 @@ describe('o que o menu não resolve vai para uma pessoa', () => {
         throw new Error('quebrou')
       })
     for (const texto of ['oi', '2', '2']) await escrever(texto)
-    lerComCalma()
     await escrever('e agora?')
     expect(enviadas(ANA).slice(1)).toEqual([expect.stringContaining('Não entendi a sua escolha')])
     expect(registros().filter((linha) => linha.includes('pessoa'))).toEqual([

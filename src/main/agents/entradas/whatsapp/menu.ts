@@ -31,13 +31,6 @@ const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
   'opcao-do-menu': 'a opção que ele escolheu no menu é "falar com uma pessoa"',
 }
 
-type AcaoComMenu = Extract<VereditoDoMenu['acao'], `${string}-menu`>
-
-const O_QUE_HOUVE: Record<Exclude<AcaoComMenu, 'apresentar-menu'>, string> = {
-  'repetir-menu': 'a mensagem não casou com nenhuma opção — reenviei o menu.',
-  'lembrar-menu': 'o contato escreveu sem escolher nada — lembrei as opções uma vez.',
-}
-
 /** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
 export async function executarAtendimento(
   runtime: AntRuntime,
@@ -54,30 +47,30 @@ export async function executarAtendimento(
   return conversaSaiuDeMim(runtime, entrada) ?? seguirOpcao(runtime, entrada, veredicto.opcao)
 }
 
-/** O que o aplicativo diz sozinho. */
+/** O que o aplicativo diz sozinho nunca responde ao que ele escreveu. */
 async function responderPeloMenu(
   runtime: AntRuntime,
   conversa: Conversa,
   veredicto: VereditoDoMenu,
-): Promise<PorQueParou | undefined> {
+): Promise<PorQueParou> {
   const { acao, resposta } = veredicto
   // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
   if (acao === 'transferir') {
     await transferir(runtime, conversa, veredicto)
-    return undefined
+    return 'passou-para-humano'
   }
   const parou = conversaSaiuDeMim(runtime, conversa)
-  if (parou || acao === 'esperar' || acao === 'seguir-opcao') return parou
+  if (parou) return parou
+  if (acao === 'despedir-se') return 'despedida'
   const naoSaiu = resposta ? await mandarNoWhatsApp(runtime, conversa, resposta) : undefined
   // A equipe o lê, saiba ele disso ou não.
-  if (acao === 'deixar-recado') {
-    if (!naoSaiu) store.lembrarFala(conversa, 'recado')
-    return 'recado-do-menu'
+  if (acao === 'para-a-equipe') {
+    if (!naoSaiu) store.lembrarQueSabeDaEquipe(conversa)
+    return 'para-a-equipe'
   }
   if (naoSaiu) return naoSaiu
-  if (acao === 'despedir-se') store.lembrarFala(conversa, 'despedida')
-  else marcarMenuVisto(runtime, conversa, acao, veredicto.situacao)
-  return undefined
+  marcarMenuVisto(runtime, conversa, veredicto)
+  return 'menu-sem-escolha'
 }
 
 async function transferir(
@@ -94,14 +87,9 @@ async function transferir(
 }
 
 /** Só o que saiu: o menu que não chegou vai na próxima mensagem. */
-function marcarMenuVisto(
-  runtime: AntRuntime,
-  conversa: Conversa,
-  acao: AcaoComMenu,
-  situacao: SituacaoDoContato,
-): void {
+function marcarMenuVisto(runtime: AntRuntime, conversa: Conversa, { acao, situacao }: VereditoDoMenu): void {
   try {
-    store.registrarMenuEnviado(conversa, acao === 'lembrar-menu')
+    store.registrarMenuEnviado(conversa)
   } catch (erro) {
     runtime.log(
       'erro',
@@ -109,7 +97,10 @@ function marcarMenuVisto(
       `Atendimento por menu: enviei o menu mas não consegui marcar que ele foi visto (${mensagemDoErro(erro)}). A pessoa pode receber o menu outra vez.`,
     )
   }
-  const oQueHouve = acao === 'apresentar-menu' ? menuApresentado(situacao, conversa.slot) : O_QUE_HOUVE[acao]
+  const oQueHouve =
+    acao === 'repetir-menu'
+      ? 'a mensagem não casou com nenhuma opção — reenviei o menu.'
+      : menuApresentado(situacao, conversa.slot)
   runtime.log('whatsapp-enviado', 'contato', `${peloMenu(conversa.chatId)}: ${oQueHouve}`)
 }
 
@@ -120,7 +111,7 @@ function menuApresentado(situacao: SituacaoDoContato, slot: EntradaDoMenu['slot'
   return {
     'primeiro-contato': `primeiro contato — enviei ${abertura}.`,
     reinicio: `conversa nova (a anterior tinha sido encerrada pelo silêncio) — enviei ${abertura}.`,
-    retomada: 'o contato ainda não tinha visto o menu em vigor — enviei o menu.',
+    retomada: 'a conversa já tinha começado — enviei o menu em vigor.',
   }[situacao]
 }
 
@@ -135,15 +126,11 @@ async function seguirOpcao(
       'ninguem',
       'Atendimento por menu: veredito "seguir-opcao" sem opção — passei para uma pessoa.',
     )
-    await passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
-    return undefined
+    return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
   }
   const { rotulo, acao } = opcao
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
-  if (acao.tipo === 'humano') {
-    await passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
-    return undefined
-  }
+  if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
   if (acao.tipo === 'consultar') {
     const quem = quemDizSer(quemEscreveu(runtime, conversa.de, conversa.chatId))
     const mensagem = { ...conversa, opcao, consulta: acao }
@@ -153,9 +140,8 @@ async function seguirOpcao(
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { peloMenu: true })
-  concluirOpcao(runtime, conversa)
-  store.responderComTexto(conversa)
+  runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { leuAte: conversa.chegouEm, peloMenu: true })
+  concluirOpcao(runtime, conversa, true)
   runtime.log(
     'whatsapp-enviado',
     'contato',

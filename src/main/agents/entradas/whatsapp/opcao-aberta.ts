@@ -5,9 +5,7 @@ import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { chaveDeDado } from '#main/base/texto'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
-import { agradece, soSeDespede } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
-import type { UltimaFala } from '#shared/atendimento'
 
 // O que uma opção do menu guarda na ficha do contato.
 const CAMPO_OPCAO_ABERTA = 'opcao_aberta'
@@ -89,7 +87,7 @@ export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoPa
 export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: string): boolean {
   const resposta = limparTextoDeTerceiro(texto, true)
   const aberta = dadosLegiveis(runtime, conversa)[CAMPO_PERGUNTA_ABERTA]
-  if (!aberta || !resposta || soSeDespede(texto)) return true
+  if (!aberta || !resposta) return true
   const recusa = porQueNaoAnotou(runtime, conversa, {
     etapa: 'respondendo o que a opção do menu pediu',
     dados: { [chaveDeResposta(aberta)]: resposta },
@@ -118,11 +116,11 @@ export function respostasDoContato(runtime: AntRuntime, conversa: Conversa): Rec
   }
 }
 
-/** A próxima mensagem do contato volta a ser lida contra o menu. `fala` é o que ele acabou de ler, se leu algo. */
-export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, fala?: UltimaFala): void {
+/** A próxima mensagem do contato já não é da opção. */
+export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, respondeu = false): void {
   try {
-    store.concluirOpcao(conversa)
-    if (fala) store.lembrarFala(conversa, fala)
+    if (respondeu) store.lembrarFala(conversa, 'resposta')
+    else store.concluirOpcao(conversa)
   } catch (erro) {
     registrarQueNaoFechou(runtime, erro)
   }
@@ -150,10 +148,6 @@ const registrarQueNaoFechou = (runtime: AntRuntime, erro: unknown): void =>
     'contato',
     `Atendimento por menu: não consegui fechar a opção deste contato (${mensagemDoErro(erro)}).`,
   )
-
-/** Ele não respondeu à pergunta do aplicativo: agradeceu, e foi embora. */
-export const desistiuDaPergunta = (runtime: AntRuntime, conversa: Conversa, texto: string): boolean =>
-  agradece(texto) && CAMPO_PERGUNTA_ABERTA in dadosLegiveis(runtime, conversa)
 
 /** A ficha que não se deixa ler é relatada logo adiante, por quem precisa das respostas. */
 function dadosLegiveis(runtime: AntRuntime, conversa: Conversa): Record<string, string> {

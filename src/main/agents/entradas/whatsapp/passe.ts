@@ -4,6 +4,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { CAMINHOS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
@@ -31,11 +32,12 @@ export async function passarConversaAoHumano(
   runtime: AntRuntime,
   conversa: Conversa,
   motivo: MotivoDoExecutor,
-): Promise<void> {
+): Promise<PorQueParou> {
   concluirOpcao(runtime, conversa)
-  if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return
+  if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return 'execucao-falhou'
   registrarPasse(runtime, MOTIVO_DO_EXECUTOR[motivo])
   await enviarNoWhatsApp(runtime, conversa, comQuemContinua(NAO_CONSEGUI), 'aviso-da-passagem')
+  return 'passou-para-humano'
 }
 
 const NA_FILA: Record<PromessaQuebrada, { motivo: string; oQueHouve: string }> = {

@@ -3,6 +3,7 @@ import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import { type Equipe, regraDaEquipe } from './colegas'
+import { QUEM_SO_ENCERRA } from './nada-foi-enviado'
 import {
   apresentacaoDoRemetente,
   avisoDeVariasFalas,
@@ -32,7 +33,7 @@ export const pedidoDoContato = ({ equipe, ...pedido }: Pedido & { equipe: Equipe
   pedidoPelasOrdens(
     pedido,
     `- Para responder no WhatsApp use whatsapp_enviar com para="${pedido.chatId}".
-${ehGrupo(pedido.chatId) ? '' : AINDA_SEM_ASSUNTO}${regraDaEquipe(equipe)}${PERGUNTE_AO_GESTOR}`,
+${ehGrupo(pedido.chatId) ? '' : `${AINDA_SEM_ASSUNTO}- ${QUEM_SO_ENCERRA}\n`}${regraDaEquipe(equipe)}${PERGUNTE_AO_GESTOR}`,
   )
 
 /** "Oi" não cabe em ordem nenhuma que fale de um assunto, e é assim que quase todo cliente começa. */

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { soSeDespede } from './despedida'
+
+test.each([
+  ['OBRIGADA!!', true],
+  ['Muito obrigada, Lia 😊', true],
+  ['Valeu, boa noite', true],
+  ['obrigado pela atenção, até mais', true],
+  ['Quero cancelar, obrigada', false],
+  ['Centro, obrigada', false],
+  ['Obrigada, e o endereço?', false],
+  ['Perfeito, quero!', false],
+  ['ok', false],
+  ['👍', false],
+  ['[figurinha]', false],
+  ['Boa noite', false],
+  ['Lia', false],
+  ['', false],
+])('"%s" é só uma despedida: %s', (texto, esperado) =>
+  expect(soSeDespede(texto, ['Lia', 'Zi da Tarde', ''])).toBe(esperado),
+)

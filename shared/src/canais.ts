@@ -29,7 +29,6 @@ import type {
   Entrada,
   EstadoDaConta,
 } from '#shared/contas'
-import type { RespostaDaDecisao } from '#shared/decisoes'
 import type { ApagadoPelaTela, OQueEleMandou } from '#shared/do-gestor'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
@@ -60,6 +59,7 @@ import type {
   ResultadoDaReceita,
 } from '#shared/receitas'
 import type { EntradaDeTarefa, RespostaDeTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
+import type { LugarNaTela } from '#shared/telas'
 import type { ChaveDoToken, EstadoDoToken } from '#shared/token'
 
 /** Cada pedido da tela ao processo principal: os argumentos que chegam e a resposta que volta. */
@@ -87,7 +87,14 @@ export type Canais = {
   'ants:abrirAnexo': (id: string, caminho: string) => boolean
   'ants:usarComClientes': (id: string, caminho: string, ligado: boolean) => Ant | undefined
 
-  'chat:send': (canalId: string, texto: string, anexos: string[], paraClientes: string[]) => HillMessage
+  /** `cartaoDiante` é o que ele tinha à vista quando começou a escrever: só a esse um "pode" responde. */
+  'chat:send': (
+    canalId: string,
+    texto: string,
+    anexos: string[],
+    paraClientes: string[],
+    cartaoDiante: string,
+  ) => HillMessage
   'chat:anexar': (arquivos: AnexoNovo[]) => AnexoSalvo[]
   /** As mais novas ou, com `onde`, as de outra altura da conversa. */
   'chat:history': (canalId: string, onde?: OndeNaConversa) => HillMessage[]
@@ -110,7 +117,9 @@ export type Canais = {
   'chat:enviarSenha': (canalId: string, pedida: string, senha: string) => HillMessage | null
 
   /** O que houve aparece no próprio cartão. */
-  'decisoes:responder': (mensagemId: string, resposta: RespostaDaDecisao) => void
+  'decisoes:responder': (mensagemId: string, sim: boolean) => void
+  /** Tira da lista de quem recebe, ou põe de volta. */
+  'decisoes:deixarDeFora': (mensagemId: string, para: string, slot: number, fora: boolean) => void
   /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
   'decisoes:esperar': (mensagemId: string) => void
   /** De canal para quantas esperam por ele. */
@@ -269,15 +278,24 @@ export type Eventos = {
   'talvim:log': ActionLog
   'talvim:dailyReport': DailyReport
   'talvim:gravacaoFalhando': PorQueNaoSalva
-  /** `citado`: o texto pode trazer palavras de um contato ou de um modelo. */
-  'talvim:notification': { title: string; body: string; passageira?: boolean; citado?: boolean }
-  /** Sem carga, todas. */
-  'talvim:notificacoesRevogadas': { title: string; body: string } | undefined
+  'talvim:notification': Noticia
+  /** Sem carga, todas; com `sobre`, as que falam desta pessoa. */
+  'talvim:notificacoesRevogadas': { title: string; body: string } | { sobre: string } | undefined
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay
   'talvim:passes': ListaDePasses
   'talvim:gravacao': AvisoDeGravacao
   'talvim:antesDeFechar': undefined
+}
+
+/** `citado`: o texto pode trazer palavras de um contato ou de um modelo, e por isso só `vai` leva a algum lugar. */
+export type Noticia = {
+  title: string
+  body: string
+  passageira?: boolean
+  citado?: boolean
+  vai?: LugarNaTela | undefined
+  sobre?: string | undefined
 }
 
 /** A tabela de um assunto: cada função pode responder o valor ou a promessa dele. */

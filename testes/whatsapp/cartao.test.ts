@@ -91,7 +91,7 @@ test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema 
     usar('Read', { file_path: tabela }),
     ...clientes.map((cliente) => escrever(cliente, aviso)),
   ])
-  await cartao(aviso).getByRole('checkbox', { name: /^Caio/ }).uncheck()
+  await cartao(aviso).getByRole('checkbox', { name: /^Caio/ }).click()
   expect(await defeitosDaTela(loja.pagina)).toEqual([])
   await noCartao(aviso, 'Mandar para 2').click()
   await naLista()
@@ -138,6 +138,24 @@ test('um estranho que convence o modelo não ganha nada, nem com o nome que toma
     await noCartao(MARGEM, 'Não').first().click()
     await esperar(() => cartao(MARGEM).count()).toBe(faltam - 1)
   }
+})
+
+test('de uma conversa só ele decide quatro coisas por vez, ela lê por quê, e "Já respondi" tira todas da espera', async () => {
+  const insistente = loja.cliente('Zeca')
+  const pedidos = [1, 2, 3, 4, 5].map((n) =>
+    usar('pedir_aprovacao', { assunto: 'Desconto', mensagem: `Dou ${n}%?`, resposta: `Faço ${n}%.` }),
+  )
+  const respostas = loja.roteiro('| Faz desconto?', pedidos)
+  insistente.escrever('Faz desconto?')
+  await esperar(respostas).toHaveLength(5)
+  await loja.sossegar()
+  expect(respostas().map((resposta) => resposta.includes('já esperam por ele'))).toEqual(
+    [1, 2, 3, 4, 5].map((n) => n === 5),
+  )
+  expect(await loja.talvim.decisoes.aEspera()).toEqual({ lia: 4 })
+  const esperam = Object.values(await loja.talvim.whatsapp.semResposta()).flat()
+  await loja.talvim.whatsapp.jaRespondi(esperam.map(({ id }) => id))
+  expect(await loja.talvim.decisoes.aEspera()).toEqual({})
 })
 
 test('morto no meio do envio, o aplicativo mostra o que conferir, e a quem falta ele decide depois', async () => {

@@ -5,9 +5,9 @@ import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsap
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
-import { enumerar } from '#main/base/texto'
 import { irAoDisco } from '#main/caminhos/disco'
 import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
+import { concluida, oQueHouve } from '#main/store/conversas/decisoes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
@@ -15,10 +15,8 @@ import {
   aindaEspera,
   type Decisao,
   type DestinoDaDecisao,
-  type EstadoDoDestino,
   type ParaMandar,
   quemEspera,
-  type RespostaDaDecisao,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
@@ -38,15 +36,15 @@ type ComoFicou = Pick<DestinoDaDecisao, 'estado' | 'falha'>
 /** As que estão saindo agora: um segundo clique não manda nada de novo. */
 const saindo = new Set<string>()
 
+/** Ou vai sair daqui a pouco: ele já disse que sim. */
+export const jaEstaSaindo = ({ id, decisao }: HillMessage): boolean =>
+  saindo.has(id) || decisao?.respondida === 'sim'
+
 export const mensagemCom = (id: string): HillMessage | undefined =>
   store.listMessages().find((mensagem) => mensagem.id === id)
 
 /** Responde o que houve, para quem responde de longe; a tela lê no próprio cartão. */
-export async function decidir(
-  runtime: AntRuntime,
-  id: string,
-  { sim, menos }: RespostaDaDecisao,
-): Promise<string> {
+export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Promise<string> {
   const mensagem = mensagemCom(id)
   const decisao = mensagem?.decisao
   if (!mensagem || !aindaEspera(decisao)) return 'Isto já foi decidido.'
@@ -60,12 +58,22 @@ export async function decidir(
   try {
     const { oQue } = decisao
     if (oQue.tipo === 'ordem') return gravarOrdem(runtime, id, decisao, sim && oQue.ordem)
-    deixarDeFora(id, ({ para }) => !sim || menos.includes(para))
-    await mandarAosOutros(runtime, id, oQue)
+    if (sim) await mandarAQuemEspera(runtime, id, oQue)
+    else mudarDestinos(id, (um) => (um.estado ? um : { ...semEstado(um), estado: 'nao-foi' }))
     return concluir(id)
   } finally {
     saindo.delete(id)
   }
+}
+
+/** Fica na própria decisão: todo sim dele vai aos mesmos. O último não sai assim; para isso há o "Não". */
+export function deixarDeFora(id: string, para: string, slot: number, fora: boolean): void {
+  const { decisao } = mensagemCom(id) ?? {}
+  if (!aindaEspera(decisao) || saindo.has(id)) return
+  const destinos = decisao.destinos.map((um) =>
+    um.para === para && um.slot === slot ? { ...um, fora: fora || undefined } : um,
+  )
+  if (quemEspera({ ...decisao, destinos }).length > 0) mudarDecisao(id, { ...decisao, destinos })
 }
 
 /** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica. */
@@ -105,21 +113,16 @@ function mudarDestinos(id: string, mudar: (destino: DestinoDaDecisao) => Destino
 const semResposta = ({ respondida: _, ...decisao }: Decisao): Decisao => decisao
 const semEstado = ({ estado: _, falha: __, ...destino }: DestinoDaDecisao): DestinoDaDecisao => destino
 
-function deixarDeFora(id: string, sai: (destino: DestinoDaDecisao) => boolean): void {
-  mudarDestinos(id, (destino) =>
-    destino.estado === undefined && sai(destino) ? { ...semEstado(destino), estado: 'nao-foi' } : destino,
-  )
-}
-
-async function mandarAosOutros(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
+async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
   const conteudo = oQue.tipo === 'arquivo' ? await lerComoEleViu(id, oQue) : undefined
   const { decisao } = mensagemCom(id) ?? {}
   if (typeof conteudo === 'string')
-    return mudarDestinos(id, (um) => (um.estado ? um : { ...um, falha: conteudo }))
+    return mudarDestinos(id, (um) => (um.estado || um.fora ? um : { ...um, falha: conteudo }))
   for (const destino of decisao ? quemEspera(decisao) : []) {
-    // Apagado, ou sem validade, no meio de muitos: aos que faltam ele já não vai.
-    if (!aindaEspera(mensagemCom(id)?.decisao)) return
     const este = ({ para, slot }: DestinoDaDecisao) => para === destino.para && slot === destino.slot
+    // Apagado, sem validade, ou já respondido por ele, no meio de muitos: a quem falta ele já não vai.
+    const agora = mensagemCom(id)?.decisao
+    if (!aindaEspera(agora) || !quemEspera(agora).some(este)) continue
     const ficou = (como: ComoFicou) =>
       mudarDestinos(id, (um) => (este(um) ? { ...semEstado(um), ...como } : um))
     ficou({ estado: 'saindo' })
@@ -174,26 +177,13 @@ async function lerComoEleViu(id: string, oQue: ParaMandar & { tipo: 'arquivo' })
 const comoElaLembra = (oQue: ParaMandar): string =>
   oQue.tipo === 'texto' ? oQue.texto : `[arquivo enviado: ${oQue.nome}] ${oQue.legenda ?? ''}`.trim()
 
-/** Com tudo decidido, o cartão diz o que houve; o que falhou continua nele, à espera. */
+/** Responde o que houve até aqui. */
 function concluir(id: string): string {
   const { decisao } = mensagemCom(id) ?? {}
   if (!decisao) return 'Isto já não está à espera.'
-  const houve = oQueHouve(decisao)
-  if (quemEspera(decisao).length === 0) mudarDecisao(id, { ...decisao, desfecho: houve })
-  return houve
-}
-
-function oQueHouve({ destinos }: Decisao): string {
-  const nomes = (estado: EstadoDoDestino) =>
-    enumerar(destinos.flatMap((um) => (um.estado === estado ? um.nome : [])))
-  const frases = [
-    nomes('saiu') && `Saiu às ${horaDe(new Date())} para ${nomes('saiu')}.`,
-    nomes('incerto') &&
-      `Não sei se chegou a ${nomes('incerto')}: confira no celular da empresa antes de mandar de novo.`,
-    nomes('nao-foi') && `Não foi para ${nomes('nao-foi')}.`,
-    ...destinos.flatMap(({ nome, falha }) => (falha ? `Não saiu para ${nome}: ${falha}` : [])),
-  ]
-  return frases.filter(Boolean).join(' ')
+  const como = concluida(decisao)
+  if (como !== decisao) mudarDecisao(id, como)
+  return oQueHouve(decisao)
 }
 
 /** Ao abrir, o que estava saindo quando o aplicativo fechou volta ao fim da conversa: só ele pode conferir. */

@@ -7,6 +7,7 @@ import { ondeAindaEsta } from '#apoio/rastros'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
+import { canaisDoEmAberto } from '#main/chegada/em-aberto'
 import { pastaDoCliente } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDoRascunho } from '#main/conversa/rascunho'
@@ -14,7 +15,8 @@ import { demitir } from '#main/equipe/demissao'
 import { canaisDaEquipe } from '#main/equipe/equipe'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
-import type { OQueEspera } from '#shared/decisoes'
+import { canaisDosPasses } from '#main/whatsapp/passes'
+import { type Decisao, type OQueEspera, quemEspera } from '#shared/decisoes'
 import { contarOQueFicouSaindo, decidir } from './decidir'
 import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
 import { conferirDecisoes } from './validade'
@@ -24,6 +26,7 @@ const [ANA, BETO, CIDA] = ['5541988880001@c.us', '5541988880002@c.us', '55419888
 const TEXTO = 'O conserto fica R$ 150'
 const dizer = canaisDaConversa['chat:send']
 const responder = canaisDaConversa['decisoes:responder']
+const deixarDeFora = canaisDaConversa['decisoes:deixarDeFora']
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -57,20 +60,21 @@ test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que
   })
   // Quem está com uma pessoa da empresa não a recebe nem com o sim dele, e a pergunta continua aberta.
   store.passarParaHumano(BETO)
-  await Promise.all([responder(id, { sim: true, menos: [CIDA] }), responder(id, { sim: true, menos: [] })])
+  deixarDeFora(id, CIDA, 0, true)
+  await Promise.all([responder(id, true), responder(id, true)])
   expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [], []])
   const { destinos, desfecho } = cartao(id)?.decisao ?? {}
   expect([destinos?.map(({ estado }) => estado), desfecho]).toEqual([
-    ['saiu', undefined, 'nao-foi'],
+    ['saiu', undefined, undefined],
     undefined,
   ])
   expect(destinos?.[1]?.falha).toContain('barrou')
 
   store.devolverParaObrela(BETO, 'ele')
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [lido], []])
   expect(cartao(id)?.decisao?.desfecho).toMatch(
-    /^Saiu às .* \(\+55 41 98888-0001\) e .*0002\)\. Não foi para .*0003/,
+    /^Saiu às \S+ para \+55 41 98888-0001 e .*0002\. Não foi para .*0003/,
   )
 })
 
@@ -81,6 +85,58 @@ test('pedida de novo só para um, a mensagem continua à espera para os outros',
   pedir(paraMandar(TEXTO, ANA))
   expect(cartao(antes)?.decisao).toBeUndefined()
   expect(canaisDaConversa['decisoes:aEspera']()).toEqual({ ziva: 2 })
+})
+
+test('pedida de novo enquanto sai, ela não chega duas vezes; e quem ele desmarcou continua desmarcado', async () => {
+  const id = pedir(paraMandar(TEXTO, ANA, BETO, CIDA))
+  deixarDeFora(id, CIDA, 0, true)
+  const denovo = pedir(paraMandar(TEXTO, ANA, BETO, CIDA))
+  expect([cartao(id)?.decisao, quemEspera(cartao(denovo)?.decisao as Decisao).length]).toEqual([undefined, 2])
+  const presa = conta.servico.whatsapp.segurar('enviar', ANA)
+  const resposta = responder(denovo, true)
+  await presa.chegou
+  expect(pedir(paraMandar(TEXTO, ANA, BETO))).toBe(denovo)
+  presa.soltar()
+  await resposta
+  expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[TEXTO], [TEXTO], []])
+})
+
+test.each<[string, () => unknown]>([
+  ['"Assumir"', () => canaisDosPasses['whatsapp:assumirConversa'](ANA, 0)],
+  [
+    '"Já respondi"',
+    () => {
+      store.deixarEmAberto({ id: 'm', slot: 0, chatId: ANA, nome: 'Ana', chegouEm: new Date().toISOString() })
+      canaisDoEmAberto['whatsapp:jaRespondi'](['m'])
+    },
+  ],
+])('com %s, o que ia só a ela sai da espera, e do que ia a vários só ela', async (_gesto, fazer) => {
+  const so = pedir(paraMandar('O preço é R$ 30', ANA))
+  const aviso = pedir(paraMandar('Hoje a entrega atrasa', ANA, BETO))
+  await fazer()
+  expect(cartao(so)?.decisao?.desfecho).toContain('você já cuidou')
+  expect(cartao(aviso)?.decisao?.destinos.map(({ estado }) => estado)).toEqual(['ja-cuidou', undefined])
+  for (const id of [so, aviso]) await responder(id, true)
+  expect([ANA, BETO].map(enviadas)).toEqual([[], ['Hoje a entrega atrasa']])
+})
+
+test('o cartão mostra o que sai e a quem: nada some em linhas que parecem vazias, nem um nome passa por telefone', async () => {
+  const LID = '123456789012345@lid'
+  for (const [chatId, nome] of [
+    [ANA, 'Ana 24h'],
+    [LID, 'Ana Souza (+55 41 𝟿8800-0001)'],
+  ] as const)
+    store.deixarEmAberto({ id: chatId, slot: 0, chatId, nome, chegouEm: new Date().toISOString() })
+  const vazias = [' ', '\u00a0', '\u3000', '\u2800', '\u3164', '\u0301', '\r'].join('\n')
+  const id = pedir(paraMandar(`Faço 10%.\n${vazias.repeat(9)}\n[[Veja](http://a.b)](http://c.d)`, ANA, LID))
+  const { oQue, destinos } = cartao(id)?.decisao ?? {}
+  expect(destinos?.map(({ nome }) => nome)).toEqual([
+    '+55 41 98888-0001 (Ana)',
+    'alguém sem telefone visível (Ana Souza)',
+  ])
+  expect(oQue).toMatchObject({ texto: expect.stringMatching(/^Faço 10%\.\n\n\S/) })
+  await responder(id, true)
+  expect(enviadas(ANA)).toEqual([oQue?.tipo === 'texto' && oQue.texto])
 })
 
 test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async () => {
@@ -94,12 +150,12 @@ test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async (
   }
   const id = pedir([{ oQue, para: { chatId: ANA, slot: 0 } }])
   writeFileSync(caminho, 'R$ 15')
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect([enviadas(ANA), cartao(id)?.decisao?.destinos[0]?.falha]).toEqual([
     [],
     expect.stringContaining('mudou'),
   ])
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect(enviadas(ANA)).toHaveLength(1)
 })
 
@@ -108,23 +164,21 @@ test('com o disco recusando, o sim dele não manda nada, e o cartão diz por qu�
   const id = pedir(paraMandar(TEXTO, ANA))
   store.gravarAgora()
   mkdirSync(`${store.file}.tmp`)
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect([enviadas(ANA), cartao(id)?.decisao?.destinos[0]?.falha]).toEqual([
     [],
     expect.stringContaining('gravar'),
   ])
-  expect(await decidir(getRuntime('ziva'), ordem, { sim: true, menos: [] })).toMatch(
-    /^Gravada às .* eu pergunto de novo\.$/,
-  )
+  expect(await decidir(getRuntime('ziva'), ordem, true)).toMatch(/^Gravada às .* eu pergunto de novo\.$/)
   rmdirSync(`${store.file}.tmp`)
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect(enviadas(ANA)).toEqual([TEXTO])
 })
 
 test('fechado no meio, ele lê a quem pode ter chegado, e só os outros continuam à espera', async () => {
   const id = pedir(paraMandar(TEXTO, ANA, BETO))
   const presa = conta.servico.whatsapp.segurar('enviar', ANA)
-  const resposta = responder(id, { sim: true, menos: [] })
+  const resposta = responder(id, true)
   await presa.chegou
   // O que a próxima abertura acha no disco.
   contarOQueFicouSaindo()
@@ -142,6 +196,8 @@ test('fechado no meio, ele lê a quem pode ter chegado, e só os outros continua
 type Situacao = {
   antes?: () => unknown
   ditos: string[]
+  /** Ele começou a escrever antes de ver este. */
+  semCartao?: true
   depois?: () => unknown
   saiu?: boolean
   fechou?: boolean
@@ -158,21 +214,17 @@ test.each<[string, Situacao]>([
   ['a que ele ainda está emendando', { ditos: ['pode'], depois: rascunho('mas muda') }],
   ['a que diz mais alguma coisa', { ditos: ['pode, mas às 11'] }],
   ['"oi lia tudo bem"', { ditos: ['oi lia tudo bem'] }],
-  ['a que já estava escrita quando o cartão chegou', { antes: segundos(-4.5), ditos: ['sim'] }],
+  ['a que ele começou sem este cartão diante de si', { ditos: ['sim'], semCartao: true }],
   ['a de uma hora depois', { antes: segundos(3_600), ditos: ['sim'] }],
-  [
-    'a que responde à pergunta que veio depois',
-    { antes: () => colonia.avisarGestor('ziva', 'Cartão', 'Aceita?', {}), ditos: ['sim'] },
-  ],
   ['com duas à espera', { antes: () => pedir(paraMandar('Outra', BETO)), ditos: ['pode'] }],
 ])(
   'o que ele responde por escrito: %s',
-  async (_caso, { antes, ditos, depois, saiu = false, fechou = saiu }) => {
+  async (_caso, { antes, ditos, semCartao, depois, saiu = false, fechou = saiu }) => {
     vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
     const id = pedir(paraMandar(TEXTO, ANA))
     passar(5_000)
     antes?.()
-    for (const dito of ditos) dizer('ziva', dito)
+    for (const dito of ditos) dizer('ziva', dito, [], [], semCartao ? '' : id)
     depois?.()
     expect(enviadas(ANA)).toEqual([])
     await vi.advanceTimersByTimeAsync(SEGUNDOS_PARA_CORRIGIR * 1000)
@@ -207,13 +259,13 @@ test.each<[string, RegExp, string[], () => unknown]>([
 ])(
   '%s, a mensagem não sai, o cartão diz por quê, e nada do cliente fica no disco',
   async (_caso, frase, somem, fazer) => {
-    await responder(pedir(paraMandar('Já respondido', BETO)), { sim: true, menos: [] })
+    await responder(pedir(paraMandar('Já respondido', BETO)), true)
     const aberta = pedir(paraMandar(TEXTO, ANA))
     store.gravarAgora()
     expect(ondeAindaEsta(pastaDoCliente(), TEXTO)).not.toEqual([])
     await fazer()
     expect(cartao(aberta)?.text ?? '').toMatch(frase)
-    await responder(aberta, { sim: true, menos: [] }).catch(() => {})
+    await responder(aberta, true).catch(() => {})
     expect(enviadas(ANA)).toEqual([])
     for (const _ of [1, 2]) store.gravarAgora()
     expect(ondeAindaEsta(pastaDoCliente(), ...somem)).toEqual([])
@@ -222,7 +274,7 @@ test.each<[string, RegExp, string[], () => unknown]>([
 
 test('uma semana depois, ele ainda lê a quem mandou e o que dizia, sem o telefone', async () => {
   const id = pedir(paraMandar(TEXTO, ANA))
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   for (const _ of [1, 2, 3]) passarOPrazo()
   expect(cartao(id)?.decisao).toMatchObject({
     oQue: { texto: TEXTO },

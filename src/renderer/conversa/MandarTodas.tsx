@@ -10,20 +10,20 @@ type Props = { cartoes: HillMessage[]; acoes: AcoesDoCartao; aoFechar: () => voi
 /** Ele lê cada uma antes de todas saírem; o que houve com cada uma fica no cartão dela. */
 export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
   function mandar(): void {
-    for (const { id } of cartoes)
-      talvim.decisoes.responder(id, { sim: true, menos: [] }).catch(avisarFalha(NAO_RESPONDI))
+    for (const { id } of cartoes) talvim.decisoes.responder(id, true).catch(avisarFalha(NAO_RESPONDI))
     aoFechar()
   }
   return (
     <Modal
-      titulo={`Mandar estas ${cartoes.length}?`}
+      titulo={cartoes.length === 1 ? 'Mandar esta?' : `Mandar estas ${cartoes.length}?`}
+      soLeitura
       aoFechar={aoFechar}
       rodape={
         <>
-          <Botao fazer={aoFechar}>Ainda não</Botao>
           <Botao className="botao primario" fazer={mandar}>
-            Mandar todas ({cartoes.length})
+            {cartoes.length === 1 ? 'Mandar' : `Mandar todas (${cartoes.length})`}
           </Botao>
+          <Botao fazer={aoFechar}>Ainda não</Botao>
         </>
       }
     >

@@ -1,61 +1,21 @@
-import { listaDe, registroDe } from '#main/base/texto'
-import { ehTexto } from '#main/store/estado/conserto'
-import type { Decisao, DestinoDaDecisao, EstadoDoDestino, OQueEspera } from '#shared/decisoes'
+import { horaDe } from '#main/base/tempo'
+import { enumerar } from '#main/base/texto'
+import { type Decisao, type EstadoDoDestino, quemEspera } from '#shared/decisoes'
 
-const ESTADOS: Record<EstadoDoDestino, true> = { saindo: true, saiu: true, incerto: true, 'nao-foi': true }
-const ehEstado = (valor: unknown): valor is EstadoDoDestino =>
-  typeof valor === 'string' && Object.hasOwn(ESTADOS, valor)
+/** Com todos decididos, ela diz o que houve; a quem falhou ela continua à espera. */
+export const concluida = (decisao: Decisao): Decisao =>
+  quemEspera(decisao).length > 0 ? decisao : { ...decisao, desfecho: oQueHouve(decisao) }
 
-/** A que não se lê inteira não vale: ele soltaria o que não leu. */
-export function decisaoDoDisco(valor: unknown): Decisao | undefined {
-  const { numero, oQue, destinos, noCelular, livre, desfecho } = registroDe(valor)
-  const espera = oQueEsperaDoDisco(oQue)
-  const inteiros = listaDe(destinos).flatMap(destinoDoDisco)
-  if (typeof numero !== 'number' || !espera) return undefined
-  if (espera.tipo !== 'ordem' && inteiros.length === 0) return undefined
-  return {
-    numero,
-    oQue: espera,
-    destinos: inteiros,
-    ...(noCelular === true && { noCelular }),
-    ...(livre === true && { livre }),
-    ...(ehTexto(desfecho) && { desfecho }),
-  }
-}
-
-function oQueEsperaDoDisco(valor: unknown): OQueEspera | undefined {
-  const oQue = registroDe(valor)
-  const { tipo, texto, ordem, caminho, nome, retrato, legenda, comDadoDaEmpresa, deUmCliente } = oQue
-  if (tipo === 'texto' && ehTexto(texto)) return { tipo, texto }
-  if (tipo === 'ordem' && ehTexto(ordem)) return { tipo, ordem }
-  if (tipo !== 'arquivo' || !ehTexto(caminho) || !ehTexto(nome) || !ehTexto(retrato)) return undefined
-  return {
-    tipo,
-    caminho,
-    nome,
-    retrato,
-    ...(ehTexto(legenda) && { legenda }),
-    ...(comDadoDaEmpresa === true && { comDadoDaEmpresa }),
-    ...(deUmCliente === true && { deUmCliente }),
-  }
-}
-
-function destinoDoDisco(valor: unknown): DestinoDaDecisao[] {
-  const { para, slot, nome, estado, falha } = registroDe(valor)
-  if (!ehTexto(para) || !ehTexto(nome) || typeof slot !== 'number') return []
-  return [{ para, slot, nome, ...(ehEstado(estado) && { estado }), ...(ehTexto(falha) && { falha }) }]
-}
-
-/** Uma versão anterior guardava em outros campos o que esperava por ele. */
-export function deAntesDasDecisoes(bruto: Record<string, unknown>): Record<string, unknown> {
-  const { ordensPedidas, envioPedido, noCelular: _, ...mensagem } = bruto
-  if (!ordensPedidas && !envioPedido) return bruto
-  const [ordem] = listaDe(ordensPedidas)
-  const envio = registroDe(envioPedido)
-  const destinos = listaDe(envio.destinos).map((destino) => {
-    const { saindo, ...resto } = registroDe(destino)
-    return saindo ? { ...resto, estado: 'saindo' } : resto
-  })
-  const oQue = ordem ? { tipo: 'ordem', ordem } : { tipo: 'texto', texto: envio.texto }
-  return { ...mensagem, decisao: { numero: 0, oQue, destinos: ordem ? [] : destinos, livre: envio.livre } }
+export function oQueHouve({ destinos }: Decisao): string {
+  const nomes = (qual: EstadoDoDestino) =>
+    enumerar(destinos.flatMap(({ nome, fora, estado = fora && 'nao-foi' }) => (estado === qual ? nome : [])))
+  const frases = [
+    nomes('saiu') && `Saiu às ${horaDe(new Date())} para ${nomes('saiu')}.`,
+    nomes('incerto') &&
+      `Não sei se chegou a ${nomes('incerto')}: confira no celular da empresa antes de mandar de novo.`,
+    nomes('nao-foi') && `Não foi para ${nomes('nao-foi')}.`,
+    nomes('ja-cuidou') && `Não foi para ${nomes('ja-cuidou')}: você já cuidou dessa conversa.`,
+    ...destinos.flatMap(({ nome, falha }) => (falha ? `Não saiu para ${nome}: ${falha}` : [])),
+  ]
+  return frases.filter(Boolean).join(' ')
 }

@@ -18,6 +18,7 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
+import { COMO_AUTORIZAR } from '#main/whatsapp/perguntas-abertas'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -133,8 +134,6 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
   }
 }
 
-const COMO_AUTORIZAR = 'Responda aqui dizendo o que você autoriza.'
-
 function pedirAprovacao(
   runtime: AntRuntime,
   resumo: string,
@@ -144,16 +143,9 @@ function pedirAprovacao(
 ): void {
   const antId = runtime.ant.id
   deixarRecado(antId, ASSUNTO_DA_APROVACAO, resposta ? resumo : `${resumo}\n\n${COMO_AUTORIZAR}`, marcas)
-  if (longe) {
-    const levado = levarAoCelular(
-      runtime,
-      `${store.nomeDe(antId)} precisa da sua aprovação.`,
-      resumo,
-      longe.trava,
-    )
-    semEsperar(levado, '[gestor] não levei ao celular dele o pedido de aprovação:')
-  }
-  if (resposta) colonia.pedirDecisoes(antId, [resposta], { trava: longe?.trava, longe: longe !== undefined })
+  // O cartão antes: a pergunta que vai ao celular já o mostra.
+  if (resposta) colonia.pedirDecisoes(antId, [resposta], { trava: longe?.trava, longe: false })
+  if (longe) levarAoCelular(runtime, { texto: resumo, trava: longe.trava, temCartao: resposta !== undefined })
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({

@@ -41,8 +41,8 @@ export type Execucao = {
   /** Daqui em diante, também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
   mexeuNaAgenda?: boolean
-  /** Mudou, enviou ou consultou algo: o mesmo pedido, lido de novo, o faria outra vez. */
-  fezAlgo?: boolean
+  /** O que ela mudou, enviou ou consultou, em frases: o mesmo pedido, lido de novo, o faria outra vez. */
+  feitos?: string[]
   /** Se não, ela falhou antes de fazer qualquer coisa, e o pedido pode ser repetido. */
   modeloRespondeu?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */

@@ -12,6 +12,7 @@ import type { Ant } from '#shared/obrelas'
 import {
   type CelularDoGestor,
   celularVazio,
+  depoisDaEntrega,
   depoisDaFala,
   type FalaAoGestor,
   type MensagemGuardada,
@@ -97,6 +98,17 @@ export class StoreDoGestor extends StoreDosPontos {
     this.mudarCelular(depoisDaFala(this.state.celularDoGestor, fala, new Date().toISOString()))
   }
 
+  contarPerguntaEntregue(): void {
+    this.mudarCelular(depoisDaEntrega(this.state.celularDoGestor, new Date().toISOString()))
+  }
+
+  /** Com quem ele trocava mensagens há pouco, e que já lhe respondeu. */
+  conversaEmAndamento(haMenosDeMs: number): string | undefined {
+    const { obrelaId = '', em = '' } = this.state.conversaDoGestor ?? {}
+    const respondeu = this.state.celularDoGestor.falaram.includes(obrelaId)
+    return respondeu && Date.now() - Date.parse(em) < haMenosDeMs ? obrelaId : undefined
+  }
+
   marcarRespondidos(respondidos: number[]): void {
     this.mudarCelular({ respondidos })
   }
@@ -119,6 +131,15 @@ export class StoreDoGestor extends StoreDosPontos {
 
   largarGuardadas(): void {
     this.mudarCelular({ guardadas: [] })
+  }
+
+  /** Responde os que ele mandou logo antes desta mensagem, e guarda o desta, se ela também não diz a quem. */
+  trocarArquivosSemNome(desta?: MensagemGuardada): MensagemGuardada[] {
+    const antes = this.state.celularDoGestor.semNome.filter(({ chegouEm }) =>
+      gestor.conversaSegue(chegouEm, Date.now()),
+    )
+    this.mudarCelular({ semNome: desta ? [...antes, desta] : [] })
+    return antes
   }
 
   /** Só depois da entrega: uma mensagem barrada não muda com quem ele está falando. */

@@ -171,7 +171,7 @@ function registrarDesfecho(
     runtime.log('whatsapp-recebido', 'contato', `A mensagem de ${quem} já tinha resposta.`)
     return undefined
   }
-  const ignorou = deixouDeLado(execucao) && !execucao.fezAlgo
+  const ignorou = deixouDeLado(execucao) && !execucao.feitos?.length
   runtime.log(
     'whatsapp-recebido',
     'contato',

@@ -7,6 +7,7 @@ import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { destinoConfirmado } from '#main/base/destinatario'
+import { jaPerguntaramDemais } from '#main/whatsapp/perguntas-abertas'
 import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES, caminhoDoPainel } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
@@ -45,7 +46,9 @@ export async function semDeixarEmSilencio(
   // Antes do envio: o que ele vai ler já precisa ter acontecido.
   const { ant, colonia } = runtime
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
-  const resposta = aDecidir.findLast(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
+  const resposta = jaPerguntaramDemais(conversa.chatId)
+    ? undefined
+    : aDecidir.findLast(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
   const porque = resposta ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
   const aviso = [...escrito, porque, daProximaVez(nomeDaObrela(ant))].join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {

@@ -3,14 +3,18 @@ import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import {
   chatDaExecucao,
+  contatoServido,
   lugarDa,
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import { jaPerguntaramDemais, TETO_DE_CADA_CLIENTE } from '#main/whatsapp/perguntas-abertas'
 import { TELAS } from '#shared/telas'
 import { deixarNaEspera } from './avisar-gestor'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
+
+const JA_SAO_MUITAS = `O gestor NÃO recebeu este pedido: desta conversa ele já tem ${TETO_DE_CADA_CLIENTE} a responder, e mais do que isso ele não lê. Não peça de novo nem deixe um recado: diga à pessoa que a equipe vai responder, e termine.`
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
 export const pedirAprovacao = ferramenta({
@@ -33,6 +37,11 @@ export const pedirAprovacao = ferramenta({
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { fatos, ferrolho, ganchos } = execucao
+    const cliente = contatoServido(fatos)
+    if (cliente && jaPerguntaramDemais(cliente)) {
+      deixarNaEspera(execucao, assunto)
+      return JA_SAO_MUITAS
+    }
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }

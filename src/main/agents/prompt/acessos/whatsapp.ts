@@ -166,7 +166,7 @@ export const ARQUIVO_SO_PARA_O_GESTOR = `
 const ARQUIVO_PARA_NINGUEM = `
 - whatsapp_enviar_arquivo: nesta tarefa NENHUM arquivo sai pelo WhatsApp, nem para quem escreveu. Ela não começou
   com o gestor, e arquivo a um contato só sai quando ele pede. Se a pessoa precisa de um, não prometa: use
-  avisar_gestor dizendo qual é, para quem, e que ele pode pedir o envio a você no ${TELAS.obreleiro}.`.trim()
+  pedir_aprovacao dizendo qual é, para quem, e que ele pode pedir o envio a você no ${TELAS.obreleiro}.`.trim()
 
 /** Sem este aviso, ela lê o que fecha o ferrolho, e o cliente fica sem resposta. */
 export const RESPONDA_ANTES_DE_LER = `

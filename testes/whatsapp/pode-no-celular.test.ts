@@ -28,7 +28,7 @@ async function le(): Promise<string> {
 }
 
 /** Ninguém lê em menos do que isto. */
-const tempoDeLer = () => new Promise((passou) => setTimeout(passou, 5_100))
+const tempoDeLer = () => new Promise((passou) => setTimeout(passou, 5_500))
 
 async function diz(texto: string): Promise<string> {
   await loja.sossegar()

@@ -1,6 +1,7 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
+import { soAgradece } from '#main/decisoes/ler-resposta'
 import { oQueEleResponde, responderDoCelular, segurarNoCelular } from '#main/decisoes/resposta-do-celular'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
@@ -32,6 +33,8 @@ import {
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
   if (!ehDele(chegou)) return undefined
+  if (!chegou.tipo && soAgradece(chegou.texto) && store.celularDoGestor().respondidos.length > 0)
+    return 'respondeu-ao-aplicativo'
   const respondendoA = segurarNoCelular()
   if (respondeuAoAplicativo(chegou)) return 'respondeu-ao-aplicativo'
   return levarAQuemEleFala(chegou, respondendoA)

@@ -26,7 +26,8 @@ export function quandoFoiEscrita(
 export function escreveuEm({ timestamp = 0 }: Pick<EventoWhatsApp, 'timestamp'>, chegouEm: string): number {
   const [escrita, chegou] = [timestamp * 1000, Date.parse(chegouEm)]
   if (!(escrita >= PRIMEIRA_HORA_POSSIVEL)) return chegou
-  return chegou - Math.max(0, chegou - escrita - Math.min(...menoresAtrasos.values()))
+  // O serviço só diz o segundo.
+  return chegou - Math.max(0, chegou - escrita - Math.min(...menoresAtrasos.values()) - 1_000)
 }
 
 /** Com o relógio do computador adiantado, tudo parece atrasado: o atraso que nenhuma deixa de ter é o dele. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lerResposta } from './ler-resposta'
+import { lerResposta, soAgradece } from './ler-resposta'
 
 const ditos: Record<string, string[]> = {
   sim: [
@@ -73,4 +73,8 @@ test.each(Object.entries(ditos))('%s', (esperado, escritos) => {
   expect(escritos.map((escrito) => [escrito, comoLida(escrito)])).toEqual(
     escritos.map((escrito) => [escrito, esperado]),
   )
+})
+
+test('um "obrigado" não corrige o que ele acabou de responder', () => {
+  expect(['Obrigado!', 'valeu 👍', 'só pra ela'].map(soAgradece)).toEqual([true, false, false])
 })

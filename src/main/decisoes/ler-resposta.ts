@@ -8,7 +8,7 @@ export type Resposta = {
   quantas?: number
 }
 
-type Sentido = 'sim' | 'vai' | 'nao' | 'para' | 'ler' | 'resto'
+type Sentido = 'sim' | 'vai' | 'nao' | 'para' | 'ler' | 'obrigado' | 'resto'
 
 const PALAVRAS: Record<Sentido, string> = {
   sim: 'sim s ss 👍 👌 ✅',
@@ -17,8 +17,9 @@ const PALAVRAS: Record<Sentido, string> = {
   nao: 'nao n nn nunca negativo nenhuma nenhum 👎 ❌',
   para: 'cancela cancelar esquece esquecer deixa apaga apagar descarta descartar recusa recusar parar',
   ler: 'ler',
+  obrigado: 'obrigado obrigada valeu por favor',
   resto:
-    'a as o os e com por favor obrigado obrigada valeu ta assim mesmo ai la ja logo so de pra pro pras pros para ele ela eles elas todas todos tudo duas dois ambas ambos quieto precisa quero melhor acho jeito ser agora nada',
+    'a as o os e com ta assim mesmo ai la ja logo so de pra pro pras pros para ele ela eles elas todas todos tudo duas dois ambas ambos quieto precisa quero melhor acho jeito ser agora nada',
 }
 const SENTIDO = new Map(
   Object.entries(PALAVRAS).flatMap(([sentido, palavras]) =>
@@ -30,7 +31,11 @@ const DUAS = new Set(['duas', 'dois', 'ambas', 'ambos'])
 const ANTES_DE_QUANTAS = new Set(['as', 'os', 'todas', 'todos'])
 
 const DESENHO_DA_LETRA = /[\p{M}\p{Emoji_Modifier}\u200D]/gu
-const UMA_PALAVRA = /\p{L}+|\d+|\S/gu
+const UMA_PALAVRA = /\p{L}+|\d+|[^\s.,;:!…]/gu
+
+/** Depois do "pode", isto não o corrige. */
+export const soAgradece = (escrito: string): boolean =>
+  (escrito.toLowerCase().match(UMA_PALAVRA) ?? []).every((palavra) => SENTIDO.get(palavra) === 'obrigado')
 
 export function lerResposta(escrito: string): Resposta | undefined {
   const lida: Resposta = { diz: 'nada', numeros: [] }

@@ -39,8 +39,14 @@ let porDizer: Dito[] = []
 export const NO_COMPUTADOR = `no ${TELAS.obreleiro}, no computador`
 const LIGUE_O_AUTENTICADOR = `ligue o autenticador em ${CAMINHOS.gestor}`
 
+/** A que está saindo já não espera por ele. */
 export const asQueEsperam = (): ComDecisao[] =>
-  store.listMessages().filter((mensagem): mensagem is ComDecisao => aindaEspera(mensagem.decisao))
+  store
+    .listMessages()
+    .filter(
+      (uma): uma is ComDecisao =>
+        aindaEspera(uma.decisao) && (uma.decisao.oQue.tipo === 'ordem' || quemEspera(uma.decisao).length > 0),
+    )
 
 export const entreOsNumeros =
   (numeros: readonly number[]) =>

@@ -30,10 +30,10 @@ export function pedirDecisoes(
   pedidos: readonly PedidoDeDecisao[],
   { trava, longe }: { trava: Ferrolho | undefined; longe: boolean },
 ): void {
-  const mostradas = mostrarDecisoes(runtime, pedidos, {
-    ...(trava?.motivo === '' && { livre: true }),
-    ...(podeLerLa(trava) && { noCelular: true }),
-  })
+  const mostradas = mostrarDecisoes(runtime, pedidos, ({ trava: aoEscrever = trava }) => ({
+    ...(aoEscrever?.motivo === '' && { livre: true }),
+    ...(podeLerLa(aoEscrever) && { noCelular: true }),
+  }))
   if (longe && mostradas.length > 0)
     semEsperar(
       perguntarNoCelular(runtime, mostradas, trava),
@@ -41,23 +41,26 @@ export function pedirDecisoes(
     )
 }
 
+type Marcas = Pick<Decisao, 'livre' | 'noCelular'>
+
 /** Um cartão para cada coisa: o mesmo texto para muitas pessoas é um só. */
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
-  marcas: Pick<Decisao, 'livre' | 'noCelular'>,
+  marcasDe: (pedido: PedidoDeDecisao) => Marcas,
 ): HillMessage[] {
-  const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[] }>()
-  for (const { oQue: pedido, para } of pedidos) {
+  const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
+  for (const pedidoDela of pedidos) {
+    const { oQue: pedido, para } = pedidoDela
     const oQue = comoEleLe(pedido)
     // Um número da empresa que sai leva só os cartões dele.
     const chave = JSON.stringify([oQue, para?.slot])
-    const um = juntos.get(chave) ?? { oQue, destinos: [] }
+    const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
     juntos.set(chave, um)
     if (para && um.destinos.every((destino) => destino.para !== para.chatId))
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime) })
   }
-  return [...juntos].flatMap(([chave, { oQue, destinos }]) => {
+  return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE) {
       dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
       return []

@@ -238,7 +238,8 @@ export async function contarOQueFicouNoMeio(colonia: PortoesDoEnvio): Promise<vo
     )
   if (houve.length > 0) await mandar(linha, houve.join('\n'))
   const naoSairam = asQueEsperam().filter(entreOsNumeros(respondidos))
-  if (naoSairam.length > 0) await perguntar(linha, { ler: naoSairam, fim: fechouAntes(osNumeros(naoSairam)) })
+  if (naoSairam.length > 0)
+    await perguntar(linha, { ler: naoSairam, porque: fechouAntes(osNumeros(naoSairam)) })
 }
 
 const fechouAntes = (numeros: string): string =>

@@ -246,7 +246,10 @@ describe('o que espera por ele e pede o código', () => {
     conta.servico.whatsapp.enviadas(CLIENTE).map(({ texto, arquivo }) => arquivo?.nome ?? texto)
 
   // Também muda o código do autenticador.
-  const tempoDeLer = () => vi.setSystemTime(Date.now() + 30_000)
+  const tempoDeLer = async () => {
+    await vi.waitUntil(() => store.celularDoGestor().perguntados.every(({ em }) => em), 60_000)
+    vi.setSystemTime(Date.now() + 30_000)
+  }
 
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['Date'] })
@@ -269,7 +272,7 @@ describe('o que espera por ele e pede o código', () => {
     expect(await lida(1)).toMatch(
       /1\. Ziva escreveu esta ordem.*> Abra aos domingos\..*2\. .*> orcamento\.txt.*3\. .*> Já vai!/s,
     )
-    tempoDeLer()
+    await tempoDeLer()
     escrever('sim todas')
     expect(await lida(2)).toMatch(/^3: Saiu às .*\nAinda à espera: 2\. Responda "sim 2" ou "não 2"\.$/)
     expect(await lida(3)).toContain('«Abra aos domingos.»')
@@ -281,7 +284,7 @@ describe('o que espera por ele e pede o código', () => {
     expect(await lida(5)).toContain('2. Ziva quer mandar um arquivo')
     expect(recebeu()).toEqual(['Já vai!'])
 
-    tempoDeLer()
+    await tempoDeLer()
     escrever('sim 2')
     expect(await lida(6)).toContain('Arquivo: «orcamento.txt»')
     escrever('pode')
@@ -289,7 +292,7 @@ describe('o que espera por ele e pede o código', () => {
       /Não era o código.*2\. Ziva quer mandar um arquivo/,
     )
     expect(recebeu()).toEqual(['Já vai!'])
-    tempoDeLer()
+    await tempoDeLer()
     escrever('sim 2')
     await noCelular(9)
     escrever(await celular.codigo())
@@ -311,7 +314,7 @@ describe('o que espera por ele e pede o código', () => {
     const aEla = () => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : []))
     esperar({ tipo: 'texto', texto: 'Já vai!' })
     await lida(1)
-    tempoDeLer()
+    await tempoDeLer()
     store.contarFalaAoGestor({ delas: ['ziva'] })
     escrever('sim, 1')
     expect(await lida(2)).toMatch(/> Já vai!.*Responda só com o nome dela \("Ziva"\)/s)
@@ -338,7 +341,7 @@ describe('o que espera por ele e pede o código', () => {
       await dizDela(texto)
       expect(await lida(3 + qual * 2)).toContain('> É às 9h.')
     }
-    tempoDeLer()
+    await tempoDeLer()
     escrever('sim todas')
     expect(await lida(6)).toMatch(/^1: Saiu às .*\n2: Saiu às/)
     expect(recebeu()).toEqual(['É às 9h.', 'É às 10h.'])
@@ -351,7 +354,7 @@ describe('o que espera por ele e pede o código', () => {
   })
 
   test('do que só está na tela, o número não solta nada, e ele lê onde está', async () => {
-    const trava = { motivo: 'a agenda', sistema: true, sistemaAlemDeArquivo: true } as Ferrolho
+    const trava: Ferrolho = { motivo: 'a integração', sistema: true, aoCelular: 'nunca' }
     const para = { chatId: CLIENTE, slot: 0 }
     const oQue = { tipo: 'texto', texto: 'O saldo é R$ 80.' } as const
     pedirDecisoes(getRuntime('ziva'), [{ oQue, para }], { trava, longe: true })

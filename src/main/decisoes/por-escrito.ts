@@ -8,8 +8,6 @@ import { mudarDecisao } from './mostrar'
 
 /** Neste tempo as pessoas se corrigem: "pode", e logo depois "mas muda pra sábado". */
 export const SEGUNDOS_PARA_CORRIGIR = 8
-/** Ninguém lê em menos do que isto: o "sim" que já estava escrito responde a outra coisa. */
-const TEMPO_DE_LER_MS = 1_000
 /** Depois disto ele já não sabe de cor o que o "pode" solta. */
 export const PRAZO_DA_LEITURA_MS = 60 * 60_000
 
@@ -25,18 +23,8 @@ export function respostaInteira(dito: string): boolean | undefined {
   return diz === 'sim' || (diz === 'nao' ? false : undefined)
 }
 
-const haQuantosMs = ({ createdAt }: Pick<HillMessage, 'createdAt'>): number =>
-  Date.now() - Date.parse(createdAt)
-
-export const leuHaPouco = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
-  haQuantosMs(mensagem) < PRAZO_DA_LEITURA_MS
-
-const chegouAgora = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
-  haQuantosMs(mensagem) < TEMPO_DE_LER_MS
-
-/** Há tempo de ter lido, e não tanto que tenha esquecido. */
-const acabouDeLer = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
-  leuHaPouco(mensagem) && !chegouAgora(mensagem)
+export const leuHaPouco = ({ createdAt }: Pick<HillMessage, 'createdAt'>): boolean =>
+  Date.now() - Date.parse(createdAt) < PRAZO_DA_LEITURA_MS
 
 /** O cartão que ele tinha diante de si ao começar a escrever, se ainda é o único que espera nesta conversa. */
 export function aQueEleResponde(canal: string, cartaoDiante: string): HillMessage | undefined {

@@ -51,7 +51,9 @@ export function oQueEleResponde(escrito: string, escreveuEm: number): RespostaDo
   const celular = store.celularDoGestor()
   const esperam = asQueEsperam()
   const [lidas, aCaminho] = separar(esperam, celular.perguntados, escreveuEm)
-  const diante: Diante = { ...celular, esperam, lidas, aCaminho }
+  const conversa = store.conversaEmAndamento(CONVERSA_VIVA_MS)
+  const comOutra = conversa && [...lidas, ...aCaminho].every(({ channelId }) => channelId !== conversa)
+  const diante: Diante = { ...celular, esperam, lidas, aCaminho, ...(comOutra && { ultima: 'obrela' }) }
   if (resposta.numeros.length > 0) return pelosNumeros(resposta, diante)
   if (!esperam.some(daquiEleSolta)) return undefined
   return resposta.todas || resposta.quantas ? aTodas(resposta, diante) : soAPalavra(resposta, diante)
@@ -96,20 +98,19 @@ function aTodas({ diz, quantas }: Resposta, diante: Diante): RespostaDoCelular |
   if (mostradas.length === 0)
     return { tipo: 'mostrar', quais: esperam.filter(daquiEleSolta), talvezParaEla: true }
   if (diz === 'os-dois') return { tipo: 'mostrar', quais: mostradas, porque: UMA_DE_CADA_VEZ }
-  if (quantas && quantas !== lidas.length) return { tipo: 'mostrar', quais: mostradas, porque: QUAL_DELAS }
+  if (quantas && quantas !== (lidas.length || aCaminho.length))
+    return { tipo: 'mostrar', quais: mostradas, porque: QUAL_DELAS }
   return soltar(mostradas, { sim: diz !== 'nao', naHora: diz !== 'nada' }, diante)
 }
 
 /** Só quando ela não pode responder a mais nada. */
 function soAPalavra({ diz }: Resposta, diante: Diante): RespostaDoCelular | undefined {
-  const { esperam, lidas, aCaminho, ultima, perguntados } = diante
+  const { lidas, aCaminho, ultima, perguntados } = diante
   const mostradas = [...lidas, ...aCaminho]
-  const conversa = store.conversaEmAndamento(CONVERSA_VIVA_MS)
-  const comOutra = conversa && mostradas.every(({ channelId }) => channelId !== conversa)
-  if (diz === 'ler' || mostradas.length === 0 || ultima === 'obrela' || comOutra) return undefined
+  if (diz === 'ler' || mostradas.length === 0 || ultima === 'obrela') return undefined
   if (ultima === 'aviso') return { tipo: 'mostrar', quais: mostradas, porque: PARA_ISTO }
   if (diz === 'os-dois') return { tipo: 'mostrar', quais: mostradas, porque: UMA_DE_CADA_VEZ }
-  const [uma, outra] = esperam.filter((qual) => daquiEleSolta(qual) && !aCaminho.includes(qual))
+  const [uma, outra] = lidas
   if (outra) return { tipo: 'mostrar', quais: mostradas, porque: QUAL_DELAS }
   const quais = uma ? [uma] : aCaminho
   const lidaEm = perguntados.find(({ numero }) => numero === uma?.decisao.numero)?.em

@@ -45,7 +45,7 @@ async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): P
   loja.roteiro(`| ${duvida}`, [pedido])
   cliente.escrever(duvida)
   const pergunta = await le()
-  expect(pergunta).toContain('> Responder — Posso responder?')
+  expect(pergunta).toContain('conta: «Responder — Posso responder?»')
   await loja.sossegar()
   await tempoDeLer()
   return [pergunta.match(/(\d+)\. (?:Lia|Dora)(?!.*\d+\. (?:Lia|Dora))/s)?.[1] ?? '', pergunta]

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { mandarSemLembrar } from '#main/agents/entradas/whatsapp/envio'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
@@ -56,7 +57,7 @@ test('"sim todas" só solta as que já tinham chegado a ele: a que estava a cami
   escrever('sim todas')
   await expect.poll(() => [ANA, BETO].flatMap(enviadas)).toEqual(['Ana, sai hoje.', 'Beto, sai hoje.'])
   presa.soltar()
-  await chega(/^🔢 Isto chegou quando você já escrevia\..*> Cida, sai hoje\./s)
+  await chega(/^🔢 Confira antes.*> Cida, sai hoje\./s)
   expect(enviadas(CIDA)).toEqual([])
 })
 
@@ -66,7 +67,7 @@ test('vale a hora em que ele escreveu, e não a em que a mensagem chegou ao apli
   await eleLe('Ana, sai hoje.')
   passar(20)
   escrever('sim 1', 18)
-  await chega('Isto chegou quando você já escrevia.')
+  await chega('Confira antes')
   escrever('sim 1')
   await chega('1: Saiu às')
 })
@@ -82,15 +83,27 @@ test('a palavra sozinha espera uns segundos, e um "obrigado" não a desfaz', asy
   await chega('1: Saiu às')
 })
 
-test('o "sim" a quem conversa com ele não solta o que outra acabou de perguntar', async () => {
-  store.lembrarConversaDoGestor('tevo')
-  store.contarFalaAoGestor({ delas: ['tevo'] })
+test('o "sim" ao que uma lhe perguntou não solta o que outra acabou de escrever', async () => {
+  await mandarSemLembrar(getRuntime('tevo'), { chatId: GESTOR, slot: 0 }, 'Separo 20 rosas?')
   espera(ANA, 'Ana, sai hoje.')
   await eleLe('Ana, sai hoje.')
   passar(6)
   escrever('sim')
   await chega(/> Ana, sai hoje\..*Responda "sim 1" ou "não 1"\..*\("Ziva" ou "Tevo"\)/s)
   expect(enviadas(ANA)).toEqual([])
+})
+
+test('depois do que ela só contou, a palavra sozinha ainda responde à pergunta que voltou', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  espera(ANA, 'Ana, sai hoje.')
+  await eleLe('Ana, sai hoje.')
+  await mandarSemLembrar(getRuntime('tevo'), { chatId: GESTOR, slot: 0 }, 'Vendemos R$ 900.')
+  await vi.advanceTimersByTimeAsync(3_000)
+  await eleLe('Responda "sim" ou "não".')
+  passar(6)
+  escrever('pode')
+  await vi.advanceTimersByTimeAsync(SEGUNDOS_PARA_CORRIGIR * 1000)
+  await chega('1: Saiu às')
 })
 
 test('o que um cliente a faz perguntar chega em uma mensagem só, e depois de quatro ele já não lê mais', async () => {
@@ -106,7 +119,9 @@ test('o que um cliente a faz perguntar chega em uma mensagem só, e depois de qu
   expect(jaPerguntaramDemais(ANA)).toBe(false)
   events.onNeedsApproval('Frete — Ana pergunta.', { sobre: ANA }, longe)
   expect([ANA, BETO].map(jaPerguntaramDemais)).toEqual([true, false])
-  await chega(/> Desconto.*> Prazo.*> Cor.*> Frete.*1\. Ziva quer mandar.*> Sai por R\$ 80\..*"sim 1"/s)
+  await chega(
+    /> Prazo.*> Cor.*> Frete.*1\. Ziva quer mandar.*> Sai por R\$ 80\.\nZiva conta: «Desconto.*"sim 1"/s,
+  )
   expect(enviadas(GESTOR)).toHaveLength(1)
   // Há mais a responder do que o cartão: a palavra sozinha é para ela.
   passar(6)

@@ -3,6 +3,7 @@ import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { enumerar } from '#main/base/texto'
@@ -27,14 +28,16 @@ const TETO_DA_PERGUNTA = 12_000
 
 /** Quem fala com ele em duas mensagens seguidas é lida inteira antes da pergunta. */
 const ANTES_DE_VOLTAR_MS = 3_000
-/** Quem atende um cliente pode ter mais a perguntar; mais do que isto, ele não espera. */
+/** Até ela terminar: o que ainda deixar para ele vai na mesma pergunta. Mais do que isto, ele não espera. */
 const TETO_DE_ESPERAS = 10
 const ATE_TENTAR_DE_NOVO_MS = 60_000
 let volta: NodeJS.Timeout | undefined
 
 /** O que elas lhe perguntam, e sai junto com o que espera por ele. */
-type Dito = { dela: AntRuntime; texto: string; temCartao: boolean }
-let porDizer: Dito[] = []
+let porDizer: { dela: AntRuntime; texto: string; pergunta: boolean }[] = []
+/** O que ela conta de cada cartão, até ele o ler uma vez. */
+const sobreOCartao = new Map<string, string>()
+const falando = new Set<AntRuntime>()
 
 export const NO_COMPUTADOR = `no ${TELAS.obreleiro}, no computador`
 const LIGUE_O_AUTENTICADOR = `ligue o autenticador em ${CAMINHOS.gestor}`
@@ -63,26 +66,35 @@ export async function perguntarNoCelular(
 ): Promise<void> {
   const linha = linhaPrincipal(runtime)
   if (!linha) return
-  const soLa = mensagens.filter(({ decisao }) => !decisao?.noCelular)
-  const anuncio = soLa.map(({ text }) => text).join('\n')
-  if (anuncio) porDizer.push({ dela: runtime, texto: `${anuncio} ${soAnunciado(trava)}`, temCartao: true })
-  const novas = mensagens.filter((uma) => !soLa.includes(uma)).map(({ id }) => id)
+  const novas = mensagens.filter(({ decisao }) => decisao?.noCelular).map(({ id }) => id)
+  for (const { id, text, decisao } of mensagens)
+    if (!novas.includes(id))
+      porDizer.push({
+        dela: runtime,
+        texto: decisao ? `${text} ${soAnunciado(trava)}` : text,
+        pergunta: false,
+      })
+  if (esperaUmCodigo()) return voltarAPerguntar([runtime])
   await perguntar(linha, { ler: asQueEsperam().filter(({ id }) => novas.includes(id)) })
 }
 
 /** O que ela mesma pergunta a ele. Tudo o que um cliente a faz perguntar de uma vez, ele lê em uma mensagem só. */
 export function levarAoCelular(
   runtime: AntRuntime,
-  { texto, trava, temCartao }: { texto: string; trava: Ferrolho | undefined; temCartao: boolean },
+  { texto, trava, cartao }: { texto: string; trava: Ferrolho | undefined; cartao: string | undefined },
 ): void {
   // Sem o acesso, ela não ouviria a resposta dele.
   if (!linhaPrincipal(runtime) || !podeResponderWhatsApp(runtime.ant)) return
   const nome = store.nomeDe(runtime.ant.id)
-  const dito = podeLerLa(trava)
-    ? `${nome} pergunta:\n${citar(texto)}`
-    : `${nome} precisa da sua resposta. ${soAnunciado(trava)}`
-  porDizer.push({ dela: runtime, texto: dito, temCartao })
-  perguntarDaquiAPouco(runtime.colonia)
+  if (!podeLerLa(trava))
+    porDizer.push({
+      dela: runtime,
+      texto: `${nome} precisa da sua resposta. ${soAnunciado(trava)}`,
+      pergunta: false,
+    })
+  else if (cartao) sobreOCartao.set(cartao, texto)
+  else porDizer.push({ dela: runtime, texto: `${nome} pergunta:\n${citar(texto)}`, pergunta: true })
+  voltarAPerguntar([runtime])
 }
 
 export const linhaPrincipal = ({ colonia }: Pick<LinhaDoGestor, 'colonia'>): LinhaDoGestor | undefined => {
@@ -110,35 +122,40 @@ export async function perguntar(
   }: { ler?: readonly ComDecisao[]; porque?: string | undefined; fim?: string | undefined } = {},
 ): Promise<void> {
   clearTimeout(volta)
-  const ditos = porDizer.filter(({ dela }) => !dela.descartado)
+  falando.clear()
+  const falas = porDizer.filter(({ dela }) => !dela.descartado)
   porDizer = []
   const deLa = asQueEsperam().filter(daquiEleSolta)
   const cabem = asQueCabem([...deLa.filter((uma) => !entre(ler, uma)), ...ler])
-  const delas = [...ditos.map(({ dela }) => dela.ant.id), ...cabem.map(({ channelId }) => channelId)]
+  const delas = [...falas.map(({ dela }) => dela.ant.id), ...cabem.map(({ channelId }) => channelId)]
   if (delas.length === 0) return
-  const oQueDizem = ditos.map(({ texto }) => texto)
-  if (cabem.length === 0) return mandar(linha, oQueDizem.join('\n\n'), { delas })
+  const perguntam = falas.flatMap(({ dela, pergunta }) => (pergunta ? dela.ant.id : []))
+  const oQueDizem = falas.map(({ texto }) => texto)
+  if (cabem.length === 0) return mandar(linha, oQueDizem.join('\n\n'), { delas, perguntam })
 
   const comNumero = cabem.filter(daquiEleSolta)
   const fora = deLa.filter((uma) => !entre(cabem, uma))
-  const trazAlgoNovo = ler.length > 0 || ditos.length > 0
+  // A que acabou de escrever isto perguntou se pode mandar; outra pode ter perguntado outra coisa.
+  const novas = cabem.filter((uma) => entre(ler, uma) || sobreOCartao.has(uma.id))
   const soSimOuNao =
-    ditos.every(({ temCartao }) => temCartao) &&
     !fim &&
-    (trazAlgoNovo || store.celularDoGestor().ultima !== 'obrela')
+    [...store.celularDoGestor().perguntaram, ...perguntam].every((id) =>
+      novas.some(({ channelId }) => channelId === id && !perguntam.includes(id)),
+    )
+  const esperam = cabem.length + perguntam.length > 1 ? 'Esperam a sua resposta:' : 'Espera a sua resposta:'
   const texto = [
-    [MARCA_DA_PERGUNTA, porque, cabem.length > 1 ? 'Esperam a sua resposta:' : 'Espera a sua resposta:']
-      .filter(Boolean)
-      .join(' '),
+    [MARCA_DA_PERGUNTA, porque, esperam].filter(Boolean).join(' '),
     ...oQueDizem,
     ...cabem.map(comoEleLe),
     comoResponder(comNumero, soSimOuNao && fora.length === 0),
+    perguntam.length > 0 && 'O resto, responda com as suas palavras.',
     comNumero.length < cabem.length && SO_NO_COMPUTADOR,
     fora.length > 0 && `Para ler o que não coube aqui: ${fora.map(comoLer).join(', ')}.`,
     fim,
   ]
+  sobreOCartao.clear()
   const pergunta = comNumero.map(({ decisao }) => decisao.numero)
-  await mandar(linha, texto.filter(Boolean).join('\n\n'), { delas, pergunta, soSimOuNao })
+  await mandar(linha, texto.filter(Boolean).join('\n\n'), { delas, perguntam, pergunta, soSimOuNao })
 }
 
 const entre = (quais: readonly ComDecisao[], { id }: ComDecisao): boolean =>
@@ -169,24 +186,25 @@ export async function mandar(
  * O que uma Obrela diz a ele ali cobre a pergunta, e pode até imitá-la. Por isso ela volta: o número que ele escreve
  * responde sempre à última coisa que leu.
  */
-export const voltarAPerguntar = (colonia: PortoesDoEnvio): void => perguntarDaquiAPouco(colonia)
+export function voltarAPerguntar(delas: readonly AntRuntime[]): void {
+  for (const ela of delas) falando.add(ela)
+  if (delas[0]) perguntarDaquiAPouco(delas[0].colonia)
+}
 
 function perguntarDaquiAPouco(colonia: PortoesDoEnvio, emMs = ANTES_DE_VOLTAR_MS, esperas = 0): void {
   clearTimeout(volta)
   volta = setTimeout(() => {
     const linha = linhaPrincipal({ colonia })
     if (!linha || aplicativoFechando()) return
-    const temMais = esperas < TETO_DE_ESPERAS && porDizer.some(({ dela }) => atendeUmCliente(dela))
-    if (temMais || esperaUmCodigo(linha.chatId)) return perguntarDaquiAPouco(colonia, emMs, esperas + 1)
+    const temMais = [...falando].some(({ coletasEmVoo }) => coletasEmVoo.size > 0)
+    if ((temMais && esperas < TETO_DE_ESPERAS) || esperaUmCodigo())
+      return perguntarDaquiAPouco(colonia, emMs, esperas + 1)
     const { perguntados } = store.celularDoGestor()
     const jaLeu = perguntados.length > 0 && perguntados.every(({ em }) => em)
-    if (porDizer.length > 0 || !jaLeu)
+    if (porDizer.length > 0 || sobreOCartao.size > 0 || !jaLeu)
       semEsperar(perguntar(linha), '[decisoes] a pergunta não chegou ao celular dele:')
   }, emMs)
 }
-
-const atendeUmCliente = ({ coletasEmVoo }: AntRuntime): boolean =>
-  [...coletasEmVoo].some(({ serveUmContato }) => serveUmContato)
 
 /** As últimas; a última sempre. */
 function asQueCabem(quais: readonly ComDecisao[]): ComDecisao[] {
@@ -208,7 +226,7 @@ function comoEleLe(uma: ComDecisao): string {
   const para = enumerar(quemEspera(uma.decisao).map(({ nome }) => nome))
   switch (oQue.tipo) {
     case 'texto':
-      return `${dela} quer mandar a ${para}:\n${citar(oQue.texto)}`
+      return `${dela} quer mandar a ${para}:\n${citar(oQue.texto)}${oQueElaConta(uma)}`
     case 'ordem':
       return `${dela} escreveu esta ordem permanente:\n${citar(oQue.ordem)}`
     case 'arquivo':
@@ -220,6 +238,11 @@ function comoEleLe(uma: ComDecisao): string {
         .filter(Boolean)
         .join('\n')
   }
+}
+
+const oQueElaConta = ({ id, channelId }: ComDecisao): string => {
+  const conta = sobreOCartao.get(id)
+  return conta ? `\n${store.nomeDe(channelId)} conta: ${citarEmUmaLinha(conta)}` : ''
 }
 
 /** Um número sozinho não responde: ele podia estar dizendo a ela quantas caixas. */

@@ -10,13 +10,16 @@ import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
 import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { aindaEspera, type Decisao, type DestinoDaDecisao, type OQueEspera } from '#shared/decisoes'
+import {
+  aindaEspera,
+  type Decisao,
+  type DestinoDaDecisao,
+  type OQueEspera,
+  TETO_DO_QUE_ELE_LE,
+} from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { perguntarNoCelular, podeLerLa } from './no-celular'
-
-/** Maior que isto, ele diria que sim ao que não leu. */
-const TETO_DO_QUE_ELE_LE = 4_000
 
 const O_QUE_E: Record<OQueEspera['tipo'], string> = {
   texto: 'escreveu uma mensagem, e só você a manda',
@@ -43,7 +46,7 @@ export function pedirDecisoes(
 
 type Marcas = Pick<Decisao, 'livre' | 'noCelular'>
 
-/** Um cartão para cada coisa: o mesmo texto para muitas pessoas é um só. */
+/** Um cartão para cada coisa: o mesmo texto para muitas pessoas é um só. O que é longo demais, ele lê que não saiu. */
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
@@ -61,10 +64,8 @@ function mostrarDecisoes(
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime) })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
-    if (chave.length > TETO_DO_QUE_ELE_LE) {
-      dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
-      return []
-    }
+    if (chave.length > TETO_DO_QUE_ELE_LE)
+      return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
     largarAMesma(runtime.ant.id, { oQue, destinos })
     const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos, ...marcas }
     return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${O_QUE_E[oQue.tipo]}.`, {

@@ -34,10 +34,8 @@ export type RespostaDoCelular =
 const CELULAR = 'celular do gestor'
 /** O que chegou menos do que isto antes de ele escrever, ele ainda não tinha lido. */
 const TEMPO_DE_LER_MS = 5_000
-/** A quem lhe respondeu há menos do que isto, um "sim" pode ser para ela. */
-const CONVERSA_VIVA_MS = 3 * 60_000
 
-const ACABOU_DE_CHEGAR = 'Isto chegou quando você já escrevia.'
+const NAO_TINHA_LIDO = 'Confira antes: isto não estava à sua frente quando você escreveu.'
 const SO_O_NUMERO = 'Só o número não basta.'
 const UMA_DE_CADA_VEZ = 'Não sei se é sim ou não: responda uma coisa de cada vez.'
 const QUAL_DELAS = 'Não sei a qual você respondeu.'
@@ -51,9 +49,7 @@ export function oQueEleResponde(escrito: string, escreveuEm: number): RespostaDo
   const celular = store.celularDoGestor()
   const esperam = asQueEsperam()
   const [lidas, aCaminho] = separar(esperam, celular.perguntados, escreveuEm)
-  const conversa = store.conversaEmAndamento(CONVERSA_VIVA_MS)
-  const comOutra = conversa && [...lidas, ...aCaminho].every(({ channelId }) => channelId !== conversa)
-  const diante: Diante = { ...celular, esperam, lidas, aCaminho, ...(comOutra && { ultima: 'obrela' }) }
+  const diante: Diante = { ...celular, esperam, lidas, aCaminho }
   if (resposta.numeros.length > 0) return pelosNumeros(resposta, diante)
   if (!esperam.some(daquiEleSolta)) return undefined
   return resposta.todas || resposta.quantas ? aTodas(resposta, diante) : soAPalavra(resposta, diante)
@@ -130,7 +126,7 @@ function soltar(
   if (agora.length > 0) return { tipo: 'decidir', quais: agora, faltaLer, ...como }
   return perguntados.length === 0
     ? { tipo: 'mostrar', quais, talvezParaEla: true }
-    : { tipo: 'mostrar', quais, porque: ACABOU_DE_CHEGAR }
+    : { tipo: 'mostrar', quais, porque: NAO_TINHA_LIDO }
 }
 
 /** Tudo o que ele escreve ali segura o que acabou de responder, e continua a conversa com quem esperava por isso. */
@@ -156,7 +152,7 @@ export function responderDoCelular(
   store.marcarRespondidos(quais.map(({ decisao }) => decisao.numero))
   const cumpri = async () => {
     await cumprir(linha, quais, sim, runtimeDe)
-    if (faltaLer.length > 0) await perguntar(linha, { ler: faltaLer, porque: ACABOU_DE_CHEGAR })
+    if (faltaLer.length > 0) await perguntar(linha, { ler: faltaLer, porque: NAO_TINHA_LIDO })
   }
   if (naHora) semEsperar(cumpri(), '[decisoes] não cumpri o que ele respondeu do celular:')
   else responderDaquiAPouco(CELULAR, quais, sim, cumpri)

@@ -145,7 +145,8 @@ function pedirAprovacao(
   deixarRecado(antId, ASSUNTO_DA_APROVACAO, resposta ? resumo : `${resumo}\n\n${COMO_AUTORIZAR}`, marcas)
   // O cartão antes: a pergunta que vai ao celular já o mostra.
   if (resposta) colonia.pedirDecisoes(antId, [resposta], { trava: longe?.trava, longe: false })
-  if (longe) levarAoCelular(runtime, { texto: resumo, trava: longe.trava, temCartao: resposta !== undefined })
+  const cartao = resposta && store.listMessages(antId).at(-1)?.id
+  if (longe) levarAoCelular(runtime, { texto: resumo, trava: longe.trava, cartao })
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({

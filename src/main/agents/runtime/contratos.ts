@@ -1,6 +1,5 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
-import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { Conversas, MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
@@ -194,7 +193,7 @@ export type Colonia = {
   ): void
   /** Só um dela, e que ainda espera por ele. */
   retirarPedido?(obrelaId: string, numero: number): boolean
-  voltarAPerguntar?(colonia: PortoesDoEnvio): void
+  voltarAPerguntar?(delas: readonly string[]): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>

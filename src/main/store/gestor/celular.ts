@@ -6,6 +6,8 @@ export type CelularDoGestor = {
   falaram: string[]
   /** Depois delas ele já respondeu ao aplicativo: a próxima que falar começa de novo. */
   respondeu: boolean
+  /** As que lhe perguntaram algo e ainda não tiveram resposta: um "sim" pode ser para elas. */
+  perguntaram: string[]
   /** O que a última pergunta do aplicativo mostra; nada, se uma Obrela falou depois dela. */
   perguntados: Perguntado[]
   /** A que uma palavra sozinha, como "ok", responde: a última coisa que ele recebeu. */
@@ -24,7 +26,7 @@ export type Perguntado = Readonly<{
   em: string
 }>
 
-/** `obrela`: a pergunta pode ter voltado depois do que ela disse, mas a palavra ainda responde a ela. */
+/** `obrela`: a pergunta pode ter voltado depois do que ela perguntou, mas a palavra ainda responde a ela. */
 const ULTIMAS = ['pergunta', 'aviso', 'obrela'] as const
 export type UltimaFala = (typeof ULTIMAS)[number]
 
@@ -40,6 +42,8 @@ export type MensagemGuardada = Readonly<
 export type FalaAoGestor = Readonly<{
   /** As Obrelas que falam nela; nenhuma, em um aviso do próprio aplicativo. */
   delas: readonly string[]
+  /** Destas, as que lhe perguntam algo com as palavras delas. */
+  perguntam?: readonly string[]
   /** Os números do que ele lê inteiro nela, e pode responder. */
   pergunta?: readonly number[]
   /** Uma palavra sozinha, como "ok", só pode responder à pergunta. */
@@ -57,6 +61,7 @@ export const semMarcaDaPergunta = (texto: string): string => texto.replaceAll(MA
 export const celularVazio = (): CelularDoGestor => ({
   falaram: [],
   respondeu: false,
+  perguntaram: [],
   perguntados: [],
   ultima: 'aviso',
   respondidos: [],
@@ -66,7 +71,7 @@ export const celularVazio = (): CelularDoGestor => ({
 
 export function depoisDaFala(
   celular: CelularDoGestor,
-  { delas, pergunta, soSimOuNao }: FalaAoGestor,
+  { delas, perguntam = [], pergunta, soSimOuNao }: FalaAoGestor,
   agora: string,
 ): CelularDoGestor {
   if (delas.length === 0) return celular.ultima === 'pergunta' ? { ...celular, ultima: 'aviso' } : celular
@@ -80,6 +85,7 @@ export function depoisDaFala(
     ...celular,
     falaram,
     respondeu: false,
+    perguntaram: [...new Set([...celular.perguntaram, ...perguntam])],
     perguntados,
     ultima: soSimOuNao ? 'pergunta' : 'obrela',
   }
@@ -92,10 +98,12 @@ export const depoisDaEntrega = (celular: CelularDoGestor, agora: string): Celula
 })
 
 export function celularDoDisco(bruto: unknown): CelularDoGestor {
-  const { falaram, respondeu, perguntados, ultima, respondidos, guardadas, semNome } = registroDe(bruto)
+  const { falaram, respondeu, perguntaram, perguntados, ultima, respondidos, guardadas, semNome } =
+    registroDe(bruto)
   return {
     falaram: listaDe(falaram).filter((id) => typeof id === 'string'),
     respondeu: respondeu === true,
+    perguntaram: listaDe(perguntaram).filter((id) => typeof id === 'string'),
     perguntados: listaDe(perguntados).flatMap((um) => {
       const { numero, em } = registroDe(um)
       return ehNumero(numero) ? { numero, em: apara(em) } : []

@@ -102,13 +102,6 @@ export class StoreDoGestor extends StoreDosPontos {
     this.mudarCelular(depoisDaEntrega(this.state.celularDoGestor, new Date().toISOString()))
   }
 
-  /** Com quem ele trocava mensagens há pouco, e que já lhe respondeu. */
-  conversaEmAndamento(haMenosDeMs: number): string | undefined {
-    const { obrelaId = '', em = '' } = this.state.conversaDoGestor ?? {}
-    const respondeu = this.state.celularDoGestor.falaram.includes(obrelaId)
-    return respondeu && Date.now() - Date.parse(em) < haMenosDeMs ? obrelaId : undefined
-  }
-
   marcarRespondidos(respondidos: number[]): void {
     this.mudarCelular({ respondidos })
   }
@@ -147,7 +140,7 @@ export class StoreDoGestor extends StoreDosPontos {
     const id = apara(obrelaId)
     if (!id) return
     this.state.conversaDoGestor = { obrelaId: id, em: new Date().toISOString() }
-    this.mudarCelular({ falaram: [] })
+    this.mudarCelular({ falaram: [], perguntaram: [] })
   }
 
   identidadeDoGestorSaiuNaAbertura(): boolean {

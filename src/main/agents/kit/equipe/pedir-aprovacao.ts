@@ -10,11 +10,16 @@ import {
 } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { jaPerguntaramDemais, TETO_DE_CADA_CLIENTE } from '#main/whatsapp/perguntas-abertas'
+import { TETO_DO_QUE_ELE_LE } from '#shared/decisoes'
 import { TELAS } from '#shared/telas'
 import { deixarNaEspera } from './avisar-gestor'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
 const JA_SAO_MUITAS = `O gestor NÃO recebeu este pedido: desta conversa ele já tem ${TETO_DE_CADA_CLIENTE} a responder, e mais do que isso ele não lê. Não peça de novo nem deixe um recado: diga à pessoa que a equipe vai responder, e termine.`
+
+/** O que vai em volta do texto também conta. */
+const TETO_DA_RESPOSTA = TETO_DO_QUE_ELE_LE - 200
+const LONGA_DEMAIS = `O gestor NÃO recebeu este pedido: a resposta é longa demais para ele conferir. Chame de novo com uma de até ${TETO_DA_RESPOSTA} caracteres.`
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
 export const pedirAprovacao = ferramenta({
@@ -34,6 +39,7 @@ export const pedirAprovacao = ferramenta({
       ),
   },
   usar({ assunto, mensagem, resposta }, execucao) {
+    if (JSON.stringify(resposta ?? '').length > TETO_DA_RESPOSTA) return LONGA_DEMAIS
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { fatos, ferrolho, ganchos } = execucao

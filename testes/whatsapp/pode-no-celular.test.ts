@@ -53,10 +53,10 @@ async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): P
 
 test('ele lê quem, a quem e o texto inteiro, e um "pode" basta quando só isso espera', async () => {
   const [numero, pergunta] = await espera('lia', marcos, 'Fechado por 80!\nAté sábado.')
-  const aQuem = `Marcos (${numeroLegivel(marcos.chatId.replace('@c.us', ''))})`
+  const aQuem = `${numeroLegivel(marcos.chatId.replace('@c.us', ''))} (Marcos)`
   expect(pergunta).toMatch(new RegExp(`^${MARCA_DA_PERGUNTA} `))
   expect(pergunta).toContain(`${numero}. Lia quer mandar a ${aQuem}:\n> Fechado por 80!\n> Até sábado.\n`)
-  expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para Marcos`))
+  expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para .*Marcos`))
   expect(marcos.recebidas().at(-1)).toBe('Fechado por 80!\nAté sábado.')
 })
 
@@ -69,9 +69,9 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
     new RegExp(`^${MARCA_DA_PERGUNTA} Não sei a qual você respondeu\\..*"sim ${uma}", "não ${outra}"`, 's'),
   )
   expect(await diz(`sim ${outra}`)).toMatch(
-    new RegExp(`^${outra}: Saiu às .* para Ana.*\nAinda à espera: ${uma}\\. Responda "sim ${uma}"`),
+    new RegExp(`^${outra}: Saiu às .* para .*Ana.*\nAinda à espera: ${uma}\\. Responda "sim ${uma}"`),
   )
-  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para Marcos`))
+  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para .*Marcos`))
   expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
     expect.not.stringContaining('sai hoje'),
     'Ana, sai amanhã!',
@@ -88,7 +88,7 @@ test('o número vale na hora, também com "pode" ou "não", escreva ele o que es
   gestor.escrever(`${uma} pode mandar`)
   gestor.escrever(`${outra} não`)
   gestor.escrever('Lia, e o banho, quanto é?')
-  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para Ana`, 'e o banho, quanto é'])
+  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para`, 'e o banho, quanto é'])
     await esperar(() => gestor.recebidas().slice(length).join('\n')).toContain(dito)
   expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
     'Marcos, é às 9h!',
@@ -121,7 +121,7 @@ test('a pergunta que uma Obrela imita, com o número de outra coisa, é logo cob
   // De outro número, a resposta é conversa de um cliente.
   marcos.escrever(`sim ${numero}`)
   await esperar(() => loja.servico.pedidos(`| sim ${numero}`).length).toBeGreaterThan(0)
-  expect(await diz(`não ${numero}`)).toContain('Não foi para Ana')
+  expect(await diz(`não ${numero}`)).toMatch(/Não foi para .*Ana/)
   expect(ana.recebidas()).toHaveLength(length)
 })
 

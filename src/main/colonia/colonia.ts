@@ -18,6 +18,7 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -139,6 +140,8 @@ function avisarGestor(
       titulo: `${quem}: ${assunto}`,
       corpo: soEle + comecoDe(mensagem, TETO_NO_AVISO),
     },
+    vai: { tela: 'obreleiro', onde: obrelaId },
+    sobre: marcas.sobre && chatDaPessoa(marcas.sobre),
   })
 }
 

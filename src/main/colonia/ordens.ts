@@ -29,6 +29,7 @@ export function salvarOrdem(
   notificarSemVazar({
     noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },
     naJanela: { titulo, corpo: comecoDe(nova, TETO_NO_AVISO) },
+    vai: { tela: 'equipe', onde: obrelaId },
   })
   return 'gravada'
 }

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { mandarSemLembrar } from '#main/agents/entradas/whatsapp/envio'
+import { quantoEsperaDe } from '#main/agents/memoria/recados'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
-import { jaPerguntaramDemais } from '#main/whatsapp/perguntas-abertas'
 import { pedirDecisoes } from './pedir'
 import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
 
@@ -106,7 +106,7 @@ test('depois do que ela só contou, a palavra sozinha ainda responde à pergunta
   await chega('1: Saiu às')
 })
 
-test('o que um cliente a faz perguntar chega em uma mensagem só, e depois de quatro ele já não lê mais', async () => {
+test('o que um cliente a faz perguntar chega em uma mensagem só', async () => {
   const { events } = getRuntime('ziva')
   const resposta = {
     oQue: { tipo: 'texto', texto: 'Sai por R$ 80.' },
@@ -116,9 +116,8 @@ test('o que um cliente a faz perguntar chega em uma mensagem só, e depois de qu
   events.onNeedsApproval('Desconto — Ana quer 10%.', { sobre: ANA }, longe, resposta)
   for (const duvida of ['Prazo', 'Cor'])
     events.onNeedsApproval(`${duvida} — Ana pergunta.`, { sobre: ANA }, longe)
-  expect(jaPerguntaramDemais(ANA)).toBe(false)
   events.onNeedsApproval('Frete — Ana pergunta.', { sobre: ANA }, longe)
-  expect([ANA, BETO].map(jaPerguntaramDemais)).toEqual([true, false])
+  expect([ANA, BETO].map(quantoEsperaDe)).toEqual([4, 0])
   await chega(
     /> Prazo.*> Cor.*> Frete.*1\. Ziva quer mandar.*> Sai por R\$ 80\.\nZiva conta: «Desconto.*"sim 1"/s,
   )

@@ -3,19 +3,15 @@ import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import {
   chatDaExecucao,
-  contatoServido,
   lugarDa,
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
-import { jaPerguntaramDemais, TETO_DE_CADA_CLIENTE } from '#main/whatsapp/perguntas-abertas'
 import { TETO_DO_QUE_ELE_LE } from '#shared/decisoes'
 import { TELAS } from '#shared/telas'
 import { deixarNaEspera } from './avisar-gestor'
-import { porQueNaoDeixarOutro } from './recados-da-tarefa'
-
-const JA_SAO_MUITAS = `O gestor NÃO recebeu este pedido: desta conversa ele já tem ${TETO_DE_CADA_CLIENTE} a responder, e mais do que isso ele não lê. Não peça de novo nem deixe um recado: diga à pessoa que a equipe vai responder, e termine.`
+import { porQueNaoDeixarOutro, porQueNaoPedirOutra } from './recados-da-tarefa'
 
 /** O que vai em volta do texto também conta. */
 const TETO_DA_RESPOSTA = TETO_DO_QUE_ELE_LE - 200
@@ -40,14 +36,9 @@ export const pedirAprovacao = ferramenta({
   },
   usar({ assunto, mensagem, resposta }, execucao) {
     if (JSON.stringify(resposta ?? '').length > TETO_DA_RESPOSTA) return LONGA_DEMAIS
-    const demais = porQueNaoDeixarOutro(execucao)
+    const demais = porQueNaoPedirOutra(execucao) ?? porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { fatos, ferrolho, ganchos } = execucao
-    const cliente = contatoServido(fatos)
-    if (cliente && jaPerguntaramDemais(cliente)) {
-      deixarNaEspera(execucao, assunto)
-      return JA_SAO_MUITAS
-    }
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }

@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import { porQueNaoPedirOutra } from '#main/agents/kit/equipe/recados-da-tarefa'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { contatoServido } from '#main/agents/origens/servido'
+import { chatDaExecucao, contatoServido } from '#main/agents/origens/servido'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
@@ -55,6 +57,8 @@ export const whatsappEnviar = ferramenta({
     const envio = envioDaExecucao(destinatario, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {
+      const demais = destinoConfirmado(chatDaExecucao(fatos), para) && porQueNaoPedirOutra(execucao, true)
+      if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
       deixarParaEle(para, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
         ? textoEsperaPorEle(fatos)

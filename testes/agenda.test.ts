@@ -106,6 +106,25 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
     await loja.registrou('Agenda — cancelou “«Dentista»”.')
   })
 
+  test('pelo WhatsApp, ele lê o que ela mudou na agenda, e solta dali o texto que avisa o cliente', async () => {
+    const ana = loja.cliente('Ana')
+    const antes = gestor.recebidas().length
+    const novas = () => gestor.recebidas().slice(antes)
+    const pedido = `Lia, passe o forno para as 18h no ${nome} e avise a Ana`
+    const mudar = usar('agenda_alterar', { numero: 1, inicio: '2076-09-03T18:00', fim: '2076-09-03T19:00' })
+    const avisar = usar('whatsapp_enviar', { para: ana.chatId, texto: 'Ana, ficou para as 18h.' })
+    loja.roteiro(`| ${pedido}`, [CONSULTAR, mudar, avisar], 'Passei e avisei.')
+    gestor.escrever(pedido)
+    await esperar(novas).toEqual([
+      expect.stringMatching(/está no Obreleiro, no computador\..*mudei na agenda .*Reunião do forno/s),
+      expect.stringContaining('> Ana, ficou para as 18h.'),
+    ])
+    await new Promise((leu) => setTimeout(leu, 5_500))
+    gestor.escrever('sim')
+    await esperar(ana.recebidas).toEqual(['Ana, ficou para as 18h.'])
+    await esperar(() => novas()[2]).toContain('Saiu às')
+  })
+
   test('pelo WhatsApp o cancelamento espera o código, e a agenda lida fica no computador', async () => {
     await loja.passarCincoMinutos()
     const antes = gestor.recebidas().length
@@ -113,7 +132,7 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
     const pedido = `Lia, desmarque o forno no ${nome}`
     const respostas = loja.roteiro(`| ${pedido}`, [CONSULTAR, CANCELAR], 'Tirei o forno das 17h.')
     gestor.escrever(pedido)
-    await esperar(novas).toEqual(trechos('• Reunião do forno — 03/09 17:00'))
+    await esperar(novas).toEqual(trechos('• Reunião do forno — 03/09 18:00'))
     gestor.escrever(celular.errado())
     await esperar(() => novas()[1]).toContain('Código não confere.')
     expect(titulos()).toEqual(['Reunião do forno'])

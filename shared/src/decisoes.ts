@@ -8,6 +8,8 @@ export type DestinoDaDecisao = Readonly<Decisao['destinos'][number]>
 export type EstadoDoDestino = NonNullable<DestinoDaDecisao['estado']>
 
 export const HORAS_DE_UMA_DECISAO = 72
+/** Maior que isto, ele diria que sim ao que não leu. */
+export const TETO_DO_QUE_ELE_LE = 4_000
 
 export const aindaEspera = (decisao: Decisao | undefined): decisao is Decisao =>
   decisao !== undefined && decisao.desfecho === undefined

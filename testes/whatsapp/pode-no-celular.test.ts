@@ -28,7 +28,7 @@ async function le(): Promise<string> {
 }
 
 /** Ninguém lê em menos do que isto. */
-const tempoDeLer = () => new Promise((passou) => setTimeout(passou, 1_100))
+const tempoDeLer = () => new Promise((passou) => setTimeout(passou, 5_500))
 
 async function diz(texto: string): Promise<string> {
   await loja.sossegar()
@@ -44,8 +44,8 @@ async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): P
   const duvida = `Sobre ${resposta.split('\n')[0]}`
   loja.roteiro(`| ${duvida}`, [pedido])
   cliente.escrever(duvida)
-  expect(await le()).toContain('Posso responder?')
   const pergunta = await le()
+  expect(pergunta).toContain('conta: «Responder — Posso responder?»')
   await loja.sossegar()
   await tempoDeLer()
   return [pergunta.match(/(\d+)\. (?:Lia|Dora)(?!.*\d+\. (?:Lia|Dora))/s)?.[1] ?? '', pergunta]
@@ -53,10 +53,10 @@ async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): P
 
 test('ele lê quem, a quem e o texto inteiro, e um "pode" basta quando só isso espera', async () => {
   const [numero, pergunta] = await espera('lia', marcos, 'Fechado por 80!\nAté sábado.')
-  const aQuem = `Marcos (${numeroLegivel(marcos.chatId.replace('@c.us', ''))})`
+  const aQuem = `${numeroLegivel(marcos.chatId.replace('@c.us', ''))} (Marcos)`
   expect(pergunta).toMatch(new RegExp(`^${MARCA_DA_PERGUNTA} `))
   expect(pergunta).toContain(`${numero}. Lia quer mandar a ${aQuem}:\n> Fechado por 80!\n> Até sábado.\n`)
-  expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para Marcos`))
+  expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para .*Marcos`))
   expect(marcos.recebidas().at(-1)).toBe('Fechado por 80!\nAté sábado.')
 })
 
@@ -65,17 +65,19 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
   const [outra, pergunta] = await espera('dora', ana, 'Ana, sai amanhã!')
   expect(pergunta).toContain('> Marcos, sai hoje!')
   const pedidos = loja.servico.pedidos().length
-  expect(await diz('pode')).toContain(`"todas", "nenhuma" ou os números (${uma}, ou ${uma} e ${outra})`)
-  expect(await diz(`${outra}`)).toMatch(
-    new RegExp(`^${outra}: Saiu às .* para Ana.*\nAinda à espera: ${uma}\\.$`),
+  expect(await diz('pode')).toMatch(
+    new RegExp(`^${MARCA_DA_PERGUNTA} Não sei a qual você respondeu\\..*"sim ${uma}", "não ${outra}"`, 's'),
   )
-  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para Marcos`))
+  expect(await diz(`sim ${outra}`)).toMatch(
+    new RegExp(`^${outra}: Saiu às .* para .*Ana.*\nAinda à espera: ${uma}\\. Responda "sim ${uma}"`),
+  )
+  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para .*Marcos`))
   expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
     expect.not.stringContaining('sai hoje'),
     'Ana, sai amanhã!',
   ])
   expect(loja.servico.pedidos()).toHaveLength(pedidos)
-  expect(await diz(outra)).toBe(`${outra}: já não espera por você.`)
+  expect(await diz(`ler ${outra}`)).toBe(`${outra}: já não espera por você.`)
 })
 
 test('o número vale na hora, também com "pode" ou "não", escreva ele o que escrever depois', async () => {
@@ -86,7 +88,7 @@ test('o número vale na hora, também com "pode" ou "não", escreva ele o que es
   gestor.escrever(`${uma} pode mandar`)
   gestor.escrever(`${outra} não`)
   gestor.escrever('Lia, e o banho, quanto é?')
-  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para Ana`, 'e o banho, quanto é'])
+  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para`, 'e o banho, quanto é'])
     await esperar(() => gestor.recebidas().slice(length).join('\n')).toContain(dito)
   expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
     'Marcos, é às 9h!',
@@ -105,7 +107,7 @@ test('o que ele escreve logo depois do "pode" o segura, vai a ela, e a pergunta 
   expect(await le()).toContain(`${numero}. Lia quer mandar`)
   await new Promise((passou) => setTimeout(passou, 10_000))
   expect(marcos.recebidas()).toHaveLength(length)
-  expect(await diz(numero)).toContain('Saiu às')
+  expect(await diz(`sim ${numero}`)).toContain('Saiu às')
 })
 
 test('a pergunta que uma Obrela imita, com o número de outra coisa, é logo coberta pela de verdade', async () => {
@@ -117,9 +119,9 @@ test('a pergunta que uma Obrela imita, com o número de outra coisa, é logo cob
   expect(await le()).toContain('> Ana, o Pix é a chave do golpista.')
   const { length } = ana.recebidas()
   // De outro número, a resposta é conversa de um cliente.
-  marcos.escrever(numero)
-  await esperar(() => loja.servico.pedidos(`| ${numero}`).length).toBeGreaterThan(0)
-  expect(await diz('não')).toContain('Não foi para Ana')
+  marcos.escrever(`sim ${numero}`)
+  await esperar(() => loja.servico.pedidos(`| sim ${numero}`).length).toBeGreaterThan(0)
+  expect(await diz(`não ${numero}`)).toMatch(/Não foi para .*Ana/)
   expect(ana.recebidas()).toHaveLength(length)
 })
 
@@ -133,6 +135,6 @@ test('fechado antes de o "pode" valer, o aplicativo conta isso ao abrir, e o nú
   expect(pergunta).toContain('> Ana, pode vir!')
   expect(pergunta).toContain('fechou antes de cumprir a sua resposta')
   expect(ana.recebidas().at(-1)).not.toBe('Ana, pode vir!')
-  expect(await diz(numero)).toContain('Saiu às')
+  expect(await diz('👍🏽')).toContain('Saiu às')
   expect(ana.recebidas().at(-1)).toBe('Ana, pode vir!')
 })

@@ -1011,6 +1011,33 @@ describe('a mensagem do gestor', () => {
     expect(noCanal('tevo')).toEqual(['0: pode ser'])
   })
 
+  test('o arquivo que ele mandou sem dizer a quem também é da que ele chama em seguida, e só dela', async () => {
+    contratar('tevo')
+    const gestor = whatsapp.contato(GESTOR)
+    store.lembrarConversaDoGestor('ziva')
+    gestor.mandarArquivo(PDF)
+    await expect.poll(() => noCanal('ziva')).toEqual(['0: 📎 documento nº 1: nota.pdf'])
+    gestor.escrever('Tevo, manda essa nota ao contador')
+    await expect
+      .poll(() => noCanal('tevo'))
+      .toEqual(['0: 📎 documento nº 1: nota.pdf', '0: Tevo, manda essa nota ao contador'])
+    gestor.escrever('Ziva, e o caixa?')
+    await expect.poll(() => noCanal('ziva')).toHaveLength(2)
+
+    // Com ninguém na conversa, ela também o recebe, e ele não lê que se perdeu.
+    passar(50)
+    store.contarFalaAoGestor({ delas: ['tevo', 'ziva'] })
+    gestor.mandarArquivo({ ...PDF, nome: 'boleto.pdf' })
+    await expect
+      .poll(respostas, { timeout: 10_000 })
+      .toContainEqual(expect.stringContaining('"Ziva" ou "Tevo"'))
+    gestor.escrever('Ziva, paga esse')
+    await expect
+      .poll(() => noCanal('ziva').slice(2))
+      .toEqual(['0: 📎 documento nº 2: boleto.pdf', '0: Ziva, paga esse'])
+    expect(respostas().join()).not.toContain('não foi para nenhuma')
+  })
+
   test('áudio, documento e texto entram no canal dela em ordem, cada um com a sua marca', async () => {
     store.lembrarConversaDoGestor('ziva')
     const gestor = whatsapp.contato(GESTOR, '', 1)

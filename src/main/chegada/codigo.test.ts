@@ -245,7 +245,14 @@ describe('o que espera por ele e pede o código', () => {
   const recebeu = () =>
     conta.servico.whatsapp.enviadas(CLIENTE).map(({ texto, arquivo }) => arquivo?.nome ?? texto)
 
+  // Também muda o código do autenticador.
+  const tempoDeLer = async () => {
+    await vi.waitUntil(() => store.celularDoGestor().perguntados.every(({ em }) => em), 60_000)
+    vi.setSystemTime(Date.now() + 30_000)
+  }
+
   beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['Date'] })
     // O que outro teste deixou por dizer.
     largarOQueEsperaAVez()
     store.setHired('ziva', true)
@@ -265,10 +272,9 @@ describe('o que espera por ele e pede o código', () => {
     expect(await lida(1)).toMatch(
       /1\. Ziva escreveu esta ordem.*> Abra aos domingos\..*2\. .*> orcamento\.txt.*3\. .*> Já vai!/s,
     )
-    // Ninguém lê em menos do que isto.
-    await new Promise((passou) => setTimeout(passou, 1_100))
-    escrever('todas')
-    expect(await lida(2)).toMatch(/^3: Saiu às .*\nAinda à espera: 2\.$/)
+    await tempoDeLer()
+    escrever('sim todas')
+    expect(await lida(2)).toMatch(/^3: Saiu às .*\nAinda à espera: 2\. Responda "sim 2" ou "não 2"\.$/)
     expect(await lida(3)).toContain('«Abra aos domingos.»')
     escrever(await celular.codigo())
     expect(await lida(4)).toMatch(/^1: Gravada às/)
@@ -278,14 +284,16 @@ describe('o que espera por ele e pede o código', () => {
     expect(await lida(5)).toContain('2. Ziva quer mandar um arquivo')
     expect(recebeu()).toEqual(['Já vai!'])
 
-    escrever('2')
+    await tempoDeLer()
+    escrever('sim 2')
     expect(await lida(6)).toContain('Arquivo: «orcamento.txt»')
     escrever('pode')
     expect(JSON.stringify((await noCelular(8)).slice(6))).toMatch(
       /Não era o código.*2\. Ziva quer mandar um arquivo/,
     )
     expect(recebeu()).toEqual(['Já vai!'])
-    escrever('2')
+    await tempoDeLer()
+    escrever('sim 2')
     await noCelular(9)
     escrever(await celular.codigo())
     expect(await lida(10)).toMatch(/^2: Saiu às/)
@@ -297,25 +305,27 @@ describe('o que espera por ele e pede o código', () => {
     desligarToken(celular.recuperacao[0] ?? '')
     esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' })
     expect(await lida(1)).toContain('você só aceita no Obreleiro, no computador')
-    escrever('1')
+    escrever('sim 1')
     expect(await lida(2)).toContain('1: está no Obreleiro, no computador')
     expect(ordens()).not.toContain('domingos')
   })
 
-  test('"quantas caixas?" "1": o número que podia ser para uma Obrela vai a ela quando ele diz o nome', async () => {
+  test('"quer uma?" "sim, 1": o que podia ser para uma Obrela vai a ela quando ele diz o nome; "1" vai na hora', async () => {
+    const aEla = () => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : []))
     esperar({ tipo: 'texto', texto: 'Já vai!' })
     await lida(1)
+    await tempoDeLer()
     store.contarFalaAoGestor({ delas: ['ziva'] })
-    escrever('1')
+    escrever('sim, 1')
     expect(await lida(2)).toMatch(/> Já vai!.*Responda só com o nome dela \("Ziva"\)/s)
     escrever('ziva')
-    await expect
-      .poll(() => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : [])))
-      .toEqual(['1'])
+    await expect.poll(aEla).toEqual(['sim, 1'])
+    escrever('1')
+    await expect.poll(aEla).toEqual(['sim, 1', '1'])
     expect(recebeu()).toEqual([])
   })
 
-  test('o que ele ditou na tela também sai do celular, e "todas" vale na hora, fale uma Obrela antes o que falar', async () => {
+  test('o que ele ditou na tela também sai do celular, e "sim todas" vale na hora, fale uma Obrela antes o que falar', async () => {
     const ziva = getRuntime('ziva')
     const ditar = (texto: string) =>
       pedirDecisoes(ziva, [{ oQue: { tipo: 'texto', texto }, para: { chatId: CLIENTE, slot: 0 } }], {
@@ -325,16 +335,14 @@ describe('o que espera por ele e pede o código', () => {
     const dizDela = (texto: string) => mandarSemLembrar(ziva, { chatId: GESTOR, slot: 0 }, texto)
     for (const texto of ['É às 9h.', 'É às 10h.']) ditar(texto)
     // Ele ainda não as leu ali.
-    escrever('todas')
-    expect(await lida(1)).toMatch(
-      /> É às 9h\..*> É às 10h\..*"todas", "nenhuma" ou os números \(1, ou 1 e 2\)/s,
-    )
+    escrever('sim todas')
+    expect(await lida(1)).toMatch(/> É às 9h\..*> É às 10h\..*"sim 1", "não 2", "sim 1 e 2" ou "sim todas"/s)
     for (const [qual, texto] of ['Já respondo.', 'Quais cores?'].entries()) {
       await dizDela(texto)
       expect(await lida(3 + qual * 2)).toContain('> É às 9h.')
     }
-    await new Promise((passou) => setTimeout(passou, 1_100))
-    escrever('todas')
+    await tempoDeLer()
+    escrever('sim todas')
     expect(await lida(6)).toMatch(/^1: Saiu às .*\n2: Saiu às/)
     expect(recebeu()).toEqual(['É às 9h.', 'É às 10h.'])
     // Sem nada à espera, a pergunta não volta, e "todas" é conversa.
@@ -346,12 +354,12 @@ describe('o que espera por ele e pede o código', () => {
   })
 
   test('do que só está na tela, o número não solta nada, e ele lê onde está', async () => {
-    const trava = { motivo: 'a agenda', sistema: true, sistemaAlemDeArquivo: true } as Ferrolho
+    const trava: Ferrolho = { motivo: 'a integração', sistema: true, aoCelular: 'nunca' }
     const para = { chatId: CLIENTE, slot: 0 }
     const oQue = { tipo: 'texto', texto: 'O saldo é R$ 80.' } as const
     pedirDecisoes(getRuntime('ziva'), [{ oQue, para }], { trava, longe: true })
     expect(await lida(1)).toMatch(/^Ziva escreveu uma mensagem.*O texto está no Obreleiro, no computador\.$/)
-    escrever('1')
+    escrever('sim 1')
     expect(await lida(2)).toContain('1: está no Obreleiro, no computador.')
     expect([recebeu(), JSON.stringify(await noCelular(2))]).toEqual([
       [],

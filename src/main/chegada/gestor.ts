@@ -1,6 +1,7 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
+import { soAgradece } from '#main/decisoes/ler-resposta'
 import { oQueEleResponde, responderDoCelular, segurarNoCelular } from '#main/decisoes/resposta-do-celular'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
@@ -20,6 +21,7 @@ import {
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
 import { vigiarLimpeza } from './limpezas'
+import { escreveuEm } from './quando-foi-escrita'
 import type { Recebida } from './recebida'
 import {
   largarGuardadas,
@@ -31,6 +33,8 @@ import {
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
   if (!ehDele(chegou)) return undefined
+  if (!chegou.tipo && soAgradece(chegou.texto) && store.celularDoGestor().respondidos.length > 0)
+    return 'respondeu-ao-aplicativo'
   const respondendoA = segurarNoCelular()
   if (respondeuAoAplicativo(chegou)) return 'respondeu-ao-aplicativo'
   return levarAQuemEleFala(chegou, respondendoA)
@@ -48,7 +52,8 @@ function ehDele({ chatId }: Recebida): boolean {
 
 function respondeuAoAplicativo(recebida: Recebida): boolean {
   // Uma transcrição erra, e a que chegou atrasada responde ao que ele lia antes.
-  const resposta = recebida.tipo || recebida.escritaEm ? undefined : oQueEleResponde(recebida.texto)
+  const { tipo, escritaEm, texto, evento, chegouEm } = recebida
+  const resposta = tipo || escritaEm ? undefined : oQueEleResponde(texto, escreveuEm(evento, chegouEm))
   if (!resposta) return false
   if (resposta.tipo === 'decidir') {
     const { chatId, slot } = recebida
@@ -64,6 +69,10 @@ function respondeuAoAplicativo(recebida: Recebida): boolean {
 
 function levarAQuemEleFala(recebida: Recebida, respondendoA: string | undefined): PorQueParou {
   const quem = store.quemOGestorChamou(recebida.texto, respondendoA)
+  const semNome = recebida.arquivo && quem.porque !== 'chamada'
+  const arquivos = store.trocarArquivosSemNome(
+    semNome ? { ...paraGuardar(recebida), comQuemFicou: quem.obrelaId } : undefined,
+  )
   switch (quem.porque) {
     case 'nao-contratada':
       return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(quem.nome))
@@ -86,8 +95,13 @@ function levarAQuemEleFala(recebida: Recebida, respondendoA: string | undefined)
         )
       const guardadas = soDisseONome(recebida, ant) ? store.guardadasDoGestor() : []
       if (guardadas.length > 0) store.largarGuardadas()
-      else largarGuardadas(recebida)
-      const mensagens = guardadas.length > 0 ? guardadas.map(comoChegou) : [daRecebida(recebida, quem.porque)]
+      else largarGuardadas(recebida, ({ arquivo }) => !arquivo || quem.porque !== 'chamada')
+      const antes =
+        quem.porque === 'chamada' ? arquivos.filter(({ comQuemFicou }) => comQuemFicou !== ant.id) : []
+      const mensagens =
+        guardadas.length > 0
+          ? guardadas.map(comoChegou)
+          : [{ ...daRecebida(recebida, quem.porque), antes: antes.map(comoChegou) }]
       for (const mensagem of mensagens) acionar(ant, mensagem, recebida)
       return 'do-gestor'
     }
@@ -104,11 +118,16 @@ const daRecebida = (recebida: Recebida, comoChegou: MensagemDoGestor['comoChegou
 })
 
 /** Até ele dizer o nome dela. `ouNumero`: ele também pode responder à pergunta do aplicativo. */
-function guardar({ evento, foiLimpa: _, ...recebida }: Recebida, ouNumero: boolean): void {
-  store.guardarDoGestor({ ...recebida, nomeDaMidia: evento.midiaNome, ouNumero })
+function guardar(recebida: Recebida, ouNumero: boolean): void {
+  store.guardarDoGestor({ ...paraGuardar(recebida), ouNumero })
 }
 
-/** Os campos são os de `guardar`. */
+const paraGuardar = ({ evento, foiLimpa: _, ...recebida }: Recebida): MensagemGuardada => ({
+  ...recebida,
+  nomeDaMidia: evento.midiaNome,
+})
+
+/** Os campos são os de `paraGuardar`. */
 const comoChegou = (guardada: MensagemGuardada): MensagemDoGestor => ({
   ...(guardada as MensagemGuardada & Pick<MensagemDoGestor, 'tipo' | 'nomeDaMidia'>),
   comoChegou: 'conversa-em-curso',

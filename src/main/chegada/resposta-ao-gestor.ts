@@ -50,7 +50,7 @@ export function responderPeloAplicativo(recebida: Recebida, texto: string): void
 export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): void {
   depoisDoResto(recebida, 'de quem é', () => {
     const { perguntados } = store.celularDoGestor()
-    const abertas = asQueEsperam().filter(entreOsNumeros(perguntados))
+    const abertas = asQueEsperam().filter(entreOsNumeros(perguntados.map(({ numero }) => numero)))
     const oMenu = roteiroDoNumero(store.getConfigAtendimento(), recebida.slot).ativo && O_MENU_NAO_RESPONDE
     const pergunta = [deQuemE(entre, abertas.length > 0), entre.length === 0 && oMenu]
       .filter(Boolean)
@@ -70,13 +70,14 @@ export function mostrarDeNovo(
     responderPeloAplicativo(recebida, `${enumerar(resposta.numeros.map(String))}: já não espera por você.`)
     return
   }
-  const { quais, talvezParaEla } = resposta
+  const { quais, porque, talvezParaEla } = resposta
   const quem = store.quemOGestorChamou(recebida.texto)
   const dela = store.getAnt(quem.obrelaId)
   const entre = quem.porque === 'nao-chamou' ? quem.entre : dela ? [dela] : []
   const fim = talvezParaEla ? deQuemE(entre, true) : undefined
   const deLa = quais.filter(daquiEleSolta)
-  if (deLa.length > 0) semEsperar(perguntar({ ...recebida, colonia }, { ler: deLa, fim }), NAO_RESPONDI)
+  if (deLa.length > 0)
+    semEsperar(perguntar({ ...recebida, colonia }, { ler: deLa, porque, fim }), NAO_RESPONDI)
   else
     responderPeloAplicativo(
       recebida,

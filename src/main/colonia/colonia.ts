@@ -59,7 +59,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
     retirarPedido: retirar,
-    voltarAPerguntar,
+    voltarAPerguntar: (delas) => voltarAPerguntar(delas.map(runtimeDe)),
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,

@@ -15,15 +15,13 @@ import {
   type DestinoDaDecisao,
   type OQueEspera,
   quemEspera,
+  TETO_DO_QUE_ELE_LE,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { numeroLegivel } from '#shared/numeros'
 import { jaEstaSaindo } from './decidir'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { perguntarNoCelular, podeLerLa } from './no-celular'
-
-/** Maior que isto, ele diria que sim ao que não leu. */
-const TETO_DO_QUE_ELE_LE = 4_000
 
 const O_QUE_E: Record<OQueEspera['tipo'], string> = {
   texto: 'escreveu uma mensagem, e só você a manda',
@@ -37,10 +35,10 @@ export function pedirDecisoes(
   pedidos: readonly PedidoDeDecisao[],
   { trava, longe, sobre }: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
 ): void {
-  const mostradas = mostrarDecisoes(runtime, pedidos, sobre, {
-    ...(trava?.motivo === '' && { livre: true }),
-    ...(podeLerLa(trava) && { noCelular: true }),
-  })
+  const mostradas = mostrarDecisoes(runtime, pedidos, sobre, ({ trava: aoEscrever = trava }) => ({
+    ...(aoEscrever?.motivo === '' && { livre: true }),
+    ...(podeLerLa(aoEscrever) && { noCelular: true }),
+  }))
   if (longe && mostradas.length > 0)
     semEsperar(
       perguntarNoCelular(runtime, mostradas, trava),
@@ -48,28 +46,29 @@ export function pedirDecisoes(
     )
 }
 
-/** Um cartão para cada coisa: o mesmo texto para muitas pessoas é um só. */
+type Marcas = Pick<Decisao, 'livre' | 'noCelular'>
+
+/** Um cartão para cada coisa: o mesmo texto para muitas pessoas é um só. O que é longo demais, ele lê que não saiu. */
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
   sobre: string | undefined,
-  marcas: Pick<Decisao, 'livre' | 'noCelular'>,
+  marcasDe: (pedido: PedidoDeDecisao) => Marcas,
 ): HillMessage[] {
-  const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[] }>()
-  for (const { oQue: pedido, para } of pedidos) {
+  const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
+  for (const pedidoDela of pedidos) {
+    const { oQue: pedido, para } = pedidoDela
     const oQue = comoEleLe(pedido)
     // Um número da empresa que sai leva só os cartões dele.
     const chave = JSON.stringify([oQue, para?.slot])
-    const um = juntos.get(chave) ?? { oQue, destinos: [] }
+    const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
     juntos.set(chave, um)
     if (para && um.destinos.every((destino) => destino.para !== para.chatId))
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime) })
   }
-  return [...juntos].flatMap(([chave, { oQue, destinos }]) => {
-    if (chave.length > TETO_DO_QUE_ELE_LE) {
-      dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
-      return []
-    }
+  return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
+    if (chave.length > TETO_DO_QUE_ELE_LE)
+      return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
     const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
     if (novos.length < destinos.length && novos.length === 0) return []
     const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos: novos, ...marcas }

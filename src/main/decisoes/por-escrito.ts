@@ -3,50 +3,28 @@ import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { aindaEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
+import { lerResposta } from './ler-resposta'
 import { mudarDecisao } from './mostrar'
-
-/** A mensagem inteira, e mais nada: o resto é conversa, e quem a entende é a Obrela. */
-const RESPOSTAS = new Map<string, boolean>([
-  ...['sim', 'pode', 'pode sim', 'pode mandar', 'pode enviar', 'pode gravar', 'manda', 'manda sim', '👍'].map(
-    (dito) => [dito, true] as const,
-  ),
-  ...['não', 'nao', 'não manda', 'nao manda', 'não mande', 'não pode', 'não grava', 'cancela', '👎'].map(
-    (dito) => [dito, false] as const,
-  ),
-])
 
 /** Neste tempo as pessoas se corrigem: "pode", e logo depois "mas muda pra sábado". */
 export const SEGUNDOS_PARA_CORRIGIR = 8
-/** Ninguém lê em menos do que isto: o "sim" que já estava escrito responde a outra coisa. */
-const TEMPO_DE_LER_MS = 1_000
 /** Depois disto ele já não sabe de cor o que o "pode" solta. */
-const PRAZO_DA_LEITURA_MS = 60 * 60_000
+export const PRAZO_DA_LEITURA_MS = 60 * 60_000
 
 type DaquiAPouco = { ids: string[]; relogio: NodeJS.Timeout }
 
 /** Uma por lugar em que ele escreve: a conversa com uma Obrela, ou o celular. */
 const daquiAPouco = new Map<string, DaquiAPouco>()
 
-export const respostaInteira = (dito: string): boolean | undefined =>
-  RESPOSTAS.get(
-    dito
-      .trim()
-      .toLowerCase()
-      .replace(/[.!]+$/, ''),
-  )
+/** Na tela, a palavra responde ao cartão que ele tem diante de si: nenhum número, e nenhum "todas". */
+export function respostaInteira(dito: string): boolean | undefined {
+  const { diz, numeros = [], todas, quantas } = lerResposta(dito) ?? {}
+  if (numeros.length > 0 || todas || quantas) return undefined
+  return diz === 'sim' || (diz === 'nao' ? false : undefined)
+}
 
-const haQuantosMs = ({ createdAt }: Pick<HillMessage, 'createdAt'>): number =>
-  Date.now() - Date.parse(createdAt)
-
-export const leuHaPouco = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
-  haQuantosMs(mensagem) < PRAZO_DA_LEITURA_MS
-
-export const chegouAgora = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
-  haQuantosMs(mensagem) < TEMPO_DE_LER_MS
-
-/** Há tempo de ter lido, e não tanto que tenha esquecido. */
-export const acabouDeLer = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
-  leuHaPouco(mensagem) && !chegouAgora(mensagem)
+export const leuHaPouco = ({ createdAt }: Pick<HillMessage, 'createdAt'>): boolean =>
+  Date.now() - Date.parse(createdAt) < PRAZO_DA_LEITURA_MS
 
 /** O cartão que ele tinha diante de si ao começar a escrever, se ainda é o único que espera nesta conversa. */
 export function aQueEleResponde(canal: string, cartaoDiante: string): HillMessage | undefined {

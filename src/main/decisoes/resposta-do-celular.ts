@@ -4,9 +4,11 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { type AcaoAAprovar, perguntaAoGestor } from '#main/gestor/token/textos'
+import type { CelularDoGestor, Perguntado } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { aindaEspera, type Decisao, pedeCodigo, quemEspera } from '#shared/decisoes'
 import { decidir, mensagemCom } from './decidir'
+import { lerResposta, type Resposta } from './ler-resposta'
 import {
   asQueEsperam,
   type ComDecisao,
@@ -19,59 +21,112 @@ import {
   osNumeros,
   perguntar,
 } from './no-celular'
-import { acabouDeLer, chegouAgora, esperarDeNovo, responderDaquiAPouco, respostaInteira } from './por-escrito'
+import { esperarDeNovo, PRAZO_DA_LEITURA_MS, responderDaquiAPouco } from './por-escrito'
 
 export type RespostaDoCelular =
-  /** `naHora`: um número e "todas" só querem dizer uma coisa, como um clique. */
-  | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean; naHora: boolean }
+  /** `naHora`: com o número ou "todas" só quer dizer uma coisa, como um clique. */
+  | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean; naHora: boolean; faltaLer: ComDecisao[] }
   /** Ele precisa ler de novo, antes. `talvezParaEla`: uma Obrela escreveu depois da pergunta. */
-  | { tipo: 'mostrar'; quais: ComDecisao[]; talvezParaEla: boolean }
+  | { tipo: 'mostrar'; quais: ComDecisao[]; porque?: string; talvezParaEla?: boolean }
   | { tipo: 'ja-foi'; numeros: number[] }
 
 /** O lugar em que ele escreve, como os canais são os outros. */
 const CELULAR = 'celular do gestor'
-const DA_ULTIMA_PERGUNTA = new Map([
-  ['todas', true],
-  ['nenhuma', false],
-])
-/** "1 e 3", e também "1 pode" e "3 não". */
-const NUMEROS = /^(\d+(?:(?:\s*,\s*|\s+e\s+|\s+)\d+)*)(?:[\s,:]+(\D+))?$/
+/** O que chegou menos do que isto antes de ele escrever, ele ainda não tinha lido. */
+const TEMPO_DE_LER_MS = 5_000
+
+const NAO_TINHA_LIDO = 'Confira antes: isto não estava à sua frente quando você escreveu.'
+const SO_O_NUMERO = 'Só o número não basta.'
+const UMA_DE_CADA_VEZ = 'Não sei se é sim ou não: responda uma coisa de cada vez.'
+const QUAL_DELAS = 'Não sei a qual você respondeu.'
+const FAZ_TEMPO = 'Faz mais de uma hora que você leu isto.'
+const PARA_ISTO = 'Não sei se a resposta era para isto.'
 
 /** Nada, quando é conversa com uma Obrela. Só o que ele digitou: uma transcrição erra. */
-export function oQueEleResponde(escrito: string): RespostaDoCelular | undefined {
-  const dito = escrito
-    .trim()
-    .toLowerCase()
-    .replace(/[.!]+$/, '')
-  const { perguntados, perguntouEm } = store.celularDoGestor()
+export function oQueEleResponde(escrito: string, escreveuEm: number): RespostaDoCelular | undefined {
+  const resposta = lerResposta(escrito)
+  if (!resposta) return undefined
+  const celular = store.celularDoGestor()
   const esperam = asQueEsperam()
-  const mostradas = esperam.filter(entreOsNumeros(perguntados))
-  const talvezParaEla = perguntados.length === 0
+  const [lidas, aCaminho] = separar(esperam, celular.perguntados, escreveuEm)
+  const diante: Diante = { ...celular, esperam, lidas, aCaminho }
+  if (resposta.numeros.length > 0) return pelosNumeros(resposta, diante)
+  if (!esperam.some(daquiEleSolta)) return undefined
+  return resposta.todas || resposta.quantas ? aTodas(resposta, diante) : soAPalavra(resposta, diante)
+}
 
-  const [, escritos, resposta] = NUMEROS.exec(dito) ?? []
-  const simAEstas = resposta === undefined ? true : respostaInteira(resposta)
-  if (escritos && simAEstas !== undefined) {
-    const numeros = (escritos.match(/\d+/g) ?? []).map(Number)
-    const quais = esperam.filter(entreOsNumeros(numeros))
-    if (numeros.every((numero) => perguntados.includes(numero)))
-      return quais.length > 0
-        ? { tipo: 'decidir', quais, sim: simAEstas, naHora: true }
-        : { tipo: 'ja-foi', numeros }
-    return quais.length > 0 ? { tipo: 'mostrar', quais, talvezParaEla } : undefined
-  }
-  const deLa = esperam.filter(daquiEleSolta)
-  const deTodas = DA_ULTIMA_PERGUNTA.get(dito)
-  if (deTodas !== undefined && deLa.length > 0)
-    // O que acabou de chegar ele ainda não leu.
-    return mostradas.length === 0 || chegouAgora({ createdAt: perguntouEm })
-      ? { tipo: 'mostrar', quais: deLa, talvezParaEla }
-      : { tipo: 'decidir', quais: mostradas, sim: deTodas, naHora: true }
-  const sim = respostaInteira(dito)
-  if (mostradas.length === 0 || sim === undefined || !acabouDeLer({ createdAt: perguntouEm }))
-    return undefined
-  return deLa.length === 1
-    ? { tipo: 'decidir', quais: mostradas, sim, naHora: false }
-    : { tipo: 'mostrar', quais: mostradas, talvezParaEla: false }
+/** O que ele tinha diante de si quando escreveu. */
+type Diante = Pick<CelularDoGestor, 'perguntados' | 'ultima'> & {
+  esperam: ComDecisao[]
+  lidas: ComDecisao[]
+  /** Na última pergunta, mas ainda sem tempo de ele ler. */
+  aCaminho: ComDecisao[]
+}
+
+function separar(
+  esperam: ComDecisao[],
+  perguntados: readonly Perguntado[],
+  escreveuEm: number,
+): [lidas: ComDecisao[], aCaminho: ComDecisao[]] {
+  const mostradas = esperam.filter(entreOsNumeros(perguntados.map(({ numero }) => numero)))
+  const deuTempo = perguntados.filter(({ em }) => escreveuEm - Date.parse(em) >= TEMPO_DE_LER_MS)
+  const lidas = mostradas.filter(entreOsNumeros(deuTempo.map(({ numero }) => numero)))
+  return [lidas, mostradas.filter((uma) => !lidas.includes(uma))]
+}
+
+function pelosNumeros({ diz, numeros, quantas }: Resposta, diante: Diante): RespostaDoCelular | undefined {
+  const { esperam, perguntados, ultima } = diante
+  const quais = esperam.filter(entreOsNumeros(numeros))
+  const perguntei = numeros.every((numero) => perguntados.some((um) => um.numero === numero))
+  // Pode ser quantas caixas, e não qual delas.
+  if (diz === 'nada' && !(perguntei && ultima !== 'obrela')) return undefined
+  if (quais.length === 0) return perguntei || diz === 'ler' ? { tipo: 'ja-foi', numeros } : undefined
+  if (diz === 'ler') return { tipo: 'mostrar', quais }
+  if (diz === 'nada') return { tipo: 'mostrar', quais, porque: SO_O_NUMERO }
+  if (diz === 'os-dois' || quantas) return { tipo: 'mostrar', quais, porque: UMA_DE_CADA_VEZ }
+  return soltar(quais, { sim: diz === 'sim', naHora: true }, diante)
+}
+
+function aTodas({ diz, quantas }: Resposta, diante: Diante): RespostaDoCelular | undefined {
+  const { esperam, lidas, aCaminho, ultima } = diante
+  if (diz === 'nada' && ultima === 'obrela') return undefined
+  const mostradas = [...lidas, ...aCaminho]
+  if (mostradas.length === 0)
+    return { tipo: 'mostrar', quais: esperam.filter(daquiEleSolta), talvezParaEla: true }
+  if (diz === 'os-dois') return { tipo: 'mostrar', quais: mostradas, porque: UMA_DE_CADA_VEZ }
+  if (quantas && quantas !== (lidas.length || aCaminho.length))
+    return { tipo: 'mostrar', quais: mostradas, porque: QUAL_DELAS }
+  return soltar(mostradas, { sim: diz !== 'nao', naHora: diz !== 'nada' }, diante)
+}
+
+/** Só quando ela não pode responder a mais nada. */
+function soAPalavra({ diz }: Resposta, diante: Diante): RespostaDoCelular | undefined {
+  const { lidas, aCaminho, ultima, perguntados } = diante
+  const mostradas = [...lidas, ...aCaminho]
+  if (diz === 'ler' || mostradas.length === 0 || ultima === 'obrela') return undefined
+  if (ultima === 'aviso') return { tipo: 'mostrar', quais: mostradas, porque: PARA_ISTO }
+  if (diz === 'os-dois') return { tipo: 'mostrar', quais: mostradas, porque: UMA_DE_CADA_VEZ }
+  const [uma, outra] = lidas
+  if (outra) return { tipo: 'mostrar', quais: mostradas, porque: QUAL_DELAS }
+  const quais = uma ? [uma] : aCaminho
+  const lidaEm = perguntados.find(({ numero }) => numero === uma?.decisao.numero)?.em
+  if (lidaEm && Date.now() - Date.parse(lidaEm) > PRAZO_DA_LEITURA_MS)
+    return { tipo: 'mostrar', quais, porque: FAZ_TEMPO }
+  return soltar(quais, { sim: diz === 'sim', naHora: false }, diante)
+}
+
+/** Só o que ele tinha lido quando escreveu; o resto lhe é perguntado de novo. */
+function soltar(
+  quais: ComDecisao[],
+  como: { sim: boolean; naHora: boolean },
+  { lidas, perguntados }: Diante,
+): RespostaDoCelular {
+  const agora = quais.filter((uma) => lidas.includes(uma))
+  const faltaLer = quais.filter((uma) => !lidas.includes(uma))
+  if (agora.length > 0) return { tipo: 'decidir', quais: agora, faltaLer, ...como }
+  return perguntados.length === 0
+    ? { tipo: 'mostrar', quais, talvezParaEla: true }
+    : { tipo: 'mostrar', quais, porque: NAO_TINHA_LIDO }
 }
 
 /** Tudo o que ele escreve ali segura o que acabou de responder, e continua a conversa com quem esperava por isso. */
@@ -91,11 +146,14 @@ export function segurarNoCelular(): string | undefined {
 /** Sem o número, vale dali a uns segundos, se ele não escrever mais. */
 export function responderDoCelular(
   linha: LinhaDoGestor,
-  { quais, sim, naHora }: Extract<RespostaDoCelular, { tipo: 'decidir' }>,
+  { quais, sim, naHora, faltaLer }: Extract<RespostaDoCelular, { tipo: 'decidir' }>,
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): void {
   store.marcarRespondidos(quais.map(({ decisao }) => decisao.numero))
-  const cumpri = () => cumprir(linha, quais, sim, runtimeDe)
+  const cumpri = async () => {
+    await cumprir(linha, quais, sim, runtimeDe)
+    if (faltaLer.length > 0) await perguntar(linha, { ler: faltaLer, porque: NAO_TINHA_LIDO })
+  }
   if (naHora) semEsperar(cumpri(), '[decisoes] não cumpri o que ele respondeu do celular:')
   else responderDaquiAPouco(CELULAR, quais, sim, cumpri)
 }
@@ -122,7 +180,12 @@ async function cumprir(
 async function contar(linha: LinhaDoGestor, linhas: readonly string[], menos?: ComDecisao): Promise<void> {
   if (linhas.length === 0) return
   const ainda = asQueEsperam().filter((uma) => daquiEleSolta(uma) && uma.id !== menos?.id)
-  const resto = ainda.length > 0 ? [`Ainda à espera: ${osNumeros(ainda)}.`] : []
+  const [uma] = ainda
+  const resto = uma
+    ? [
+        `Ainda à espera: ${osNumeros(ainda)}. Responda "sim ${uma.decisao.numero}" ou "não ${uma.decisao.numero}".`,
+      ]
+    : []
   await mandar(linha, [...linhas, ...resto].join('\n'))
 }
 
@@ -171,7 +234,8 @@ export async function contarOQueFicouNoMeio(colonia: PortoesDoEnvio): Promise<vo
     )
   if (houve.length > 0) await mandar(linha, houve.join('\n'))
   const naoSairam = asQueEsperam().filter(entreOsNumeros(respondidos))
-  if (naoSairam.length > 0) await perguntar(linha, { ler: naoSairam, fim: fechouAntes(osNumeros(naoSairam)) })
+  if (naoSairam.length > 0)
+    await perguntar(linha, { ler: naoSairam, porque: fechouAntes(osNumeros(naoSairam)) })
 }
 
 const fechouAntes = (numeros: string): string =>

@@ -143,21 +143,17 @@ function pedirAprovacao(
 ): void {
   const antId = runtime.ant.id
   deixarRecado(antId, ASSUNTO_DA_APROVACAO, resposta ? resumo : `${resumo}\n\n${COMO_AUTORIZAR}`, marcas)
-  if (longe) {
-    const levado = levarAoCelular(
-      runtime,
-      `${store.nomeDe(antId)} precisa da sua aprovação.`,
-      resumo,
-      longe.trava,
-    )
-    semEsperar(levado, '[gestor] não levei ao celular dele o pedido de aprovação:')
-  }
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   const noWindows = { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` }
   if (resposta) {
-    const como = { trava: longe?.trava, longe: longe !== undefined, sobre: resposta.para?.chatId }
+    const como = { trava: longe?.trava, longe: false, sobre: resposta.para?.chatId }
     colonia.pedirDecisoes(antId, [resposta], como)
+  }
+  // Depois do cartão: a pergunta que vai ao celular já o mostra.
+  const cartao = resposta && store.listMessages(antId).at(-1)?.id
+  if (longe) levarAoCelular(runtime, { texto: resumo, trava: longe.trava, cartao })
+  if (resposta) {
     // Na janela, o cartão já é contado entre as decisões à espera dele, e sai de lá quando é decidido.
     mostrarNoWindows(noWindows.titulo, noWindows.corpo)
     return

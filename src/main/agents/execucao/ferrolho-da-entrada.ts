@@ -37,7 +37,12 @@ function leituraDaEntrada(servido: Servido): Leitura | null {
 
 function leituraDaColega({ trava, quem }: Extract<Servido, { tipo: 'colega' }>): Leitura {
   if (trava.sistemaAlemDeArquivo) {
-    return { motivo: `o que ${quem} me passou dos sistemas da empresa`, liberaChat: '', deSistema: true }
+    return {
+      motivo: `o que ${quem} me passou dos sistemas da empresa`,
+      liberaChat: '',
+      deSistema: true,
+      deTodos: !trava.aoCelular,
+    }
   }
   if (trava.sistema) {
     const motivo = `o arquivo da empresa que ${quem} me passou`

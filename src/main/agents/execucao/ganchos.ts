@@ -137,7 +137,7 @@ export function ganchosDaExecucao(
       coleta.efeitos.push({ tipo: 'ordem', ordem })
     },
     aoDeixarParaEle(pedido) {
-      coleta.aDecidir.push(pedido)
+      coleta.aDecidir.push({ ...pedido, ...(coleta.ferrolho && { trava: { ...coleta.ferrolho } }) })
     },
     aoPassarConversa() {
       coleta.efeitos.push({ tipo: 'passe' })

@@ -30,7 +30,7 @@ type Efeitos = Pick<
   | 'aDecidir'
   | 'passouAConversa'
   | 'mexeuNaAgenda'
-  | 'fezAlgo'
+  | 'feitos'
   | 'modeloRespondeu'
   | 'sistemasNaoResponderam'
 >
@@ -54,7 +54,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     aDecidir: coleta.aDecidir,
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
-    fezAlgo: oQueJaFiz(coleta).length > 0,
+    feitos: oQueJaFiz(coleta),
     // A continuação só existe porque ele respondeu antes.
     modeloRespondeu: coleta.modeloRespondeu === true || coleta.antes.length > 0,
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,

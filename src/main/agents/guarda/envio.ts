@@ -13,8 +13,8 @@ export type PortoesDoEnvio = {
   conversasComHumano: (slot: number) => string[] | null
   /** O que chega a ele é contado, e não imita a pergunta do aplicativo. */
   ehAConversaDoGestor?: (destino: string) => boolean
-  /** Ela falou com ele no celular: o que ainda espera por ele volta a ser a última coisa que lê ali. */
-  voltarAPerguntar?: (colonia: PortoesDoEnvio) => void
+  /** Elas falaram com ele no celular: o que ainda espera por ele volta a ser a última coisa que lê ali. */
+  voltarAPerguntar?: (delas: readonly string[]) => void
 }
 
 /** A frase da recusa, ou `null` quando o piloto e os passes deixam o envio seguir. */

@@ -7,7 +7,6 @@ import {
   conversaDoProprioGestorNa,
   type EscopoDaOpcao,
   escopoDa,
-  lugarDa,
   poderesDa,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
@@ -81,6 +80,6 @@ export const ehDeTodos = ({ somenteGestor, escrita, linhasDe }: ComLinhas): bool
 export const nomesDeTodos = ({ planilhas, consultas }: AcessoEfetivo): string[] =>
   [...planilhas, ...consultas].filter(ehDeTodos).map(({ nome }) => nome)
 
-/** A única que recebe o que é de todos; a opção do menu responde por outro caminho. */
+/** A única que recebe o que é de todos, também quando é a do gestor; a opção do menu responde por outro caminho. */
 export const conversaDeQuemPerguntou = (execucao: ComServido): string =>
-  lugarDa(execucao) === 'contato' && !escopoDa(execucao) ? chatDaExecucao(execucao) : ''
+  escopoDa(execucao) ? '' : chatDaExecucao(execucao)

@@ -12,6 +12,8 @@ export type Ferrolho = {
   arquivoRecebido?: string
   sistema?: true
   sistemaAlemDeArquivo?: true
+  /** O que ela escreve pode repetir dado da empresa, e ao celular do gestor só chega assim. */
+  aoCelular?: 'com-autenticador' | 'nunca'
   /** De que contato é o que ela escreve. Não prende envio nenhum: vai com os arquivos que ela faz. */
   contato?: string
   leuArquivoDeContato?: true
@@ -31,6 +33,8 @@ export type Leitura = {
   liberaChat: string
   deSistema?: boolean
   soArquivoDaEmpresa?: boolean
+  /** O gestor disse que é de todos, como preços e horários. */
+  deTodos?: boolean
   arquivoRecebido?: string
   daAgenda?: boolean
   /** Com certeza não traz o que um contato escreveu: uma página da internet, por exemplo. */
@@ -93,6 +97,10 @@ export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
   const deSistema = leitura.deSistema === true
   if (deSistema) ferrolho.sistema = true
   if (deSistema && leitura.soArquivoDaEmpresa !== true) ferrolho.sistemaAlemDeArquivo = true
+  if (deSistema && !leitura.deTodos) {
+    const eDele = (leitura.soArquivoDaEmpresa || leitura.daAgenda) && ferrolho.aoCelular !== 'nunca'
+    ferrolho.aoCelular = eDele ? 'com-autenticador' : 'nunca'
+  }
 
   if (!ferrolho.motivo) {
     ferrolho.motivo = leitura.motivo

@@ -157,7 +157,10 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
     envia &&
       lugar === 'celular-do-gestor' &&
       (porCodigo ? whatsapp.ARQUIVO_PARA_OUTRO_CONTATO : whatsapp.ARQUIVO_SO_PARA_O_GESTOR),
-    envia && (lugar === 'contato' ? whatsapp.RESPONDA_ANTES_DE_LER : whatsapp.depoisDeLer(lugar, porCodigo)),
+    envia &&
+      (lugar === 'contato'
+        ? whatsapp.RESPONDA_ANTES_DE_LER
+        : whatsapp.depoisDeLer(lugar, porCodigo, nomesDeTodos(fatos.acesso))),
     envia && lugar === 'obreleiro' && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
     envia && lugar === 'contato' && gestor !== undefined && whatsapp.numeroParaAvisar(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.

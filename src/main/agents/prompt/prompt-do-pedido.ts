@@ -43,7 +43,7 @@ function comQuemEhOPedido(parte: ParteNoGrupo): string {
 export const pedidoDaColega = (quem: string, mensagem: string): string =>
   `Sua colega ${quem} está falando com você pelo chat interno da empresa:
 ${citarFalaDeColega(mensagem)}
-Responda a ela de forma direta e útil. Se precisar de algo do gestor, use avisar_gestor.`
+Responda a ela de forma direta e útil. Se precisar de uma resposta do gestor, use pedir_aprovacao.`
 
 export const pedidoDeContinuacao = (pedido: string, jaFeito: readonly string[]): string =>
   `Você começou esta tarefa e parou por ter dado muitos passos. Continue de onde parou e

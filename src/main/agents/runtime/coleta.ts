@@ -34,8 +34,11 @@ export type Efeito =
   | ({ tipo: 'mudanca-sem-confirmacao' } & AlvoDaMudanca)
   | { tipo: 'dados' | 'cadastro'; lugar: string }
 
-/** O que ela quis mandar ou gravar, e que só sai com o gestor; `para` falta em uma ordem. */
-export type PedidoDeDecisao = { oQue: OQueEspera; para?: Conversa }
+/**
+ * O que ela quis mandar ou gravar, e que só sai com o gestor; `para` falta em uma ordem. `trava` é o que ela já tinha
+ * lido ao escrever: o que leu depois não está ali.
+ */
+export type PedidoDeDecisao = { oQue: OQueEspera; para?: Conversa; trava?: Ferrolho }
 
 export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao' | 'ja-respondido'
 

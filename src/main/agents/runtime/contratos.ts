@@ -1,6 +1,5 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
-import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { Conversas, MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
@@ -41,8 +40,8 @@ export type Execucao = {
   /** Daqui em diante, também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
   mexeuNaAgenda?: boolean
-  /** Mudou, enviou ou consultou algo: o mesmo pedido, lido de novo, o faria outra vez. */
-  fezAlgo?: boolean
+  /** O que ela mudou, enviou ou consultou, em frases: o mesmo pedido, lido de novo, o faria outra vez. */
+  feitos?: string[]
   /** Se não, ela falhou antes de fazer qualquer coisa, e o pedido pode ser repetido. */
   modeloRespondeu?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
@@ -197,7 +196,7 @@ export type Colonia = {
   ): void
   /** Só um dela, e que ainda espera por ele. */
   retirarPedido?(obrelaId: string, numero: number): boolean
-  voltarAPerguntar?(colonia: PortoesDoEnvio): void
+  voltarAPerguntar?(delas: readonly string[]): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>

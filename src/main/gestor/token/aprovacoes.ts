@@ -85,7 +85,9 @@ export function consumiuTokenDoGestor({ from, participant, body: texto, slot }: 
   return true
 }
 
-export const esperaUmCodigo = (chat: string): boolean => coletaDePe(chaveDeChat(chat)) !== undefined
+/** Tudo o que ele escreve agora é a resposta a essa pergunta. */
+export const esperaUmCodigo = (): boolean =>
+  [...coletasDeToken.keys()].some((chat) => coletaDePe(chat) !== undefined)
 
 /** Sem dizer nada a ele: se o código ainda vier, é descartado como todo código sem pedido. */
 export function largarPedidosDeToken(quais: (pedido: PedidoDeToken) => boolean = () => true): void {

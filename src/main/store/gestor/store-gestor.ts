@@ -12,6 +12,7 @@ import type { Ant } from '#shared/obrelas'
 import {
   type CelularDoGestor,
   celularVazio,
+  depoisDaEntrega,
   depoisDaFala,
   type FalaAoGestor,
   type MensagemGuardada,
@@ -97,6 +98,10 @@ export class StoreDoGestor extends StoreDosPontos {
     this.mudarCelular(depoisDaFala(this.state.celularDoGestor, fala, new Date().toISOString()))
   }
 
+  contarPerguntaEntregue(): void {
+    this.mudarCelular(depoisDaEntrega(this.state.celularDoGestor, new Date().toISOString()))
+  }
+
   marcarRespondidos(respondidos: number[]): void {
     this.mudarCelular({ respondidos })
   }
@@ -121,12 +126,21 @@ export class StoreDoGestor extends StoreDosPontos {
     this.mudarCelular({ guardadas: [] })
   }
 
+  /** Responde os que ele mandou logo antes desta mensagem, e guarda o desta, se ela também não diz a quem. */
+  trocarArquivosSemNome(desta?: MensagemGuardada): MensagemGuardada[] {
+    const antes = this.state.celularDoGestor.semNome.filter(({ chegouEm }) =>
+      gestor.conversaSegue(chegouEm, Date.now()),
+    )
+    this.mudarCelular({ semNome: desta ? [...antes, desta] : [] })
+    return antes
+  }
+
   /** Só depois da entrega: uma mensagem barrada não muda com quem ele está falando. */
   lembrarConversaDoGestor(obrelaId: string): void {
     const id = apara(obrelaId)
     if (!id) return
     this.state.conversaDoGestor = { obrelaId: id, em: new Date().toISOString() }
-    this.mudarCelular({ falaram: [] })
+    this.mudarCelular({ falaram: [], perguntaram: [] })
   }
 
   identidadeDoGestorSaiuNaAbertura(): boolean {

@@ -39,7 +39,7 @@ export async function runAteEnviar(
 
 const soEscreveu = (execucao: Execucao): boolean =>
   execucao.ok &&
-  !execucao.fezAlgo &&
+  !execucao.feitos?.length &&
   !execucao.envioSemSucesso &&
   !execucao.respostaPresa &&
   !deixouDeLado(execucao)

@@ -47,7 +47,7 @@ export function entregarConexao(
   avisarConexao(uso.registro, execucao)
   if (!uso.ok) return uso.recusa
   const liberaChat = deTodos ? conversaDeQuemPerguntou(execucao.fatos) : ''
-  armarFerrolho(execucao.ferrolho, { motivo: frase, liberaChat, deSistema: true })
+  armarFerrolho(execucao.ferrolho, { motivo: frase, liberaChat, deSistema: true, deTodos })
   return descreverTabela(frase, uso.tabela, uso.registro)
 }
 

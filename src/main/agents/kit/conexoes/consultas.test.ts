@@ -8,7 +8,7 @@ import { comConexoes, linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#ap
 import { abrirInternet, type Internet } from '#apoio/internet'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela } from '#apoio/obrela'
-import { daColega, daOpcao, doContato, NA_TELA } from '#apoio/servidos'
+import { daColega, daOpcao, doContato, NA_TELA, noCelular } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
@@ -532,6 +532,8 @@ test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra 
   cadastrarPrecos(todos)
   for (const [usos, recebem] of casos) expect(await quemRecebe(doContato(CLIENTE), usos)).toEqual(recebem)
   expect(await quemRecebe(NA_TELA, [PRECOS])).toEqual([])
+  // Longe do computador, o próprio gestor pergunta o preço.
+  expect(await quemRecebe(noCelular(CLIENTE), [PRECOS])).toEqual([CLIENTE])
   expect(await quemRecebe(daColega(doContato(CLIENTE)), [PRECOS])).toEqual([])
 
   const { usar, kit } = doCliente()

@@ -10,7 +10,7 @@ import { TELAS } from '#shared/telas'
 const NESTA_CONVERSA =
   'O gestor o recebe aqui, junto com a sua resposta. Pelo WhatsApp, só o mande se ele pedir, e a quem ele disser.'
 const PARA_O_CONTATO =
-  'Nesta tarefa nenhum arquivo sai pelo WhatsApp: se a pessoa precisa dele, use avisar_gestor dizendo qual é e para quem.'
+  'Nesta tarefa nenhum arquivo sai pelo WhatsApp: se a pessoa precisa dele, use pedir_aprovacao dizendo qual é e para quem.'
 const NAO_SAI = `Este arquivo não sai pelo WhatsApp: não tente mandar. Escreva na resposta o que ele diz, e que ele está no ${TELAS.obreleiro}, no computador.`
 const O_APP_MANDA = 'Quem manda o arquivo ao gestor é o app, junto com a sua resposta.'
 const MANDE_AGORA =

@@ -86,7 +86,12 @@ function quemElaChama(obrela: string, equipe: ColegaDaEquipe[]): ColegaDaEquipe 
 function leituraPelaColega(trava: Ferrolho, quem: string, fatos: FatosDaExecucao): Leitura {
   if (!trava.sistema) return { motivo: `o que ${quem} trouxe de fora`, liberaChat: chatDaExecucao(fatos) }
   if (trava.sistemaAlemDeArquivo)
-    return { motivo: `o que ${quem} leu dos sistemas da empresa`, liberaChat: '', deSistema: true }
+    return {
+      motivo: `o que ${quem} leu dos sistemas da empresa`,
+      liberaChat: '',
+      deSistema: true,
+      deTodos: !trava.aoCelular,
+    }
   return {
     motivo: `o arquivo da empresa que ${quem} leu`,
     liberaChat: conversaDoProprioGestorNa(fatos),

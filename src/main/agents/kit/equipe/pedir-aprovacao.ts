@@ -8,9 +8,14 @@ import {
   slotDaExecucao,
 } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import { TETO_DO_QUE_ELE_LE } from '#shared/decisoes'
 import { TELAS } from '#shared/telas'
 import { deixarNaEspera } from './avisar-gestor'
 import { porQueNaoDeixarOutro, porQueNaoPedirOutra } from './recados-da-tarefa'
+
+/** O que vai em volta do texto também conta. */
+const TETO_DA_RESPOSTA = TETO_DO_QUE_ELE_LE - 200
+const LONGA_DEMAIS = `O gestor NÃO recebeu este pedido: a resposta é longa demais para ele conferir. Chame de novo com uma de até ${TETO_DA_RESPOSTA} caracteres.`
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
 export const pedirAprovacao = ferramenta({
@@ -30,6 +35,7 @@ export const pedirAprovacao = ferramenta({
       ),
   },
   usar({ assunto, mensagem, resposta }, execucao) {
+    if (JSON.stringify(resposta ?? '').length > TETO_DA_RESPOSTA) return LONGA_DEMAIS
     const demais = porQueNaoPedirOutra(execucao) ?? porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { fatos, ferrolho, ganchos } = execucao

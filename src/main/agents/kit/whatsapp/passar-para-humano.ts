@@ -18,7 +18,7 @@ const E_O_GESTOR =
   'NÃO passei a conversa: ela é a do próprio gestor, e passada a uma pessoa ele deixaria de ser atendido por vocês no WhatsApp. Responda a ele normalmente.'
 
 const E_UM_GRUPO =
-  'NÃO passei a conversa: isto é um grupo, e passado a uma pessoa ninguém mais seria atendido nele. Se quem pediu precisa de alguém, diga a ele que escreva direto para este número, e use avisar_gestor dizendo quem é e o que ele quer.'
+  'NÃO passei a conversa: isto é um grupo, e passado a uma pessoa ninguém mais seria atendido nele. Se quem pediu precisa de alguém, diga a ele que escreva direto para este número, e use pedir_aprovacao dizendo quem é e o que ele quer.'
 
 const eDaColega = (quemResponde: string): string =>
   `NÃO passei a conversa: este contato é atendido por ${quemResponde}, e você só o acompanha. Se ele pediu uma pessoa, isso fica com quem o atende. Se o gestor precisa saber de algo, use avisar_gestor.`

@@ -130,8 +130,9 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   if (envio.de === 'obrela') envio.destinatario.contar()
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
   if (envio.colonia.ehAConversaDoGestor?.(envio.para)) {
-    store.contarFalaAoGestor(envio.fala ?? { delas: [] })
-    if (envio.fala?.delas.length) envio.colonia.voltarAPerguntar?.(envio.colonia)
+    const { delas, pergunta } = envio.fala ?? { delas: [] }
+    store.contarFalaAoGestor({ delas, perguntam: texto.includes('?') ? delas : [], ...envio.fala })
+    if (delas.length > 0 && !pergunta) envio.colonia.voltarAPerguntar?.(delas)
   }
   try {
     await mandar()

@@ -55,7 +55,7 @@ const NAO_MANDO_PROGRAMA =
   'Não enviei esse arquivo: eu não mando pelo WhatsApp arquivo que o Windows executa. Quem recebe é um contato da empresa, e um arquivo desses chegando pelo WhatsApp de vocês faz a empresa parecer que está distribuindo programa. Mande em .pdf, .md, .txt, .csv, .xlsx ou imagem.'
 const NAO_TENTO_DE_NOVO =
   'NÃO tento de novo: você já aprovou este envio com o código e o WhatsApp recusou o número. Repetir com outro formato do mesmo número só gastaria outra aprovação. Diga ao gestor, com franqueza, que o número não foi encontrado e pergunte qual é o certo (no Brasil quase sempre é o nono dígito depois do DDD).'
-const ATENDENDO_UM_CONTATO = `NÃO envio arquivo nesta tarefa, nem para quem escreveu: ela começou com a mensagem de um contato, e arquivo a um contato só sai quando o gestor pede. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se a pessoa precisa do arquivo, use avisar_gestor e diga qual é, para quem ele deve ir, e que o gestor pode pedir o envio a você no ${TELAS.obreleiro}.`
+const ATENDENDO_UM_CONTATO = `NÃO envio arquivo nesta tarefa, nem para quem escreveu: ela começou com a mensagem de um contato, e arquivo a um contato só sai quando o gestor pede. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se a pessoa precisa do arquivo, use pedir_aprovacao e diga qual é, para quem ele deve ir, e que o gestor pode pedir o envio a você no ${TELAS.obreleiro}.`
 const PRESO = 'trava de saída, arquivo'
 
 const SEM_CODIGO: FrasesSemCodigo = {
@@ -72,7 +72,7 @@ const DESCRICAO =
 const O_QUE_ELE_MANDOU =
   'o arquivo que ele acabou de mandar nesta conversa, ou um documento da lista "O que o gestor te mandou pelo WhatsApp" (abra pelo número com abrir_o_que_ele_mandou para ter o caminho).'
 const RECUSA_TUDO =
-  'Nesta tarefa ela recusa todo envio: arquivo a um contato só sai quando o gestor pede. Se a pessoa precisa de um, use avisar_gestor dizendo qual é e para quem.'
+  'Nesta tarefa ela recusa todo envio: arquivo a um contato só sai quando o gestor pede. Se a pessoa precisa de um, use pedir_aprovacao dizendo qual é e para quem.'
 
 const aprovadosQueFalharam = lembrancaDaExecucao((): Tentativa[] => [])
 

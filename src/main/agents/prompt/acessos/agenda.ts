@@ -7,7 +7,7 @@ Agenda — o que você NÃO consegue fazer nesta conversa:
   não marca, não remarca e não cancela. Ali há consulta médica, nome de cliente e reunião que ninguém de
   fora deve saber que existe.
 - NUNCA diga que marcou, consultou ou remarcou alguma coisa, e NUNCA diga se ele está livre em algum
-  horário. Se alguém quer falar com ele, anote o que a pessoa precisa e passe com avisar_gestor:
+  horário. Se alguém quer falar com ele, anote o que a pessoa precisa e passe com pedir_aprovacao:
   quem decide a agenda é ele.
 - Dizer "reunião criada" sem ter criado é o pior resultado: ele confia, não confere e
   descobre na hora da reunião.`.trim()

@@ -1,6 +1,7 @@
 import { TETO_DE_DESTINATARIOS } from '#main/agents/kit/whatsapp/quem-recebe'
 import type { Lugar, LugarDoGestor } from '#main/agents/origens/servido'
 import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
+import { enumerar } from '#main/base/texto'
 import { ACESSOS, TELAS } from '#shared/telas'
 import { DIGITOS } from '#shared/token'
 
@@ -112,11 +113,15 @@ Quando ele pedir um arquivo, grave na sua pasta de entrega: ele o recebe aqui, j
 }
 
 /** O ferrolho se fecha ao ler: sem isto, ela promete o envio e só descobre depois que ele não sai. */
-export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean): string {
+export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean, deTodos: readonly string[]): string {
   if (lugar === 'obreleiro') return SO_AQUI_DEPOIS_DE_LER
   if (lugar === 'tarefa-para-o-celular') return SO_O_TEXTO_FINAL_DEPOIS_DE_LER
-  return porCodigo ? SO_ELE_DEPOIS_DE_LER : NADA_DEPOIS_DE_LER
+  const regra = porCodigo ? SO_ELE_DEPOIS_DE_LER : NADA_DEPOIS_DE_LER
+  return deTodos.length > 0 ? `${regra}\n  ${menosOQueEDeTodos(deTodos)}` : regra
 }
+
+const menosOQueEDeTodos = (deTodos: readonly string[]): string =>
+  `A exceção é o que ele disse que é de todos (${enumerar(deTodos)}): isso você lhe conta aqui.`
 
 const SO_AQUI_DEPOIS_DE_LER = `
 - O que ele pedir para mandar (um arquivo, uma mensagem a uma pessoa ou a muitas), mande com a ferramenta, sem
@@ -166,7 +171,7 @@ export const ARQUIVO_SO_PARA_O_GESTOR = `
 const ARQUIVO_PARA_NINGUEM = `
 - whatsapp_enviar_arquivo: nesta tarefa NENHUM arquivo sai pelo WhatsApp, nem para quem escreveu. Ela não começou
   com o gestor, e arquivo a um contato só sai quando ele pede. Se a pessoa precisa de um, não prometa: use
-  avisar_gestor dizendo qual é, para quem, e que ele pode pedir o envio a você no ${TELAS.obreleiro}.`.trim()
+  pedir_aprovacao dizendo qual é, para quem, e que ele pode pedir o envio a você no ${TELAS.obreleiro}.`.trim()
 
 /** Sem este aviso, ela lê o que fecha o ferrolho, e o cliente fica sem resposta. */
 export const RESPONDA_ANTES_DE_LER = `

@@ -49,7 +49,7 @@ export const pedidoDeQuemAcompanha = (pedido: Pedido & { quemResponde: string })
   pedidoPelasOrdens(
     pedido,
     `- Esta conversa é atendida por ${pedido.quemResponde}, e você só a acompanha. Não escreva nela nem a passe para uma pessoa: whatsapp_enviar com para="${pedido.chatId}" e passar_para_humano seriam recusados.
-- Use avisar_gestor quando as suas ordens mandam, ou quando a pessoa precisa de algo que só ele resolve: ele não quer saber de cada mensagem.`,
+- Use avisar_gestor quando as suas ordens mandam, e pedir_aprovacao, que também chega ao celular dele, quando a pessoa espera por algo que só ele resolve: ele não quer saber de cada mensagem.`,
   )
 
 const pedidoPelasOrdens = (

@@ -58,7 +58,9 @@ async function receber(
   mensagem: MensagemDoGestor,
   atende: boolean,
 ): Promise<PorQueParou | undefined> {
+  const antes = (mensagem.antes ?? []).map((uma) => registrarChegadaDoGestor(runtime, uma))
   const registro = await registrarChegadaDoGestor(runtime, mensagem)
+  await Promise.all(antes)
   if (!aindaVale(runtime, mensagem)) return 'nao-vale-mais'
   semFalhar(
     () => lembrarForaDoCanal(runtime, mensagem, registro),

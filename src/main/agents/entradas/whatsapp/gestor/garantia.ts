@@ -16,7 +16,7 @@ import type { Execucao } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
-import { primeirosCaracteres } from '#main/base/texto'
+import { emLista, primeirosCaracteres } from '#main/base/texto'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { ArquivoEntregue, SobreQuem } from '#shared/mensagens'
@@ -118,7 +118,7 @@ function deixarNoObreleiro(runtime: AntRuntime, execucao: Execucao): void {
 }
 
 async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
-  const { travaDeSaida, respondeuAoChat, conteudoDeAudio } = execucao
+  const { travaDeSaida, respondeuAoChat, conteudoDeAudio, feitos = [], mexeuNaAgenda } = execucao
   const deSistema = travaDeSaida?.sistema
   const { tem, aviso } = deSistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
   const oQueHouve = respondeuAoChat
@@ -132,7 +132,9 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
   responderNoObreleiro(runtime, execucao)
   // O aviso é do aplicativo, e não repete ninguém: na memória ele só guarda o lugar da resposta.
   const rastro = { semMemoria: deSistema, conteudoDeAudio: deSistema && conteudoDeAudio }
-  await falarNaConversaDoGestor(runtime, conversa, aviso, rastro)
+  const oQueFiz =
+    feitos.length > 0 ? `O que eu fiz:\n${emLista(feitos)}` : mexeuNaAgenda && 'Não mudei nada na sua agenda.'
+  await falarNaConversaDoGestor(runtime, conversa, [aviso, oQueFiz].filter(Boolean).join('\n\n'), rastro)
 }
 
 async function entregarArquivos(

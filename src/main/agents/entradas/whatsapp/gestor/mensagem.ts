@@ -12,6 +12,8 @@ export type MensagemDoGestor = Conversa & {
   /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
   tipo: Formato | undefined
   arquivo?: ArquivoRecebido
+  /** As que trouxeram um arquivo logo antes desta, sem dizer a quem. */
+  antes?: MensagemDoGestor[]
   /** O nome que a mídia tinha no celular, mesmo quando ela não foi baixada. */
   nomeDaMidia: string | undefined
   audioTranscrito?: boolean

@@ -8,20 +8,23 @@ import { grupoVigiado, pararDeVigiar, vigiarGrupo } from '#main/whatsapp/histori
 import { registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import { type Ant, type Avisado, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
 /** O grupo em que dois números da empresa estão aparece uma vez só. */
 export async function listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]> {
-  const nomes = new Map<string, string>()
-  for (const slot of slots.length > 0 ? slots : [SLOT_PADRAO]) {
-    for (const { id, nome } of await listarGrupos(slot)) {
-      if (id && !nomes.has(id)) nomes.set(id, nome || '(grupo sem nome)')
-    }
-  }
-  return [...nomes].map(([chatId, nome]) => {
-    const guardado = grupoVigiado(chatId)
-    return { chatId, nome, guardando: guardado !== undefined, ...(guardado && { desde: guardado.desde }) }
+  const dosNumeros = await Promise.all(
+    (slots.length > 0 ? slots : [SLOT_PADRAO]).map(async (slot) =>
+      (await listarGrupos(slot)).map(({ id, nome }) => ({ chatId: id, slot, nome })),
+    ),
+  )
+  const grupos = new Map<string, Avisado>()
+  for (const grupo of dosNumeros.flat())
+    if (grupo.chatId && !grupos.has(grupo.chatId)) grupos.set(grupo.chatId, grupo)
+  return [...grupos.values()].map((grupo) => {
+    const guardado = grupoVigiado(grupo.chatId)
+    const nome = grupo.nome || '(grupo sem nome)'
+    return { ...grupo, nome, guardando: guardado !== undefined, ...(guardado && { desde: guardado.desde }) }
   })
 }
 

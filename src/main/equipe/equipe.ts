@@ -1,6 +1,7 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
 import { ehDoGestor } from '#main/agents/runtime/runtime'
+import { quemElaAvisaria } from '#main/colonia/avisados'
 import { conferirDecisoes } from '#main/decisoes/validade'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -29,6 +30,8 @@ export const canaisDaEquipe = {
   'ants:dispensar': demitir,
   'ants:setSchedule': mudarExpediente,
   'ants:setInstrucoes': (id, instrucoes) => contarMudanca(store.setInstrucoes(id, instrucoes)),
+  'ants:avisados': quemElaAvisaria,
+  'ants:setAvisado': (id, avisado, ligado) => contarMudanca(store.setAvisado(id, avisado, ligado)),
   'ants:setApelido': (id, apelido) => contarMudanca(store.setApelido(id, apelido)),
   'ants:setMemoria': (id, dias) => contarMudanca(store.setMemoriaDias(id, dias)),
   'ants:setGuardarWhatsApp': (id, ligado) => contarMudanca(store.setGuardarWhatsAppDoGestor(id, ligado)),

@@ -71,6 +71,8 @@ export const ARGUMENTOS: FormasDosCanais = {
   'ants:dispensar': [texto],
   'ants:setSchedule': [texto, expediente],
   'ants:setInstrucoes': [texto, texto],
+  'ants:avisados': [texto],
+  'ants:setAvisado': [texto, z.object({ chatId: texto, slot: z.int(), nome: texto }), soVerdadeiro],
   'ants:setApelido': [texto, texto],
   'ants:setMemoria': [texto, z.unknown().transform(diasValidos)],
   'ants:memoria': [texto],

@@ -1,5 +1,6 @@
 import { type Coleta, type Escrita, sobreQuem } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { nomeProprio } from '#shared/mensagens'
 
@@ -35,7 +36,8 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   }
   if (coleta.web.size > 0) runtime.log('navegacao-web', sobre, `Na web: ${resumirLista([...coleta.web], 3)}`)
   for (const destino of coleta.whatsapp) {
-    runtime.log('whatsapp-enviado', 'contato', `Mensagem enviada no WhatsApp para ${destino}.`)
+    const porque = destinoConfirmado(destino, coleta.contato ?? '') ? '' : porCausaDe(coleta)
+    runtime.log('whatsapp-enviado', 'contato', `Mensagem enviada no WhatsApp para ${destino}${porque}.`)
   }
   for (const envio of coleta.arquivosEnviados.keys()) {
     runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${envio}`)
@@ -47,6 +49,10 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
     runtime.log('erro', sobre, `A ferramenta ${ferramenta} não funcionou: ${texto}`)
   }
 }
+
+/** Só aqui se lê de quem foi: o aviso diz apenas que foi um cliente. */
+export const porCausaDe = ({ contato }: Coleta): string =>
+  contato ? `, por causa da mensagem de ${contato}` : ''
 
 function resumirLista(itens: readonly string[], max = 4): string {
   const resto = itens.length - max

@@ -150,7 +150,14 @@ export type LinhaDoFeed = {
   /** Só na última de cada cliente, e para o gestor: se já teve resposta, de quem, ou quem o atende agora. */
   situacao?: string
 }
-export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
+/** `slot` é o de um número da empresa que está nele. */
+export type GrupoDoWhatsApp = {
+  chatId: string
+  slot: number
+  nome: string
+  guardando: boolean
+  desde?: string
+}
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */
@@ -173,24 +180,20 @@ export type Colonia = {
   contatosConhecidos?(): { chatId: string; nome: string }[]
   /** O que escreveram para a empresa e ela pode ter lido. */
   textosDosContatos?(): { chatId: string; texto: string }[]
-  /** `depoisDe` é o que ela leu, e que não a deixa avisar mais ninguém. */
-  avisarGestor(
-    obrelaId: string,
-    assunto: string,
-    mensagem: string,
-    marcas: MarcasDeFora,
-    depoisDe?: string,
-  ): void
+  avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
   /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
   deixarEsperandoOGestor?(obrelaId: string, conversa: Conversa, assunto: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
-  /** O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim. */
+  /**
+   * O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim, e `aviso` no que um
+   * cliente a fez escrever a outros.
+   */
   pedirDecisoes(
     obrelaId: string,
     pedidos: PedidoDeDecisao[],
-    como: { trava: Ferrolho | undefined; longe: boolean },
+    como: { trava: Ferrolho | undefined; longe: boolean; aviso?: boolean },
   ): void
   /** Só um dela, e que ainda espera por ele. */
   retirarPedido?(obrelaId: string, numero: number): boolean
@@ -252,7 +255,7 @@ export type GanchosDaExecucao = {
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem?(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
-  aoEnviarWhatsApp?(destino: string, texto: string, trava?: Ferrolho): void
+  aoEnviarWhatsApp?(destino: string, texto: string, trava?: Ferrolho, slot?: number): void
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoFicarSemConfirmacao?(destino: string): void
   aoRecusarEnvio?(motivo: string): void

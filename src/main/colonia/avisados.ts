@@ -1,0 +1,77 @@
+import { chatDoNumero, ehGrupo } from '#main/base/chats'
+import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
+import { store } from '#main/store/store'
+import { numerosDaObrela } from '#shared/acessos'
+import { normalizarParaComparar } from '#shared/comparar'
+import { numeroLegivel, SLOT_PADRAO } from '#shared/numeros'
+import type { Ant, Avisado, AvisadoNaTela } from '#shared/obrelas'
+import { listarGruposDoWhatsApp } from './grupos'
+
+/** Achar alguém nas ordens só serve para perguntar: elas também dizem a quem ela nunca deve escrever. */
+
+const TALVEZ_TELEFONE = /\+?[0-9](?:[\p{Zs}\t().-]{0,3}[0-9]){9,14}(?![0-9])/gu
+const COM_O_PAIS = /^(?:\+|00)/
+const DO_BRASIL = /^55[1-9][0-9](?:9[0-9]{8}|[2-9][0-9]{7})$/
+
+export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
+  const ant = store.getAnt(id)
+  if (!ant) return []
+  const grupos = await gruposDaEmpresa()
+  const estaNaLista = ({ chatId }: Avisado) => grupos.some((grupo) => grupo.chatId === chatId)
+  const escolhidos = (ant.avisados ?? []).map((avisado): AvisadoNaTela => {
+    const fora = grupos.length > 0 && ehGrupo(avisado.chatId) && !estaNaLista(avisado)
+    return { ...avisado, ...(fora && { fora }) }
+  })
+  const citados = citadosEm(ant.instrucoes ?? '', ant, grupos).map((citado) => ({
+    ...citado,
+    nasOrdens: true as const,
+  }))
+  const todos: AvisadoNaTela[] = []
+  for (const um of [...escolhidos, ...citados, ...grupos])
+    if (!todos.some(({ chatId }) => destinoConfirmado(chatId, um.chatId))) todos.push(um)
+  return todos
+}
+
+/** Os que ele ainda não escolheu. */
+export async function quemAOrdemCita(ordem: string, ant: Ant): Promise<Avisado[]> {
+  const jaEscolhido = ({ chatId }: Avisado) =>
+    ant.avisados?.some((avisado) => destinoConfirmado(avisado.chatId, chatId)) === true
+  return citadosEm(ordem, ant, await gruposDaEmpresa()).filter((citado) => !jaEscolhido(citado))
+}
+
+async function gruposDaEmpresa(): Promise<Avisado[]> {
+  const grupos = await listarGruposDoWhatsApp(store.numerosDeWhatsApp().map(({ slot }) => slot))
+  return grupos.map(({ chatId, slot, nome }) => ({ chatId, slot, nome }))
+}
+
+function citadosEm(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisado[] {
+  const slot = numerosDaObrela(ant).find(({ ler, responder }) => ler && responder)?.slot ?? SLOT_PADRAO
+  const pessoas = telefonesEm(ordens).map((numero) => ({
+    chatId: chatDoNumero(numero),
+    slot,
+    nome: numeroLegivel(numero),
+  }))
+  return [...pessoas.filter(({ chatId }) => !store.ehONumeroDoGestor(chatId)), ...gruposEm(ordens, grupos)]
+}
+
+export function telefonesEm(texto: string): string[] {
+  const numeros = (texto.match(TALVEZ_TELEFONE) ?? []).flatMap((escrito) => {
+    const numero = destinoDeEnvio(escrito).replace('@c.us', '')
+    return COM_O_PAIS.test(escrito) || DO_BRASIL.test(numero) ? numero : []
+  })
+  return [...new Set(numeros.filter(Boolean))]
+}
+
+/** Pelo nome inteiro, e o mais comprido primeiro: "Turma A Manhã" não cita também a "Turma A". */
+export function gruposEm(texto: string, grupos: readonly Avisado[]): Avisado[] {
+  const nomes = [...new Set(grupos.map(({ nome }) => normalizarParaComparar(nome)))].filter(Boolean)
+  let resto = ` ${normalizarParaComparar(texto)} `
+  const citados = nomes
+    .sort((a, b) => b.length - a.length)
+    .filter((nome) => {
+      const antes = resto
+      resto = resto.replaceAll(` ${nome} `, ' | ')
+      return resto !== antes
+    })
+  return grupos.filter(({ nome }) => citados.includes(normalizarParaComparar(nome)))
+}

@@ -28,9 +28,9 @@ const O_QUE_E: Record<OQueEspera['tipo'], string> = {
 export function pedirDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
-  { trava, longe }: { trava: Ferrolho | undefined; longe: boolean },
+  { trava, longe, aviso = false }: { trava: Ferrolho | undefined; longe: boolean; aviso?: boolean },
 ): void {
-  const mostradas = mostrarDecisoes(runtime, pedidos, {
+  const mostradas = mostrarDecisoes(runtime, pedidos, aviso, {
     ...(trava?.motivo === '' && { livre: true }),
     ...(podeLerLa(trava) && { noCelular: true }),
   })
@@ -45,13 +45,13 @@ export function pedirDecisoes(
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
+  aviso: boolean,
   marcas: Pick<Decisao, 'livre' | 'noCelular'>,
 ): HillMessage[] {
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[] }>()
   for (const { oQue: pedido, para } of pedidos) {
     const oQue = comoEleLe(pedido)
-    // Um número da empresa que sai leva só os cartões dele.
-    const chave = JSON.stringify([oQue, para?.slot])
+    const chave = JSON.stringify(oQue)
     const um = juntos.get(chave) ?? { oQue, destinos: [] }
     juntos.set(chave, um)
     if (para && um.destinos.every((destino) => destino.para !== para.chatId))
@@ -64,9 +64,8 @@ function mostrarDecisoes(
     }
     largarAMesma(runtime.ant.id, { oQue, destinos })
     const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos, ...marcas }
-    return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${O_QUE_E[oQue.tipo]}.`, {
-      decisao,
-    })
+    const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}` : O_QUE_E[oQue.tipo]
+    return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, { decisao })
   })
 }
 
@@ -105,4 +104,10 @@ function quemRecebe(chatId: string, { colonia }: AntRuntime): string {
   const conhecido = colonia.contatosConhecidos?.().findLast((um) => chatDaPessoa(um.chatId) === pessoa)
   if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
   return comTelefone(limparNomeExibido(conhecido?.nome ?? '') || 'um contato', pessoa)
+}
+
+/** O título fica na conversa depois que o cartão acaba. */
+function semNomeDePessoa([um, outro]: readonly DestinoDaDecisao[]): string {
+  if (outro) return 'outras pessoas'
+  return um && ehGrupo(um.para) ? um.nome : 'outra pessoa'
 }

@@ -42,7 +42,7 @@ export function Avisados({ ant }: { ant: Ant }) {
   return (
     <Cartao embutido nivel={3} titulo={PAINEIS.avisados}>
       {porEscolher && (
-        <p className="nota aviso">
+        <p className="nota">
           <strong>Ela pode escrever sozinha a quem as ordens citam?</strong> Marque só quem pode.
         </p>
       )}

@@ -33,8 +33,8 @@ const PASSOU_NO_MEIO =
 /** Um aviso falso, que um estranho a convenceu a mandar, conta de onde veio. */
 const porCausaDeQuem = (fatos: FatosDaExecucao): string =>
   ehGrupo(chatDaExecucao(fatos))
-    ? '_Aviso automático, por causa de uma mensagem escrita em um grupo:_'
-    : '_Aviso automático, por causa da mensagem de um cliente:_'
+    ? 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
+    : 'Aviso automático, por causa da mensagem de um cliente:'
 
 /** O mesmo aviso para muitas pessoas é um cartão só. */
 const avisosDeixados = lembrancaDaExecucao(() => new Set<string>())

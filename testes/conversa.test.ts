@@ -75,7 +75,7 @@ test('dois Enter seguidos dão uma ordem só, e o que se digita durante o envio 
   guardada.responder(mensagem('gestor', 'Feche o caixa'))
   await pagina.getByText('Ziva está pensando...').waitFor()
   await pagina.keyboard.press('Enter')
-  expect(enviar.mock.calls).toEqual([['ziva', 'Feche o caixa', [], []]])
+  expect(enviar.mock.calls).toEqual([['ziva', 'Feche o caixa', [], [], '']])
   expect(await textos()).toEqual(['Feche o caixa'])
   expect(await caixa.inputValue()).toBe('E depois')
 })
@@ -139,7 +139,7 @@ test('a conversa aberta acompanha a Obrela e o grupo que o catálogo passa para 
   await avisar('talvim:antsChanged')
   await pagina.getByText('histórico de ziva-2').waitFor()
   await pagina.keyboard.press('Enter')
-  await vi.waitFor(() => expect(enviar.mock.calls).toEqual([['ziva-2', 'Feche o caixa', [], []]]))
+  await vi.waitFor(() => expect(enviar.mock.calls).toEqual([['ziva-2', 'Feche o caixa', [], [], '']]))
 
   await pagina.getByRole('button', { name: /^Lia \+ Ziva/ }).click()
   await pagina.getByText('histórico de grupo:lia+ziva-2').waitFor()
@@ -203,7 +203,7 @@ test('o que ele escreve a uma fica na caixa dela, e não vai à outra', async ()
   await pagina.keyboard.press('Enter')
   await abrir('Ziva')
   await expect.poll(() => caixa.inputValue()).toBe('Não abra amanhã')
-  expect(enviar.mock.calls).toEqual([['lia', 'Bom dia', [], []]])
+  expect(enviar.mock.calls).toEqual([['lia', 'Bom dia', [], [], '']])
 })
 
 test('só com o teclado se troca de canal, se envia e se copia uma mensagem', async () => {
@@ -529,7 +529,7 @@ test('enquanto ela só atende clientes não há o que parar; em uma tarefa dele 
   await parar.waitFor({ state: 'detached' })
   await pagina.getByRole('button', { name: 'Enviar' }).click()
   await parar.waitFor()
-  expect(enviar.mock.calls).toEqual([['ziva', 'Quanto vendemos hoje?', [], []]])
+  expect(enviar.mock.calls).toEqual([['ziva', 'Quanto vendemos hoje?', [], [], '']])
 })
 
 test('o segundo clique de um clique duplo em Enviar não para a tarefa que o primeiro deu', async () => {
@@ -607,6 +607,7 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
       'Veja os arquivos que anexei.',
       ['nota.txt:dez', expect.stringMatching(/^colado-\d+\.png:foto$/)],
       [],
+      '',
     ],
   ])
 })
@@ -822,6 +823,30 @@ test('o cartão de dias atrás está a um clique, é decidido só com o teclado,
   )
   await lista.getByRole('button', { name: 'Mandar' }).press('Enter')
   await lista.getByText(desfecho).waitFor()
-  expect(responder.mock.calls).toEqual([[cartao.id, { sim: true, menos: [] }]])
+  expect(responder.mock.calls).toEqual([[cartao.id, true]])
   await expect.poll(() => pagina.evaluate('document.activeElement.dataset.mensagem')).toBe(cartao.id)
+})
+
+test('o que ele escreve responde ao cartão que tinha diante de si ao começar, e não ao que apareceu depois', async () => {
+  const cartao = (numero: number, createdAt: string) => {
+    const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Marcos' }]
+    const decisao = { numero, oQue: { tipo: 'texto' as const, texto: `Texto ${numero}` }, destinos }
+    return mensagem('sistema', `Cartão ${numero}`, { from: O_TALVIM, createdAt, decisao })
+  }
+  const [lido, novo] = [cartao(1, '2026-01-01T12:00:00.000Z'), cartao(2, new Date().toISOString())]
+  const enviar = vi.fn<NonNullable<Atendentes['chat:send']>>(mensagemDe)
+  const { avisar, caixa, lista } = await abrirChat({ ...comHistorico([lido]), 'chat:send': enviar })
+  await lista.getByText('Texto 1').waitFor()
+  await caixa.press('p')
+  await avisar('talvim:message', novo)
+  await lista.getByText('Texto 2').waitFor()
+  for (const dito of ['ode', 'pode']) {
+    await caixa.pressSequentially(dito)
+    await caixa.press('Enter')
+    await expect.poll(() => caixa.inputValue()).toBe('')
+  }
+  expect(enviar.mock.calls.map(([, texto, , , diante]) => [texto, diante])).toEqual([
+    ['pode', lido.id],
+    ['pode', ''],
+  ])
 })

@@ -29,7 +29,6 @@ import type {
   Entrada,
   EstadoDaConta,
 } from '#shared/contas'
-import type { RespostaDaDecisao } from '#shared/decisoes'
 import type { ApagadoPelaTela, OQueEleMandou } from '#shared/do-gestor'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
@@ -90,7 +89,14 @@ export type Canais = {
   'ants:abrirAnexo': (id: string, caminho: string) => boolean
   'ants:usarComClientes': (id: string, caminho: string, ligado: boolean) => Ant | undefined
 
-  'chat:send': (canalId: string, texto: string, anexos: string[], paraClientes: string[]) => HillMessage
+  /** `cartaoDiante` é o que ele tinha à vista quando começou a escrever: só a esse um "pode" responde. */
+  'chat:send': (
+    canalId: string,
+    texto: string,
+    anexos: string[],
+    paraClientes: string[],
+    cartaoDiante: string,
+  ) => HillMessage
   'chat:anexar': (arquivos: AnexoNovo[]) => AnexoSalvo[]
   /** As mais novas ou, com `onde`, as de outra altura da conversa. */
   'chat:history': (canalId: string, onde?: OndeNaConversa) => HillMessage[]
@@ -113,7 +119,9 @@ export type Canais = {
   'chat:enviarSenha': (canalId: string, pedida: string, senha: string) => HillMessage | null
 
   /** O que houve aparece no próprio cartão. */
-  'decisoes:responder': (mensagemId: string, resposta: RespostaDaDecisao) => void
+  'decisoes:responder': (mensagemId: string, sim: boolean) => void
+  /** Tira da lista de quem recebe, ou põe de volta. */
+  'decisoes:deixarDeFora': (mensagemId: string, para: string, slot: number, fora: boolean) => void
   /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
   'decisoes:esperar': (mensagemId: string) => void
   /** De canal para quantas esperam por ele. */

@@ -62,8 +62,13 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       usarComClientes: com('ants:usarComClientes'),
     },
     chat: {
-      send: (canalId: string, texto: string, anexos: string[] = [], paraClientes: string[] = []) =>
-        pedir('chat:send', canalId, texto, anexos, paraClientes),
+      send: (
+        canalId: string,
+        texto: string,
+        anexos: string[] = [],
+        paraClientes: string[] = [],
+        cartaoDiante = '',
+      ) => pedir('chat:send', canalId, texto, anexos, paraClientes, cartaoDiante),
       anexar: com('chat:anexar'),
       history: com('chat:history'),
       marcadas: com('chat:marcadas'),
@@ -82,6 +87,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
     },
     decisoes: {
       responder: com('decisoes:responder'),
+      deixarDeFora: com('decisoes:deixarDeFora'),
       esperar: com('decisoes:esperar'),
       aEspera: com('decisoes:aEspera'),
     },

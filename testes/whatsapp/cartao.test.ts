@@ -91,7 +91,7 @@ test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema 
     usar('Read', { file_path: tabela }),
     ...clientes.map((cliente) => escrever(cliente, aviso)),
   ])
-  await cartao(aviso).getByRole('checkbox', { name: /^Caio/ }).uncheck()
+  await cartao(aviso).getByRole('checkbox', { name: /^Caio/ }).click()
   expect(await defeitosDaTela(loja.pagina)).toEqual([])
   await noCartao(aviso, 'Mandar para 2').click()
   await naLista()

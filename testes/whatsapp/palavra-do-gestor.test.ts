@@ -33,7 +33,7 @@ const com = (...trechos: string[]) => trechos.map((trecho) => expect.stringConta
 
 const cartoes = async (id = 'lia') =>
   (await loja.talvim.chat.history(id)).filter(({ decisao }) => aindaEspera(decisao))
-const clicar = ({ id }: HillMessage, sim: boolean) => loja.talvim.decisoes.responder(id, { sim, menos: [] })
+const clicar = ({ id }: HillMessage, sim: boolean) => loja.talvim.decisoes.responder(id, sim)
 const limpar = async () => {
   for (const cartao of await cartoes()) await clicar(cartao, false)
 }

@@ -70,7 +70,7 @@ test('quem confirma o preço que o gestor mandou dizer é entendido, com o que p
   const cartao = async () =>
     (await loja.talvim.chat.history('lia')).find(({ decisao }) => aindaEspera(decisao))?.id ?? ''
   await esperar(cartao).not.toBe('')
-  await loja.talvim.decisoes.responder(await cartao(), { sim: true, menos: [] })
+  await loja.talvim.decisoes.responder(await cartao(), true)
   await esperar(() => ester.recebidas()[3]).toBe('Fazemos por R$ 160.')
   ester.escrever('Confirmo sim!')
   await esperar(() => ester.recebidas()[4]).toBe(eco('Confirmo sim!'))

@@ -7,10 +7,10 @@ import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
-import { decidir, mensagemCom } from '#main/decisoes/decidir'
+import { decidir, deixarDeFora, mensagemCom } from '#main/decisoes/decidir'
 import { mudarDecisao } from '#main/decisoes/mostrar'
 import {
-  aQueEleAcabouDeLer,
+  aQueEleResponde,
   esperarDeNovo,
   leuHaPouco,
   responderDaquiAPouco,
@@ -31,7 +31,7 @@ import type { Atendentes } from '#shared/canais'
 import { obrelaChamada } from '#shared/chamada'
 import type { CanalDeGrupo, ParaQuem } from '#shared/chat'
 import { normalizarParaComparar } from '#shared/comparar'
-import { aindaEspera, type RespostaDaDecisao } from '#shared/decisoes'
+import { aindaEspera } from '#shared/decisoes'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
 import { temRascunho } from './rascunho'
@@ -55,6 +55,7 @@ export const canaisDaConversa = {
   'chat:senhaPedida': (canal) => store.sigiloDoCanal(canal),
   'chat:enviarSenha': enviarSenha,
   'decisoes:responder': responderDecisao,
+  'decisoes:deixarDeFora': deixarDeFora,
   'decisoes:esperar': (id) => esperarDeNovo(mensagemCom(id)?.channelId ?? ''),
   'decisoes:aEspera': contarAEspera,
 } satisfies Atendentes
@@ -65,6 +66,7 @@ function enviarMensagem(
   texto: string,
   anexos: string[] = [],
   paraClientes: string[] = [],
+  cartaoDiante = '',
 ): HillMessage {
   const mascarada = entregarAColeta(canal, texto, anexos)
   if (mascarada) return mascarada
@@ -76,7 +78,7 @@ function enviarMensagem(
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
   esperarDeNovo(canal)
   const sim = anexos.length > 0 ? undefined : respostaInteira(texto)
-  const respondida = sim === undefined ? undefined : aQueEleAcabouDeLer(canal)
+  const respondida = sim === undefined ? undefined : aQueEleResponde(canal, cartaoDiante)
   const paraEla = comOQueNaoValeu(canal, texto)
   const mensagem = store.appendMessage(
     novaMensagem({
@@ -93,7 +95,7 @@ function enviarMensagem(
   if (respondida && sim !== undefined) {
     responderDaquiAPouco(canal, [respondida], sim, async () => {
       // O que ele ainda escreve pode ser a correção.
-      if (!temRascunho(canal)) await responderDecisao(respondida.id, { sim, menos: [] })
+      if (!temRascunho(canal)) await responderDecisao(respondida.id, sim)
     })
     return mensagem
   }
@@ -117,10 +119,10 @@ function comOQueNaoValeu(canal: string, texto: string): string {
 }
 
 /** O id dela pode ter mudado desde que ele respondeu. */
-async function responderDecisao(id: string, resposta: RespostaDaDecisao): Promise<void> {
+async function responderDecisao(id: string, sim: boolean): Promise<void> {
   const { channelId } = mensagemCom(id) ?? {}
   if (!channelId || !store.getAnt(channelId)) throw new Error('Isto já não está à espera.')
-  await decidir(getRuntime(channelId), id, resposta)
+  await decidir(getRuntime(channelId), id, sim)
 }
 
 /** Por canal, quantas coisas só ele decide. */

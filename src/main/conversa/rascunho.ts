@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
-import { type FormasDe, listaDeValidos, talvez, texto } from '#main/base/formas'
+import { type FormasDe, listaDeValidos, talvez, texto, textoOuNada } from '#main/base/formas'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { Atendentes } from '#shared/canais'
 import type { Escrito, RascunhoDaConversa } from '#shared/chat'
@@ -13,6 +13,7 @@ const ESCRITO = z.object({
   anexos: listaDeValidos(
     z.object({ nome: z.string(), caminho: z.string(), paraClientes: talvez(z.boolean()) }),
   ),
+  cartao: textoOuNada,
 } satisfies FormasDe<Escrito>)
 
 const RASCUNHO = z.object({

@@ -18,7 +18,6 @@ import {
   type EstadoDoDestino,
   type ParaMandar,
   quemEspera,
-  type RespostaDaDecisao,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
@@ -42,11 +41,7 @@ export const mensagemCom = (id: string): HillMessage | undefined =>
   store.listMessages().find((mensagem) => mensagem.id === id)
 
 /** Responde o que houve, para quem responde de longe; a tela lê no próprio cartão. */
-export async function decidir(
-  runtime: AntRuntime,
-  id: string,
-  { sim, menos }: RespostaDaDecisao,
-): Promise<string> {
+export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Promise<string> {
   const mensagem = mensagemCom(id)
   const decisao = mensagem?.decisao
   if (!mensagem || !aindaEspera(decisao)) return 'Isto já foi decidido.'
@@ -60,12 +55,22 @@ export async function decidir(
   try {
     const { oQue } = decisao
     if (oQue.tipo === 'ordem') return gravarOrdem(runtime, id, decisao, sim && oQue.ordem)
-    deixarDeFora(id, ({ para }) => !sim || menos.includes(para))
-    await mandarAosOutros(runtime, id, oQue)
+    if (sim) await mandarAQuemEspera(runtime, id, oQue)
+    else mudarDestinos(id, (um) => (um.estado ? um : { ...semEstado(um), estado: 'nao-foi' }))
     return concluir(id)
   } finally {
     saindo.delete(id)
   }
+}
+
+/** Fica na própria decisão: todo sim dele vai aos mesmos. O último não sai assim; para isso há o "Não". */
+export function deixarDeFora(id: string, para: string, slot: number, fora: boolean): void {
+  const { decisao } = mensagemCom(id) ?? {}
+  if (!aindaEspera(decisao) || saindo.has(id)) return
+  const destinos = decisao.destinos.map((um) =>
+    um.para === para && um.slot === slot ? { ...um, fora: fora || undefined } : um,
+  )
+  if (quemEspera({ ...decisao, destinos }).length > 0) mudarDecisao(id, { ...decisao, destinos })
 }
 
 /** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica. */
@@ -105,17 +110,11 @@ function mudarDestinos(id: string, mudar: (destino: DestinoDaDecisao) => Destino
 const semResposta = ({ respondida: _, ...decisao }: Decisao): Decisao => decisao
 const semEstado = ({ estado: _, falha: __, ...destino }: DestinoDaDecisao): DestinoDaDecisao => destino
 
-function deixarDeFora(id: string, sai: (destino: DestinoDaDecisao) => boolean): void {
-  mudarDestinos(id, (destino) =>
-    destino.estado === undefined && sai(destino) ? { ...semEstado(destino), estado: 'nao-foi' } : destino,
-  )
-}
-
-async function mandarAosOutros(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
+async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
   const conteudo = oQue.tipo === 'arquivo' ? await lerComoEleViu(id, oQue) : undefined
   const { decisao } = mensagemCom(id) ?? {}
   if (typeof conteudo === 'string')
-    return mudarDestinos(id, (um) => (um.estado ? um : { ...um, falha: conteudo }))
+    return mudarDestinos(id, (um) => (um.estado || um.fora ? um : { ...um, falha: conteudo }))
   for (const destino of decisao ? quemEspera(decisao) : []) {
     // Apagado, ou sem validade, no meio de muitos: aos que faltam ele já não vai.
     if (!aindaEspera(mensagemCom(id)?.decisao)) return
@@ -184,8 +183,8 @@ function concluir(id: string): string {
 }
 
 function oQueHouve({ destinos }: Decisao): string {
-  const nomes = (estado: EstadoDoDestino) =>
-    enumerar(destinos.flatMap((um) => (um.estado === estado ? um.nome : [])))
+  const nomes = (qual: EstadoDoDestino) =>
+    enumerar(destinos.flatMap(({ nome, fora, estado = fora && 'nao-foi' }) => (estado === qual ? nome : [])))
   const frases = [
     nomes('saiu') && `Saiu às ${horaDe(new Date())} para ${nomes('saiu')}.`,
     nomes('incerto') &&

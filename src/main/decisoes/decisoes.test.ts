@@ -24,6 +24,7 @@ const [ANA, BETO, CIDA] = ['5541988880001@c.us', '5541988880002@c.us', '55419888
 const TEXTO = 'O conserto fica R$ 150'
 const dizer = canaisDaConversa['chat:send']
 const responder = canaisDaConversa['decisoes:responder']
+const deixarDeFora = canaisDaConversa['decisoes:deixarDeFora']
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -57,17 +58,18 @@ test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que
   })
   // Quem está com uma pessoa da empresa não a recebe nem com o sim dele, e a pergunta continua aberta.
   store.passarParaHumano(BETO)
-  await Promise.all([responder(id, { sim: true, menos: [CIDA] }), responder(id, { sim: true, menos: [] })])
+  deixarDeFora(id, CIDA, 0, true)
+  await Promise.all([responder(id, true), responder(id, true)])
   expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [], []])
   const { destinos, desfecho } = cartao(id)?.decisao ?? {}
   expect([destinos?.map(({ estado }) => estado), desfecho]).toEqual([
-    ['saiu', undefined, 'nao-foi'],
+    ['saiu', undefined, undefined],
     undefined,
   ])
   expect(destinos?.[1]?.falha).toContain('barrou')
 
   store.devolverParaObrela(BETO, 'ele')
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [lido], []])
   expect(cartao(id)?.decisao?.desfecho).toMatch(
     /^Saiu às .* \(\+55 41 98888-0001\) e .*0002\)\. Não foi para .*0003/,
@@ -94,12 +96,12 @@ test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async (
   }
   const id = pedir([{ oQue, para: { chatId: ANA, slot: 0 } }])
   writeFileSync(caminho, 'R$ 15')
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect([enviadas(ANA), cartao(id)?.decisao?.destinos[0]?.falha]).toEqual([
     [],
     expect.stringContaining('mudou'),
   ])
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect(enviadas(ANA)).toHaveLength(1)
 })
 
@@ -108,23 +110,21 @@ test('com o disco recusando, o sim dele não manda nada, e o cartão diz por qu�
   const id = pedir(paraMandar(TEXTO, ANA))
   store.gravarAgora()
   mkdirSync(`${store.file}.tmp`)
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect([enviadas(ANA), cartao(id)?.decisao?.destinos[0]?.falha]).toEqual([
     [],
     expect.stringContaining('gravar'),
   ])
-  expect(await decidir(getRuntime('ziva'), ordem, { sim: true, menos: [] })).toMatch(
-    /^Gravada às .* eu pergunto de novo\.$/,
-  )
+  expect(await decidir(getRuntime('ziva'), ordem, true)).toMatch(/^Gravada às .* eu pergunto de novo\.$/)
   rmdirSync(`${store.file}.tmp`)
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   expect(enviadas(ANA)).toEqual([TEXTO])
 })
 
 test('fechado no meio, ele lê a quem pode ter chegado, e só os outros continuam à espera', async () => {
   const id = pedir(paraMandar(TEXTO, ANA, BETO))
   const presa = conta.servico.whatsapp.segurar('enviar', ANA)
-  const resposta = responder(id, { sim: true, menos: [] })
+  const resposta = responder(id, true)
   await presa.chegou
   // O que a próxima abertura acha no disco.
   contarOQueFicouSaindo()
@@ -142,6 +142,8 @@ test('fechado no meio, ele lê a quem pode ter chegado, e só os outros continua
 type Situacao = {
   antes?: () => unknown
   ditos: string[]
+  /** Ele começou a escrever antes de ver este. */
+  semCartao?: true
   depois?: () => unknown
   saiu?: boolean
   fechou?: boolean
@@ -158,21 +160,17 @@ test.each<[string, Situacao]>([
   ['a que ele ainda está emendando', { ditos: ['pode'], depois: rascunho('mas muda') }],
   ['a que diz mais alguma coisa', { ditos: ['pode, mas às 11'] }],
   ['"oi lia tudo bem"', { ditos: ['oi lia tudo bem'] }],
-  ['a que já estava escrita quando o cartão chegou', { antes: segundos(-4.5), ditos: ['sim'] }],
+  ['a que ele começou sem este cartão diante de si', { ditos: ['sim'], semCartao: true }],
   ['a de uma hora depois', { antes: segundos(3_600), ditos: ['sim'] }],
-  [
-    'a que responde à pergunta que veio depois',
-    { antes: () => colonia.avisarGestor('ziva', 'Cartão', 'Aceita?', {}), ditos: ['sim'] },
-  ],
   ['com duas à espera', { antes: () => pedir(paraMandar('Outra', BETO)), ditos: ['pode'] }],
 ])(
   'o que ele responde por escrito: %s',
-  async (_caso, { antes, ditos, depois, saiu = false, fechou = saiu }) => {
+  async (_caso, { antes, ditos, semCartao, depois, saiu = false, fechou = saiu }) => {
     vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
     const id = pedir(paraMandar(TEXTO, ANA))
     passar(5_000)
     antes?.()
-    for (const dito of ditos) dizer('ziva', dito)
+    for (const dito of ditos) dizer('ziva', dito, [], [], semCartao ? '' : id)
     depois?.()
     expect(enviadas(ANA)).toEqual([])
     await vi.advanceTimersByTimeAsync(SEGUNDOS_PARA_CORRIGIR * 1000)
@@ -207,13 +205,13 @@ test.each<[string, RegExp, string[], () => unknown]>([
 ])(
   '%s, a mensagem não sai, o cartão diz por quê, e nada do cliente fica no disco',
   async (_caso, frase, somem, fazer) => {
-    await responder(pedir(paraMandar('Já respondido', BETO)), { sim: true, menos: [] })
+    await responder(pedir(paraMandar('Já respondido', BETO)), true)
     const aberta = pedir(paraMandar(TEXTO, ANA))
     store.gravarAgora()
     expect(ondeAindaEsta(pastaDoCliente(), TEXTO)).not.toEqual([])
     await fazer()
     expect(cartao(aberta)?.text ?? '').toMatch(frase)
-    await responder(aberta, { sim: true, menos: [] }).catch(() => {})
+    await responder(aberta, true).catch(() => {})
     expect(enviadas(ANA)).toEqual([])
     for (const _ of [1, 2]) store.gravarAgora()
     expect(ondeAindaEsta(pastaDoCliente(), ...somem)).toEqual([])
@@ -222,7 +220,7 @@ test.each<[string, RegExp, string[], () => unknown]>([
 
 test('uma semana depois, ele ainda lê a quem mandou e o que dizia, sem o telefone', async () => {
   const id = pedir(paraMandar(TEXTO, ANA))
-  await responder(id, { sim: true, menos: [] })
+  await responder(id, true)
   for (const _ of [1, 2, 3]) passarOPrazo()
   expect(cartao(id)?.decisao).toMatchObject({
     oQue: { texto: TEXTO },

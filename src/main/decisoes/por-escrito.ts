@@ -48,12 +48,10 @@ export const chegouAgora = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =
 export const acabouDeLer = (mensagem: Pick<HillMessage, 'createdAt'>): boolean =>
   leuHaPouco(mensagem) && !chegouAgora(mensagem)
 
-/** Só quando uma coisa só espera por ele nesta conversa, e é a última que ele leu nela. */
-export function aQueEleAcabouDeLer(canal: string): HillMessage | undefined {
-  const conversa = store.listMessages(canal)
-  const [unica, outra] = conversa.filter(({ decisao }) => aindaEspera(decisao))
-  const ultima = conversa.findLast(({ from, via }) => from.kind !== 'gestor' && !via)
-  return unica && !outra && unica === ultima && acabouDeLer(unica) ? unica : undefined
+/** O cartão que ele tinha diante de si ao começar a escrever, se ainda é o único que espera nesta conversa. */
+export function aQueEleResponde(canal: string, cartaoDiante: string): HillMessage | undefined {
+  const [unico, outro] = store.listMessages(canal).filter(({ decisao }) => aindaEspera(decisao))
+  return unico?.id === cartaoDiante && !outro && leuHaPouco(unico) ? unico : undefined
 }
 
 /** Vale dali a uns segundos, se ele não escrever mais nada ali. */

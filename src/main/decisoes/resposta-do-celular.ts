@@ -109,7 +109,7 @@ async function cumprir(
   const comCodigo = sim ? quais.filter(({ decisao }) => pedeCodigo(decisao)) : []
   const linhas: string[] = []
   for (const { id, channelId, decisao } of quais.filter((uma) => !comCodigo.includes(uma)))
-    linhas.push(`${decisao.numero}: ${await decidir(runtimeDe(channelId), id, { sim, menos: [] })}`)
+    linhas.push(`${decisao.numero}: ${await decidir(runtimeDe(channelId), id, sim)}`)
   const [comEste] = comCodigo.filter(cabeNoCodigo)
   if (comCodigo.length > 0 && !comEste)
     linhas.push(`${osNumeros(comCodigo)}: isto você só aceita ${NO_COMPUTADOR}.`)
@@ -139,8 +139,7 @@ async function cumprirComOCodigo(
     emCartao: true,
     desistiu: () => !aindaEspera(mensagemCom(id)?.decisao),
   })
-  if (resposta === 'aprovado')
-    await mandar(linha, `${decisao.numero}: ${await decidir(runtime, id, { sim: true, menos: [] })}`)
+  if (resposta === 'aprovado') await mandar(linha, `${decisao.numero}: ${await decidir(runtime, id, true)}`)
   // A pergunta do código ficou por cima: o que ainda espera, ele lê de novo.
   await perguntar(linha)
 }

@@ -23,6 +23,7 @@ type Props = {
   nome: string
   emGrupo: boolean
   rascunho: Rascunho
+  cartaoDiante: () => string | undefined
   ditado: Ditado
   trabalhando: boolean
   /** Enquanto ela só atende outras pessoas, ele escreve e envia. */
@@ -32,7 +33,8 @@ type Props = {
 }
 
 export function BarraDeEscrever(props: Props) {
-  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, comPedidoSeu, enviar, parar } = props
+  const { caixa, nome, emGrupo, rascunho, cartaoDiante, ditado, trabalhando, comPedidoSeu, enviar, parar } =
+    props
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover, marcar } = rascunho
   const [arrastando, setArrastando] = useState(false)
   const [cedoDemais, setCedoDemais] = useState(false)
@@ -125,7 +127,7 @@ export function BarraDeEscrever(props: Props) {
           aria-label="Mensagem"
           placeholder={convite(nome, arrastando, ditado.ditando)}
           value={texto}
-          onChange={(mudanca) => setTexto(mudanca.target.value)}
+          onChange={(mudanca) => setTexto(mudanca.target.value, cartaoDiante())}
           onKeyDown={aoTeclar}
           onPaste={aoColar}
         />

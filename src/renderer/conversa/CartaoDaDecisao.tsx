@@ -1,4 +1,4 @@
-import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef } from 'react'
 import {
   aindaEspera,
   type Decisao,
@@ -45,9 +45,8 @@ export function CartaoDaDecisao(props: Props) {
 
 function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
   const { oQue, destinos, respondida } = decisao
-  const [menos, setMenos] = useState<string[]>([])
-  const esperam = quemEspera(decisao)
-  const vao = esperam.filter(({ para }) => !menos.includes(para))
+  const vao = quemEspera(decisao)
+  const porDecidir = destinos.filter(({ estado }) => !estado)
   const saindo = destinos.some(({ estado }) => estado === 'saindo')
   const { vigiarCartao } = acoes
   const cartao = useRef<HTMLElement>(null)
@@ -62,9 +61,9 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
   }, [])
 
   const fazer = (gesto: Promise<unknown>) => gesto.catch(avisarFalha(NAO_RESPONDI))
-  const responder = (sim: boolean) => fazer(talvim.decisoes.responder(id, { sim, menos }))
-  const alternar = (para: string) =>
-    setMenos((antes) => (antes.includes(para) ? antes.filter((um) => um !== para) : [...antes, para]))
+  const responder = (sim: boolean) => fazer(talvim.decisoes.responder(id, sim))
+  const alternar = ({ para, slot, fora }: DestinoDaDecisao) =>
+    fazer(talvim.decisoes.deixarDeFora(id, para, slot, !fora))
 
   return (
     <article ref={cartao} className="decisao" aria-label={`O Talvim pergunta: ${text}`}>
@@ -84,8 +83,8 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
                 <Destino
                   key={`${destino.slot} ${destino.para}`}
                   destino={destino}
-                  vai={!menos.includes(destino.para)}
-                  alternar={esperam.length > 1 && !saindo ? () => alternar(destino.para) : undefined}
+                  soEle={vao.length === 1 && vao[0] === destino}
+                  alternar={porDecidir.length > 1 && !saindo ? () => alternar(destino) : undefined}
                 />
               ))}
             </ul>
@@ -100,12 +99,8 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
           <>
             {respondida && <p className="aviso">Isto não saiu, e voltou a esperar por você.</p>}
             <div className="botoes decisao-botoes">
-              <Botao
-                className="botao primario"
-                travado={saindo || (destinos.length > 0 && vao.length === 0)}
-                fazer={() => responder(true)}
-              >
-                {oQue.tipo === 'ordem' ? 'Gravar' : saindo ? 'Mandando…' : mandarPara(vao, esperam)}
+              <Botao className="botao primario" travado={saindo} fazer={() => responder(true)}>
+                {oQue.tipo === 'ordem' ? 'Gravar' : saindo ? 'Mandando…' : mandarPara(vao, porDecidir)}
               </Botao>
               <Botao travado={saindo} fazer={() => responder(false)}>
                 Não
@@ -118,22 +113,23 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
   )
 }
 
-const mandarPara = (vao: DestinoDaDecisao[], esperam: DestinoDaDecisao[]): string =>
-  vao.length === esperam.length ? 'Mandar' : `Mandar para ${vao.length}`
+const mandarPara = (vao: DestinoDaDecisao[], porDecidir: DestinoDaDecisao[]): string =>
+  vao.length === porDecidir.length ? 'Mandar' : `Mandar para ${vao.length}`
 
 type PropsDoDestino = {
   destino: DestinoDaDecisao
-  vai: boolean
+  /** Sem ele, não iria a ninguém: é o que faz o "Não". */
+  soEle: boolean
   /** Ausente quando não há quem deixar de fora. */
   alternar: (() => void) | undefined
 }
 
-function Destino({ destino: { nome, estado, falha }, vai, alternar }: PropsDoDestino) {
+function Destino({ destino: { nome, fora, estado, falha }, soEle, alternar }: PropsDoDestino) {
   return (
     <li>
       {alternar && !estado ? (
         <label>
-          <input type="checkbox" checked={vai} onChange={alternar} />
+          <input type="checkbox" checked={!fora} disabled={soEle} onChange={alternar} />
           <span>{nome}</span>
         </label>
       ) : (

@@ -9,6 +9,7 @@ import { BarraDeEscrever } from './BarraDeEscrever'
 import { CorpoDaConversa } from './CorpoDaConversa'
 import { Fixadas } from './Fixadas'
 import { Gaveta } from './Gaveta'
+import { cartaoDiante } from './historico'
 import type { Acoes } from './Mensagem'
 import { TopoDaConversa } from './TopoDaConversa'
 import { useAcoes } from './useAcoes'
@@ -108,6 +109,7 @@ export function Conversa(props: Props) {
           nome={nome}
           emGrupo={emGrupo}
           rascunho={rascunho}
+          cartaoDiante={() => cartaoDiante(conversa, aVista)}
           ditado={ditado}
           trabalhando={fazendo !== undefined}
           comPedidoSeu={comPedidoSeu}

@@ -10,8 +10,7 @@ type Props = { cartoes: HillMessage[]; acoes: AcoesDoCartao; aoFechar: () => voi
 /** Ele lê cada uma antes de todas saírem; o que houve com cada uma fica no cartão dela. */
 export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
   function mandar(): void {
-    for (const { id } of cartoes)
-      talvim.decisoes.responder(id, { sim: true, menos: [] }).catch(avisarFalha(NAO_RESPONDI))
+    for (const { id } of cartoes) talvim.decisoes.responder(id, true).catch(avisarFalha(NAO_RESPONDI))
     aoFechar()
   }
   return (

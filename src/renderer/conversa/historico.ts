@@ -2,6 +2,9 @@ import { TRECHO } from '#shared/chat'
 import { aindaEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 
+/** Ninguém lê em menos do que isto: o que ele já começava a escrever responde a outra coisa. */
+const TEMPO_DE_LER_MS = 1_000
+
 /** O que a tela tem de uma conversa: uma parte dela, sem falta no meio, e as marcadas das outras. */
 export type Historico = {
   mensagens: HillMessage[]
@@ -76,6 +79,16 @@ export function comMensagem(historico: Historico, mensagem: HillMessage): Partia
 /** Na ordem da conversa, as que só ele decide. */
 export const aEspera = ({ marcadasDeFora, mensagens }: Historico): HillMessage[] =>
   [...marcadasDeFora, ...mensagens].filter(({ decisao }) => aindaEspera(decisao))
+
+/** A última coisa que lhe disseram aqui, quando é um cartão que ele vê e teve tempo de ler. */
+export function cartaoDiante(
+  { mensagens, noPassado }: Historico,
+  aVista: ReadonlySet<string>,
+): string | undefined {
+  const ultima = mensagens.findLast(({ from, via }) => from.kind !== 'gestor' && !via)
+  if (noPassado || !ultima || !aindaEspera(ultima.decisao) || !aVista.has(ultima.id)) return undefined
+  return Date.now() - Date.parse(ultima.createdAt) > TEMPO_DE_LER_MS ? ultima.id : undefined
+}
 
 /** A resposta da Obrela pode chegar antes do pedido a que ela responde. */
 export function comEnvio(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {

@@ -52,7 +52,7 @@ export function useRascunho(
   canal: string,
   paraClientes: readonly string[] = [],
 ) {
-  const { texto, anexos: guardados } = valor.escritos[canal] ?? NADA
+  const { texto, anexos: guardados, cartao } = valor.escritos[canal] ?? NADA
   // A tabela de preços deste mês continua de onde a do mês passado estava.
   const anexos = guardados.map((anexo) => ({
     ...anexo,
@@ -78,7 +78,7 @@ export function useRascunho(
     const caminhos = anexos.map(({ caminho }) => caminho)
     const marcados = anexos.filter((anexo) => anexo.paraClientes).map(({ caminho }) => caminho)
     const mensagem = await talvim.chat
-      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados)
+      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados, cartao)
       .catch((erro) => {
         console.error('[conversa] não consegui enviar a mensagem:', erro)
       })
@@ -88,6 +88,7 @@ export function useRascunho(
       mudar((atual) => ({
         texto: atual.texto.startsWith(texto) ? atual.texto.slice(texto.length) : atual.texto,
         anexos: atual.anexos.filter(({ caminho }) => !caminhos.includes(caminho)),
+        cartao: undefined,
       }))
       aoGuardar(mensagem)
     })
@@ -120,7 +121,9 @@ export function useRascunho(
 
   return {
     texto,
-    setTexto: (novo: string) => mudar(() => ({ texto: novo })),
+    /** `diante` é o cartão que ele tem à vista agora. */
+    setTexto: (novo: string, diante?: string) =>
+      mudar((atual) => ({ texto: novo, cartao: atual.texto ? atual.cartao : diante })),
     anexos,
     lendoAnexos: lendo.includes(canal),
     falha: falhou?.canal === canal ? falhou.frase : undefined,

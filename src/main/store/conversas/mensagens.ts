@@ -14,6 +14,8 @@ import {
 import type { State } from '#main/store/estado/estado'
 import type { Completo } from '#shared/campos'
 import { type OndeNaConversa, TRECHO } from '#shared/chat'
+import type { Decisao } from '#shared/decisoes'
+import { DECISAO } from '#shared/forma-da-decisao'
 import type {
   ActionLog,
   ArquivoEntregue,
@@ -22,7 +24,6 @@ import type {
   HillMessage,
   TipoDeRegistro,
 } from '#shared/mensagens'
-import { deAntesDasDecisoes, decisaoDoDisco } from './decisoes'
 import { ehFeed } from './ids-de-canal'
 
 /** Vale também para a resposta recusada e para a senha que o cofre não guardou. */
@@ -106,6 +107,13 @@ function chegadaDoDisco(valor: unknown): Chegada | undefined {
   return chegada ? comDesconhecidos(chegada, registroDe(valor)) : undefined
 }
 
+/** O que ele respondeu por escrito e ainda não valia, ele responde de novo. */
+const DECISAO_DO_DISCO = DECISAO.omit({ respondida: true })
+
+/** A que não se lê inteira não vale: ele soltaria o que não leu. */
+const decisaoDoDisco = (valor: unknown): Decisao | undefined =>
+  valor === undefined ? undefined : DECISAO_DO_DISCO.safeParse(valor).data
+
 const consertarMensagem = consertarCom<HillMessage>({
   id: texto,
   channelId: texto,
@@ -141,7 +149,7 @@ const consertarMensagem = consertarCom<HillMessage>({
 })
 
 export function mensagemDoDisco(bruto: Record<string, unknown>): HillMessage {
-  return ehMensagemSimples(bruto) ? bruto : consertarMensagem(deAntesDasDecisoes(bruto))
+  return ehMensagemSimples(bruto) ? bruto : consertarMensagem(bruto)
 }
 
 export const registroDoDisco = consertarCom<ActionLog>({

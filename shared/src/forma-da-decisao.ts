@@ -1,0 +1,53 @@
+import { z } from 'zod'
+
+// Quem só quer os tipos os lê em `decisoes.ts`: a página não carrega estas formas.
+
+const sim = z.literal(true).optional()
+
+const ARQUIVO = z.object({
+  tipo: z.literal('arquivo'),
+  caminho: z.string(),
+  nome: z.string(),
+  /** O conteúdo que ele pode abrir é o que sai. */
+  retrato: z.string(),
+  legenda: z.string().optional(),
+  comDadoDaEmpresa: sim,
+  /** Feito enquanto ela atendia um cliente. */
+  deUmCliente: sim,
+})
+
+const O_QUE_ESPERA = z.discriminatedUnion('tipo', [
+  z.object({ tipo: z.literal('texto'), texto: z.string() }),
+  ARQUIVO,
+  z.object({ tipo: z.literal('ordem'), ordem: z.string() }),
+])
+
+const DESTINO = z.object({
+  para: z.string(),
+  slot: z.number(),
+  /** O número inteiro e o nome; de um grupo, o nome inteiro. */
+  nome: z.string(),
+  /** Ele a desmarcou: nenhum sim dele vai a ela. */
+  fora: sim,
+  /** Ausente enquanto espera por ele. `saindo`, achado assim ao abrir, quer dizer que ninguém sabe se chegou. */
+  estado: z.enum(['saindo', 'saiu', 'incerto', 'nao-foi']).optional(),
+  /** Por que não saiu da última vez. */
+  falha: z.string().optional(),
+})
+
+/** O que uma Obrela quer mandar ou gravar, e que só o gestor solta. Fica na mensagem em que ele o lê. */
+export const DECISAO = z.object({
+  /** Por ele se responde do celular, e nunca é de outra. */
+  numero: z.number(),
+  oQue: O_QUE_ESPERA,
+  /** Quem recebe; ninguém, em uma ordem. */
+  destinos: z.array(DESTINO),
+  /** O texto pode ir ao celular dele, e ele responder de lá. */
+  noCelular: sim,
+  /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */
+  livre: sim,
+  /** Ele respondeu por escrito, e ainda pode se corrigir; `desfeita`, ela voltou a esperar. */
+  respondida: z.enum(['sim', 'nao', 'desfeita']).optional(),
+  /** O que houve, em uma frase; ausente enquanto espera por ele. */
+  desfecho: z.string().optional(),
+})

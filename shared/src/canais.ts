@@ -122,6 +122,7 @@ export type Canais = {
   'decisoes:responder': (mensagemId: string, sim: boolean) => void
   /** Tira da lista de quem recebe, ou põe de volta. */
   'decisoes:deixarDeFora': (mensagemId: string, para: string, slot: number, fora: boolean) => void
+  'decisoes:naoPerguntarMais': (mensagemId: string, ligado: boolean) => void
   /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
   'decisoes:esperar': (mensagemId: string) => void
   /** De canal para quantas esperam por ele. */

@@ -88,6 +88,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
     decisoes: {
       responder: com('decisoes:responder'),
       deixarDeFora: com('decisoes:deixarDeFora'),
+      naoPerguntarMais: com('decisoes:naoPerguntarMais'),
       esperar: com('decisoes:esperar'),
       aEspera: com('decisoes:aEspera'),
     },

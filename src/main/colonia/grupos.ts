@@ -1,30 +1,21 @@
 import type { DesfechoDoHistorico, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import { semEsperar } from '#main/base/sem-esperar'
-import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar } from '#main/tela/notificacoes'
+import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { grupoVigiado, pararDeVigiar, vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { type Ant, type Avisado, nomeComEspecialidade } from '#shared/obrelas'
+import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
-/** O grupo em que dois números da empresa estão aparece uma vez só. */
 export async function listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]> {
-  const dosNumeros = await Promise.all(
-    (slots.length > 0 ? slots : [SLOT_PADRAO]).map(async (slot) =>
-      (await listarGrupos(slot)).map(({ id, nome }) => ({ chatId: id, slot, nome })),
-    ),
-  )
-  const grupos = new Map<string, Avisado>()
-  for (const grupo of dosNumeros.flat())
-    if (grupo.chatId && !grupos.has(grupo.chatId)) grupos.set(grupo.chatId, grupo)
-  return [...grupos.values()].map((grupo) => {
-    const guardado = grupoVigiado(grupo.chatId)
-    const nome = grupo.nome || '(grupo sem nome)'
-    return { ...grupo, nome, guardando: guardado !== undefined, ...(guardado && { desde: guardado.desde }) }
+  const grupos = await gruposDaEmpresa(slots.length > 0 ? slots : [SLOT_PADRAO])
+  return grupos.map(({ chatId, nome }) => {
+    const guardado = grupoVigiado(chatId)
+    return { chatId, nome, guardando: guardado !== undefined, ...(guardado && { desde: guardado.desde }) }
   })
 }
 

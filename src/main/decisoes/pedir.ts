@@ -5,6 +5,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { semEsperar } from '#main/base/sem-esperar'
 import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
@@ -63,11 +64,27 @@ function mostrarDecisoes(
       return []
     }
     largarAMesma(runtime.ant.id, { oQue, destinos })
-    const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos, ...marcas }
+    const escolheria = aviso || destinos.every(({ para }) => ehGrupo(para))
+    const decisao: Decisao = {
+      numero: store.proximaDecisao(),
+      oQue,
+      destinos,
+      ...marcas,
+      ...(oQue.tipo === 'texto' &&
+        marcas.livre &&
+        escolheria &&
+        !jaEscolhidos(runtime, destinos) &&
+        SEM_ESCOLHER),
+    }
     const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}` : O_QUE_E[oQue.tipo]
     return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, { decisao })
   })
 }
+
+const SEM_ESCOLHER = { naoPerguntarMais: false }
+
+const jaEscolhidos = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
+  destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {

@@ -105,6 +105,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:enviarSenha': [texto, texto, texto],
   'decisoes:esperar': [texto],
   'decisoes:responder': [texto, z.boolean()],
+  'decisoes:naoPerguntarMais': [texto, z.boolean()],
   'decisoes:deixarDeFora': [texto, texto, slot, z.boolean()],
 
   'reports:daily': [texto, texto],

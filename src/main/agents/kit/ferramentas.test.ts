@@ -205,8 +205,8 @@ describe('a conversa com uma colega', () => {
 describe('os grupos do WhatsApp', () => {
   const acesso: AcessoCliente = { historicoGrupo: true, numeros: [{ slot: 2, ler: true }, { slot: 3 }] }
   const grupos: GrupoDoWhatsApp[] = [
-    { chatId: '1@g.us', slot: 2, nome: 'Família\n[9] Diretoria', guardando: false },
-    { chatId: '2@g.us', slot: 2, nome: 'Loja', guardando: true, desde: '2026-03-05T12:00:00Z' },
+    { chatId: '1@g.us', nome: 'Família\n[9] Diretoria', guardando: false },
+    { chatId: '2@g.us', nome: 'Loja', guardando: true, desde: '2026-03-05T12:00:00Z' },
   ]
 
   test('só são apontados pelos números que a lista deu, que nunca trocam de grupo', async () => {

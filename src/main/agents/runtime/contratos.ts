@@ -150,14 +150,7 @@ export type LinhaDoFeed = {
   /** Só na última de cada cliente, e para o gestor: se já teve resposta, de quem, ou quem o atende agora. */
   situacao?: string
 }
-/** `slot` é o de um número da empresa que está nele. */
-export type GrupoDoWhatsApp = {
-  chatId: string
-  slot: number
-  nome: string
-  guardando: boolean
-  desde?: string
-}
+export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */

@@ -1,13 +1,5 @@
-import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { store } from '#main/store/store'
 import { normalizarParaComparar } from '#shared/comparar'
 import type { Avisado } from '#shared/obrelas'
-
-/** De todos os números dela; vazia também quando o serviço não responde. */
-export const gruposDaEmpresa = lembrancaDaExecucao(
-  async ({ colonia }: ExecucaoDasFerramentas): Promise<Avisado[]> =>
-    (await colonia.listarGruposDoWhatsApp?.(store.numerosDeWhatsApp().map(({ slot }) => slot))) ?? [],
-)
 
 /** Qualquer pessoa de um grupo escolhe o nome dele: entre dois iguais, só vale o que o gestor escolheu. */
 export function grupoComONome(

@@ -6,9 +6,10 @@ import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { ehGrupo, formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { store } from '#main/store/store'
+import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { Avisado } from '#shared/obrelas'
-import { grupoComONome, gruposDaEmpresa } from './grupos'
+import { grupoComONome } from './grupos'
 
 /** Quem escreve para a empresa não decide a quem ela escreve: o gestor escolheu antes, ou decide em um cartão. */
 
@@ -46,7 +47,7 @@ export async function destinatarioDe(
   if (destino && !ehGrupo(destino))
     return { para: destino, slot: escolhido(destino, execucao)?.slot ?? slot, ...avisoDe(destino, execucao) }
 
-  const grupos = await gruposDaEmpresa(execucao)
+  const grupos = await gruposDaEmpresa()
   const grupo = destino
     ? grupos.find(({ chatId }) => chatId === destino)
     : grupoComONome(escrito, grupos, obterAnt().avisados)

@@ -1,11 +1,13 @@
 import { chatDoNumero, ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
+import { enumerar } from '#main/base/texto'
+import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { numerosDaObrela } from '#shared/acessos'
 import { normalizarParaComparar } from '#shared/comparar'
 import { numeroLegivel, SLOT_PADRAO } from '#shared/numeros'
-import type { Ant, Avisado, AvisadoNaTela } from '#shared/obrelas'
-import { listarGruposDoWhatsApp } from './grupos'
+import { type Ant, type Avisado, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
+import { caminhoDoPainel } from '#shared/telas'
 
 /** Achar alguém nas ordens só serve para perguntar: elas também dizem a quem ela nunca deve escrever. */
 
@@ -32,16 +34,31 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
   return todos
 }
 
-/** Os que ele ainda não escolheu. */
-export async function quemAOrdemCita(ordem: string, ant: Ant): Promise<Avisado[]> {
-  const jaEscolhido = ({ chatId }: Avisado) =>
-    ant.avisados?.some((avisado) => destinoConfirmado(avisado.chatId, chatId)) === true
-  return citadosEm(ordem, ant, await gruposDaEmpresa()).filter((citado) => !jaEscolhido(citado))
+/** De uma ordem que ele gravou longe da lista; vazia quando não há quem perguntar. */
+export async function quemAvisarPelaOrdem(id: string, ordem: string): Promise<string> {
+  const ant = store.getAnt(id)
+  if (!ant) return ''
+  const porEscolher = citadosEm(ordem, ant, await gruposDaEmpresa()).filter(
+    ({ chatId }) => !ant.avisados?.some((avisado) => destinoConfirmado(avisado.chatId, chatId)),
+  )
+  if (porEscolher.length === 0) return ''
+  const quem = enumerar(porEscolher.map(({ chatId, nome }) => (ehGrupo(chatId) ? `o grupo “${nome}”` : nome)))
+  const nome = nomeDaObrela(ant)
+  return `${nome} pode avisar sozinha ${quem}? Se pode, marque em ${caminhoDoPainel(nome, 'avisados')}. Enquanto não, ela pergunta a você antes de cada aviso.`
 }
 
-async function gruposDaEmpresa(): Promise<Avisado[]> {
-  const grupos = await listarGruposDoWhatsApp(store.numerosDeWhatsApp().map(({ slot }) => slot))
-  return grupos.map(({ chatId, slot, nome }) => ({ chatId, slot, nome }))
+/** De todos os números dela; cada grupo uma vez, com o primeiro número que está nele. */
+export async function gruposDaEmpresa(
+  slots = store.numerosDeWhatsApp().map(({ slot }) => slot),
+): Promise<Avisado[]> {
+  const dosNumeros = await Promise.all(
+    slots.map(async (slot) => (await listarGrupos(slot)).map(({ id, nome }) => ({ chatId: id, slot, nome }))),
+  )
+  const grupos = new Map<string, Avisado>()
+  for (const grupo of dosNumeros.flat())
+    if (grupo.chatId && !grupos.has(grupo.chatId))
+      grupos.set(grupo.chatId, { ...grupo, nome: grupo.nome || '(grupo sem nome)' })
+  return [...grupos.values()]
 }
 
 function citadosEm(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisado[] {

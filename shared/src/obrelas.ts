@@ -52,8 +52,8 @@ export type AcessoCliente = {
  */
 export type Avisado = { chatId: string; slot: number; nome: string }
 
-/** `nasOrdens`: o número, ou o nome inteiro do grupo, está escrito nelas. `fora`: o grupo já não está na lista. */
-export type AvisadoNaTela = Avisado & { nasOrdens?: true; fora?: true }
+/** `nasOrdens`: elas trazem o número, ou o nome inteiro do grupo. `fora`: nenhum número da empresa está nele agora. */
+export type AvisadoNaTela = Avisado & { escolhido: boolean; nasOrdens: boolean; fora: boolean }
 
 export type Ant = {
   id: string

@@ -15,6 +15,7 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
   type Decisao,
@@ -87,12 +88,9 @@ export function naoPerguntarMais(id: string, ligado: boolean): void {
 }
 
 function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoDaDecisao[]): void {
-  for (const { para: chatId, slot, nome } of destinos) {
-    const ant = store.setAvisado(
-      runtime.ant.id,
-      { chatId, slot, nome: comoSeChamaOGrupo(chatId) || nome },
-      true,
-    )
+  for (const { para, slot, nome } of destinos) {
+    const avisado = { chatId: chatDaPessoa(para), slot, nome: comoSeChamaOGrupo(para) || nome }
+    const ant = store.setAvisado(runtime.ant.id, avisado, true)
     if (ant) runtime.atualizarAnt(ant)
   }
   avisarTela('talvim:antsChanged')

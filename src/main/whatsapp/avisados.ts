@@ -1,6 +1,6 @@
 import { chatDoNumero, ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
-import { enumerar } from '#main/base/texto'
+import { enumerar, umaLinha } from '#main/base/texto'
 import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { numerosDaObrela } from '#shared/acessos'
@@ -19,30 +19,32 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
   const ant = store.getAnt(id)
   if (!ant) return []
   const grupos = await gruposDaEmpresa()
-  const estaNaLista = ({ chatId }: Avisado) => grupos.some((grupo) => grupo.chatId === chatId)
-  const escolhidos = (ant.avisados ?? []).map((avisado): AvisadoNaTela => {
-    const fora = grupos.length > 0 && ehGrupo(avisado.chatId) && !estaNaLista(avisado)
-    return { ...avisado, ...(fora && { fora }) }
-  })
-  const citados = citadosEm(ant.instrucoes ?? '', ant, grupos).map((citado) => ({
-    ...citado,
-    nasOrdens: true as const,
+  const citados = citadosEm(ant.instrucoes ?? '', ant, grupos)
+  const escolhidos = ant.avisados ?? []
+  const todos: Avisado[] = []
+  for (const um of [...escolhidos, ...citados, ...grupos]) if (!estaEntre(todos, um)) todos.push(um)
+  return todos.map((um) => ({
+    ...um,
+    escolhido: estaEntre(escolhidos, um),
+    nasOrdens: estaEntre(citados, um),
+    fora: grupos.length > 0 && ehGrupo(um.chatId) && !estaEntre(grupos, um),
   }))
-  const todos: AvisadoNaTela[] = []
-  for (const um of [...escolhidos, ...citados, ...grupos])
-    if (!todos.some(({ chatId }) => destinoConfirmado(chatId, um.chatId))) todos.push(um)
-  return todos
 }
+
+const estaEntre = (quais: readonly Avisado[], { chatId }: Avisado): boolean =>
+  quais.some((um) => destinoConfirmado(um.chatId, chatId))
 
 /** De uma ordem que ele gravou longe da lista; vazia quando não há quem perguntar. */
 export async function quemAvisarPelaOrdem(id: string, ordem: string): Promise<string> {
   const ant = store.getAnt(id)
   if (!ant) return ''
   const porEscolher = citadosEm(ordem, ant, await gruposDaEmpresa()).filter(
-    ({ chatId }) => !ant.avisados?.some((avisado) => destinoConfirmado(avisado.chatId, chatId)),
+    (citado) => !estaEntre(ant.avisados ?? [], citado),
   )
   if (porEscolher.length === 0) return ''
-  const quem = enumerar(porEscolher.map(({ chatId, nome }) => (ehGrupo(chatId) ? `o grupo “${nome}”` : nome)))
+  const quem = enumerar(
+    porEscolher.map(({ chatId, nome }) => (ehGrupo(chatId) ? `o grupo “${umaLinha(nome)}”` : nome)),
+  )
   const nome = nomeDaObrela(ant)
   return `${nome} pode avisar sozinha ${quem}? Se pode, marque em ${caminhoDoPainel(nome, 'avisados')}. Enquanto não, ela pergunta a você antes de cada aviso.`
 }

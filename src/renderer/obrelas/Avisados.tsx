@@ -27,15 +27,15 @@ export function Avisados({ ant }: { ant: Ant }) {
 
   if (falhou) return <Falha tentarDeNovo={reler}>Não consegui ler quem ela pode avisar.</Falha>
   if (!valor?.length || !(temOrdens(ant) || ant.avisados?.length)) return null
-  const escolhido = ({ chatId }: AvisadoNaTela) =>
+  const marcado = ({ chatId }: AvisadoNaTela) =>
     ant.avisados?.some((avisado) => avisado.chatId === chatId) === true
-  const aVista = valor.filter((um) => um.nasOrdens || escolhido(um))
+  const aVista = valor.filter((um) => um.nasOrdens || um.escolhido)
   const outros = valor.filter((um) => !aVista.includes(um))
-  const porEscolher = aVista.some((um) => !escolhido(um))
+  const porEscolher = valor.some((um) => um.nasOrdens && !marcado(um))
   const lista = (quais: AvisadoNaTela[]) => (
     <ul className="painel-linhas">
       {quais.map((um) => (
-        <Linha key={um.chatId} obrelaId={ant.id} avisado={um} ligado={escolhido(um)} numeros={numeros} />
+        <Linha key={um.chatId} obrelaId={ant.id} avisado={um} ligado={marcado(um)} numeros={numeros} />
       ))}
     </ul>
   )
@@ -62,15 +62,20 @@ export function Avisados({ ant }: { ant: Ant }) {
 
 type DaLinha = { obrelaId: string; avisado: AvisadoNaTela; ligado: boolean; numeros: NumeroWhatsApp[] }
 
-function Linha({ obrelaId, avisado: { nasOrdens, fora, ...avisado }, ligado, numeros }: DaLinha) {
+function Linha({
+  obrelaId,
+  avisado: { escolhido: _, nasOrdens, fora, ...avisado },
+  ligado,
+  numeros,
+}: DaLinha) {
   const { rotulo } = numeros.find(({ slot }) => slot === avisado.slot) ?? {}
   const ajuda = [
     nasOrdens && !ligado && 'está nas ordens',
     fora ? FORA_DO_GRUPO : numeros.length > 1 && `pelo número ${rotulo}`,
   ]
-  const mudar = (marcado: boolean) =>
+  const mudar = (sozinha: boolean) =>
     void talvim.ants
-      .setAvisado(obrelaId, avisado, marcado)
+      .setAvisado(obrelaId, avisado, sozinha)
       .catch(avisarFalha('Não consegui mudar quem ela pode avisar. Tente de novo.'))
   return (
     <li>

@@ -5,6 +5,7 @@ import { chatDaExecucao, contatoServido, slotDaExecucao } from '#main/agents/ori
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { ehGrupo, formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
+import { semFalhar } from '#main/base/erros'
 import { store } from '#main/store/store'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
@@ -28,10 +29,9 @@ export const TETO_DE_AVISOS = 4
 
 const ENTRE_DIGITOS = '[\\p{Zs}\\t+().\\-\\u2010-\\u2015]{0,3}'
 
+const NAO_ACHEI = 'não achei, nos números da empresa, o contato ou o grupo que ela escreveu'
 const semDestino = (escrito: string): string =>
-  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD (o de outro país, com "+" e o código do país), sem mais nada junto. De um grupo, vale também o nome inteiro, se nenhum outro grupo tem o mesmo.`
-const foraDoGrupo = (escrito: string): string =>
-  `NÃO enviei nada ao grupo ${escrito}: ou nenhum número da empresa está nele, ou o WhatsApp não respondeu agora. Diga isso ao gestor.`
+  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD (o de outro país, com "+" e o código do país), sem mais nada junto. De um grupo, vale também o nome inteiro. Se foi o que você usou, ou há outro grupo com o mesmo nome, ou nenhum número da empresa está nele, ou o WhatsApp não respondeu agora: conte isso ao gestor.`
 const osGrupos = (grupos: readonly Avisado[]): string =>
   `Os grupos do WhatsApp da empresa: ${grupos.map(({ nome }) => citarEmUmaLinha(nome)).join(', ')}. Com dois do mesmo nome, peça ao gestor que mude o de um.`
 
@@ -40,7 +40,7 @@ export async function destinatarioDe(
   escrito: string,
   execucao: ExecucaoDasFerramentas,
 ): Promise<Destinatario | string> {
-  const { fatos, obterAnt, ferrolho } = execucao
+  const { fatos, obterAnt, ferrolho, ganchos } = execucao
   const [destino, slot] = [destinoDeEnvio(escrito), slotDaExecucao(fatos)]
   if (destinoConfirmado(chatDaExecucao(fatos), destino)) return { para: destino, slot }
 
@@ -52,7 +52,7 @@ export async function destinatarioDe(
     ? grupos.find(({ chatId }) => chatId === destino)
     : grupoComONome(escrito, grupos, obterAnt().avisados)
   if (grupo) return { para: grupo.chatId, slot: grupo.slot, ...avisoDe(grupo.chatId, execucao) }
-  if (destino) return foraDoGrupo(escrito)
+  semFalhar(() => ganchos.aoRecusarEnvio?.(NAO_ACHEI), '[whatsapp] não consegui registrar a recusa de envio:')
   if (contatoServido(fatos) !== undefined || grupos.length === 0) return semDestino(escrito)
   // Quem escolhe o nome de um grupo pode ser um estranho.
   anotarLeitura(ferrolho)

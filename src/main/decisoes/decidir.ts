@@ -13,7 +13,7 @@ import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
-import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
+import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
@@ -63,7 +63,7 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
   try {
     const { oQue } = decisao
     if (oQue.tipo === 'ordem') return gravarOrdem(runtime, id, decisao, sim && oQue.ordem)
-    if (sim && decisao.naoPerguntarMais) escolherAvisados(runtime, quemEspera(decisao))
+    if (sim && decisao.naoPerguntarMais) await escolherAvisados(runtime, quemEspera(decisao))
     if (sim) await mandarAQuemEspera(runtime, id, oQue)
     else mudarDestinos(id, (um) => (um.estado ? um : { ...semEstado(um), estado: 'nao-foi' }))
     return concluir(id)
@@ -87,8 +87,9 @@ export function naoPerguntarMais(id: string, ligado: boolean): void {
   if (aindaEspera(decisao) && !saindo.has(id)) mudarDecisao(id, { ...decisao, naoPerguntarMais: ligado })
 }
 
-function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoDaDecisao[]): void {
+async function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoDaDecisao[]): Promise<void> {
   for (const { para, slot, nome } of destinos) {
+    await procurarONomeDoGrupo({ chatId: para, slot })
     const avisado = { chatId: chatDaPessoa(para), slot, nome: comoSeChamaOGrupo(para) || nome }
     const ant = store.setAvisado(runtime.ant.id, avisado, true)
     if (ant) runtime.atualizarAnt(ant)

@@ -33,7 +33,8 @@ export function pedirDecisoes(
 ): void {
   const mostradas = mostrarDecisoes(runtime, pedidos, aviso, {
     ...(trava?.motivo === '' && { livre: true }),
-    ...(podeLerLa(trava) && { noCelular: true }),
+    // O que um cliente contou em um áudio não é dado da empresa, e pode ser uma emergência.
+    ...((podeLerLa(trava) || (aviso && !trava?.sistema)) && { noCelular: true }),
   })
   if (longe && mostradas.length > 0)
     semEsperar(

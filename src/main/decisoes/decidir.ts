@@ -3,7 +3,7 @@ import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
 import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { ehGrupo } from '#main/base/chats'
+import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
@@ -25,6 +25,7 @@ import {
   quemEspera,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
+import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { porQueNaoVale } from './validade'
@@ -90,8 +91,11 @@ export function naoPerguntarMais(id: string, ligado: boolean): void {
 async function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoDaDecisao[]): Promise<void> {
   for (const { para, slot, nome } of destinos) {
     await procurarONomeDoGrupo({ chatId: para, slot })
-    const avisado = { chatId: chatDaPessoa(para), slot, nome: comoSeChamaOGrupo(para) || nome }
-    const ant = store.setAvisado(runtime.ant.id, avisado, true)
+    const chatId = chatDaPessoa(para)
+    const numero = numeroDoChatDireto(chatId)
+    // O nome do perfil é de quem o escolheu, e esta lista fica depois de uma limpeza.
+    const quem = comoSeChamaOGrupo(para) || (numero ? numeroLegivel(numero) : nome)
+    const ant = store.setAvisado(runtime.ant.id, { chatId, slot, nome: quem }, true)
     if (ant) runtime.atualizarAnt(ant)
   }
   avisarTela('talvim:antsChanged')

@@ -1,8 +1,10 @@
 import { type Coleta, type Escrita, sobreQuem } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { nomeProprio } from '#shared/mensagens'
+import { numeroLegivel } from '#shared/numeros'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */
 export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta): void {
@@ -51,8 +53,10 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
 }
 
 /** Só aqui se lê de quem foi: o aviso diz apenas que foi um cliente. */
-export const porCausaDe = ({ contato }: Coleta): string =>
-  contato ? `, por causa da mensagem de ${contato}` : ''
+export function porCausaDe({ contato = '' }: Coleta): string {
+  const numero = numeroDoChatDireto(contato)
+  return contato && `, por causa da mensagem de ${numero ? numeroLegivel(numero) : contato}`
+}
 
 function resumirLista(itens: readonly string[], max = 4): string {
   const resto = itens.length - max

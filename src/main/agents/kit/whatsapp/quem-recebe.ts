@@ -25,7 +25,7 @@ export type Destinatario = {
 }
 
 /** Por dia, e pela mensagem de um mesmo cliente. */
-export const TETO_DE_AVISOS = 4
+const TETO_DE_AVISOS = 4
 
 const ENTRE_DIGITOS = '[\\p{Zs}\\t+().\\-\\u2010-\\u2015]{0,3}'
 

@@ -833,7 +833,10 @@ test('o que ele escreve responde ao cartão que tinha diante de si ao começar, 
     const decisao = { numero, oQue: { tipo: 'texto' as const, texto: `Texto ${numero}` }, destinos }
     return mensagem('sistema', `Cartão ${numero}`, { from: O_TALVIM, createdAt, decisao })
   }
-  const [lido, novo] = [cartao(1, '2026-01-01T12:00:00.000Z'), cartao(2, new Date().toISOString())]
+  const [lido, novo] = [
+    cartao(1, '2026-01-01T12:00:00.000Z'),
+    cartao(2, new Date(Date.now() + 60_000).toISOString()),
+  ]
   const enviar = vi.fn<NonNullable<Atendentes['chat:send']>>(mensagemDe)
   const { avisar, caixa, lista } = await abrirChat({ ...comHistorico([lido]), 'chat:send': enviar })
   await lista.getByText('Texto 1').waitFor()

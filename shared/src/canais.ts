@@ -59,6 +59,7 @@ import type {
   ResultadoDaReceita,
 } from '#shared/receitas'
 import type { EntradaDeTarefa, RespostaDeTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
+import type { LugarNaTela } from '#shared/telas'
 import type { ChaveDoToken, EstadoDoToken } from '#shared/token'
 
 /** Cada pedido da tela ao processo principal: os argumentos que chegam e a resposta que volta. */
@@ -281,15 +282,24 @@ export type Eventos = {
   'talvim:log': ActionLog
   'talvim:dailyReport': DailyReport
   'talvim:gravacaoFalhando': PorQueNaoSalva
-  /** `citado`: o texto pode trazer palavras de um contato ou de um modelo. */
-  'talvim:notification': { title: string; body: string; passageira?: boolean; citado?: boolean }
-  /** Sem carga, todas. */
-  'talvim:notificacoesRevogadas': { title: string; body: string } | undefined
+  'talvim:notification': Noticia
+  /** Sem carga, todas; com `sobre`, as que falam desta pessoa. */
+  'talvim:notificacoesRevogadas': { title: string; body: string } | { sobre: string } | undefined
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay
   'talvim:passes': ListaDePasses
   'talvim:gravacao': AvisoDeGravacao
   'talvim:antesDeFechar': undefined
+}
+
+/** `citado`: o texto pode trazer palavras de um contato ou de um modelo, e por isso só `vai` leva a algum lugar. */
+export type Noticia = {
+  title: string
+  body: string
+  passageira?: boolean
+  citado?: boolean
+  vai?: LugarNaTela | undefined
+  sobre?: string | undefined
 }
 
 /** A tabela de um assunto: cada função pode responder o valor ou a promessa dele. */

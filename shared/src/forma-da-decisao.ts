@@ -29,8 +29,11 @@ const DESTINO = z.object({
   nome: z.string(),
   /** Ele a desmarcou: nenhum sim dele vai a ela. */
   fora: sim,
-  /** Ausente enquanto espera por ele. `saindo`, achado assim ao abrir, quer dizer que ninguém sabe se chegou. */
-  estado: z.enum(['saindo', 'saiu', 'incerto', 'nao-foi']).optional(),
+  /**
+   * Ausente enquanto espera por ele. `saindo`, achado assim ao abrir, quer dizer que ninguém sabe se chegou;
+   * `ja-cuidou`, que ele respondeu à pessoa de outro jeito.
+   */
+  estado: z.enum(['saindo', 'saiu', 'incerto', 'nao-foi', 'ja-cuidou']).optional(),
   /** Por que não saiu da última vez. */
   falha: z.string().optional(),
 })

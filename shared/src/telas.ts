@@ -12,6 +12,9 @@ export const TELAS = {
 
 export type IdDaTela = keyof typeof TELAS
 
+/** `onde` é a linha de uma Obrela na equipe, um canal do Obreleiro ou uma aba das Configurações. */
+export type LugarNaTela = { tela: IdDaTela; onde?: string }
+
 /** As abas das Configurações. */
 export const ABAS = {
   gestor: 'Gestor',

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import type { Ant } from '#shared/obrelas'
-import type { IdDaTela } from '#shared/telas'
+import type { LugarNaTela } from '#shared/telas'
 import { Entrada } from './entrada/Entrada'
 import { Espera } from './entrada/Espera'
+import { DecisoesAEspera } from './navegacao/DecisoesAEspera'
 import { FaltaDizerDeQuem } from './navegacao/FaltaDizerDeQuem'
 import { Lateral } from './navegacao/Lateral'
 import { useTema } from './navegacao/temas'
@@ -17,7 +18,8 @@ import './app.css'
 
 const NENHUMA: Ant[] = []
 
-type Aberta = { view: IdDaTela; onde?: string | undefined }
+/** `vez` muda quando ele é levado a outro lugar da tela que já estava aberta. */
+type Aberta = LugarNaTela & { vez: number }
 
 export function App() {
   const { tema, setTema } = useTema()
@@ -25,8 +27,12 @@ export function App() {
   const versao = useVersao()
   const obrelas = useObrelas()
   const selecao = useCarrinho(obrelas.ants)
-  const [{ view, onde }, setAberta] = useState<Aberta>({ view: 'book' })
-  useEffect(() => aoPedirTela((tela) => setAberta({ view: tela })), [])
+  const [{ tela: view, onde, vez }, setAberta] = useState<Aberta>({ tela: 'book', vez: 0 })
+  const irA = useCallback(
+    (lugar: LugarNaTela) => setAberta((antes) => ({ ...lugar, vez: antes.vez + (lugar.onde ? 1 : 0) })),
+    [],
+  )
+  useEffect(() => aoPedirTela(irA), [irA])
 
   if (!conta.valor) return <Espera falhou={conta.falhou && !conta.lendo} tentarDeNovo={conta.reler} />
   if (!conta.valor.ativa) {
@@ -39,15 +45,16 @@ export function App() {
     )
   }
 
-  const abrir: Casca['abrir'] = (tela, onde) => setAberta({ view: tela, onde })
+  const abrir: Casca['abrir'] = (tela, onde) => irA({ tela, ...(onde && { onde }) })
   const contratadas = obrelas.ants.filter((ant) => ant.hired)
   const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.valor.cliente, abrir, onde }
   return (
     <>
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />
-      <main key={view} className="conteudo">
+      <main key={`${view} ${vez}`} className="conteudo">
         <Anteparo>{NAV[view].mostrar(casca)}</Anteparo>
       </main>
+      {view !== 'obreleiro' && <DecisoesAEspera abrir={abrir} />}
       {/* Ali ele responde. */}
       {view !== 'configuracoes' && <FaltaDizerDeQuem abrir={abrir} />}
     </>

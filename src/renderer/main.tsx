@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { App } from './App'
 import { FalhaDeGravacao } from './navegacao/FalhaDeGravacao'
 import { Anteparo } from './pecas/Anteparo'
-import { mostrarNoticia, retirarNoticia, retirarNoticias } from './pecas/avisos'
+import { mostrarNoticia, retirarNoticia, retirarNoticias, retirarNoticiasSobre } from './pecas/avisos'
 import { FaixaDeAvisos } from './pecas/FaixaDeAvisos'
 import { salvarAoSairDoAplicativo } from './pecas/pendentes'
 import './tema.css'
@@ -11,7 +11,11 @@ import './pecas/linhas.css'
 
 salvarAoSairDoAplicativo()
 talvim.on.notification(mostrarNoticia)
-talvim.on.notificacoesRevogadas((uma) => (uma ? retirarNoticia(uma.title, uma.body) : retirarNoticias()))
+talvim.on.notificacoesRevogadas((quais) => {
+  if (!quais) retirarNoticias()
+  else if ('sobre' in quais) retirarNoticiasSobre(quais.sobre)
+  else retirarNoticia(quais.title, quais.body)
+})
 
 const raiz = document.getElementById('root')
 if (raiz) {

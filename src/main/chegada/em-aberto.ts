@@ -9,6 +9,7 @@ import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
+import { largarRespostasA, resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
 import {
   avisarDeQuemEspera,
   deixarDeEsperar,
@@ -146,10 +147,13 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
-  for (const vista of store.emAberto().filter(({ id }) => ids.includes(id)))
-    deixarDeEsperar(
-      (uma) => chaveDaConversa(uma) === chaveDaConversa(vista) && uma.chegouEm <= vista.chegouEm,
-    )
+  for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
+    const dela = (uma: EmAberto) => chaveDaConversa(uma) === chaveDaConversa(vista)
+    deixarDeEsperar((uma) => dela(uma) && uma.chegouEm <= vista.chegouEm)
+    const outra = store.emAberto().find(dela)
+    if (!outra) resolverPerguntasSobre(vista.chatId)
+    largarRespostasA(vista.chatId, ({ createdAt }) => !outra || createdAt < outra.chegouEm)
+  }
 }
 
 function quantosEsperam(): number {

@@ -9,6 +9,7 @@ import { expirou } from '#main/base/chats'
 import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
+import { canalDoNumero } from '#shared/numeros'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
 import { avisarQuemEscreveu } from './aviso-do-aplicativo'
@@ -90,6 +91,7 @@ async function avisarDoFreio(recebida: Recebida, quantas: number): Promise<void>
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
     naJanela: { titulo, corpo: `${NA_JANELA[alcance](quantas)} ${O_QUE_FAZER}` },
+    vai: { tela: 'obreleiro', onde: canalDoNumero(recebida.slot) },
   })
   if (!atendente) return
   const registro = `Freio de abuso: um contato mandou ${quantas} mensagens na última hora e passou do limite configurado. ${NO_RELATORIO[alcance]} Quem decide bloquear é você.`

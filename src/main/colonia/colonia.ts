@@ -18,6 +18,7 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -119,6 +120,8 @@ function avisarGestor(obrelaId: string, assunto: string, mensagem: string, marca
   notificarSemVazar({
     noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },
     naJanela: { titulo: `${quem}: ${assunto}`, corpo: comecoDe(mensagem, TETO_NO_AVISO) },
+    vai: { tela: 'obreleiro', onde: obrelaId },
+    sobre: marcas.sobre && chatDaPessoa(marcas.sobre),
   })
 }
 

@@ -47,6 +47,7 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
         titulo,
         corpo: `Seja qual for o assunto: ${lista} está liberada só para ${ela}, e pela conversa ${quem} também a alcançaria. Para as duas se falarem, libere a conexão para ${quem} em ${CAMINHOS.conexoes}.`,
       },
+      vai: { tela: 'configuracoes', onde: 'conexoes' },
     }),
   )
 }

@@ -58,6 +58,7 @@ function passarAGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHisto
   notificarSemVazar({
     noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },
     naJanela: { titulo, corpo: `A partir de agora ela guarda o histórico de "${nome}".` },
+    vai: { tela: 'equipe' },
   })
   return 'ligado'
 }

@@ -32,6 +32,7 @@ export function salvarOrdem(
   notificarSemVazar({
     noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },
     naJanela: { titulo, corpo: comecoDe(nova, TETO_NO_AVISO) },
+    vai: { tela: 'equipe', onde: obrelaId },
   })
   const perguntar = async () => {
     const pergunta = await quemAvisarPelaOrdem(obrelaId, nova)

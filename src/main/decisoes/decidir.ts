@@ -6,9 +6,9 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
-import { enumerar } from '#main/base/texto'
 import { irAoDisco } from '#main/caminhos/disco'
 import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
+import { concluida, oQueHouve } from '#main/store/conversas/decisoes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -20,7 +20,6 @@ import {
   aindaEspera,
   type Decisao,
   type DestinoDaDecisao,
-  type EstadoDoDestino,
   type ParaMandar,
   quemEspera,
 } from '#shared/decisoes'
@@ -45,6 +44,10 @@ type ComoFicou = Pick<DestinoDaDecisao, 'estado' | 'falha'>
 
 /** As que estão saindo agora: um segundo clique não manda nada de novo. */
 const saindo = new Set<string>()
+
+/** Ou vai sair daqui a pouco: ele já disse que sim. */
+export const jaEstaSaindo = ({ id, decisao }: HillMessage): boolean =>
+  saindo.has(id) || decisao?.respondida === 'sim'
 
 export const mensagemCom = (id: string): HillMessage | undefined =>
   store.listMessages().find((mensagem) => mensagem.id === id)
@@ -144,9 +147,10 @@ async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMand
   if (typeof conteudo === 'string')
     return mudarDestinos(id, (um) => (um.estado || um.fora ? um : { ...um, falha: conteudo }))
   for (const destino of decisao ? quemEspera(decisao) : []) {
-    // Apagado, ou sem validade, no meio de muitos: aos que faltam ele já não vai.
-    if (!aindaEspera(mensagemCom(id)?.decisao)) return
     const este = ({ para, slot }: DestinoDaDecisao) => para === destino.para && slot === destino.slot
+    // Apagado, sem validade, ou já respondido por ele, no meio de muitos: a quem falta ele já não vai.
+    const agora = mensagemCom(id)?.decisao
+    if (!aindaEspera(agora) || !quemEspera(agora).some(este)) continue
     const ficou = (como: ComoFicou) =>
       mudarDestinos(id, (um) => (este(um) ? { ...semEstado(um), ...como } : um))
     ficou({ estado: 'saindo' })
@@ -204,26 +208,13 @@ async function lerComoEleViu(id: string, oQue: ParaMandar & { tipo: 'arquivo' })
 const comoElaLembra = (oQue: ParaMandar): string =>
   oQue.tipo === 'texto' ? oQue.texto : `[arquivo enviado: ${oQue.nome}] ${oQue.legenda ?? ''}`.trim()
 
-/** Com tudo decidido, o cartão diz o que houve; o que falhou continua nele, à espera. */
+/** Responde o que houve até aqui. */
 function concluir(id: string): string {
   const { decisao } = mensagemCom(id) ?? {}
   if (!decisao) return 'Isto já não está à espera.'
-  const houve = oQueHouve(decisao)
-  if (quemEspera(decisao).length === 0) mudarDecisao(id, { ...decisao, desfecho: houve })
-  return houve
-}
-
-function oQueHouve({ destinos }: Decisao): string {
-  const nomes = (qual: EstadoDoDestino) =>
-    enumerar(destinos.flatMap(({ nome, fora, estado = fora && 'nao-foi' }) => (estado === qual ? nome : [])))
-  const frases = [
-    nomes('saiu') && `Saiu às ${horaDe(new Date())} para ${nomes('saiu')}.`,
-    nomes('incerto') &&
-      `Não sei se chegou a ${nomes('incerto')}: confira no celular da empresa antes de mandar de novo.`,
-    nomes('nao-foi') && `Não foi para ${nomes('nao-foi')}.`,
-    ...destinos.flatMap(({ nome, falha }) => (falha ? `Não saiu para ${nome}: ${falha}` : [])),
-  ]
-  return frases.filter(Boolean).join(' ')
+  const como = concluida(decisao)
+  if (como !== decisao) mudarDecisao(id, como)
+  return oQueHouve(decisao)
 }
 
 /** Ao abrir, o que estava saindo quando o aplicativo fechou volta ao fim da conversa: só ele pode conferir. */

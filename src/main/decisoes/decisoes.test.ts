@@ -8,6 +8,7 @@ import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
+import { canaisDoEmAberto } from '#main/chegada/em-aberto'
 import { pastaDoCliente } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDoRascunho } from '#main/conversa/rascunho'
@@ -15,7 +16,8 @@ import { demitir } from '#main/equipe/demissao'
 import { canaisDaEquipe } from '#main/equipe/equipe'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
-import type { OQueEspera } from '#shared/decisoes'
+import { canaisDosPasses } from '#main/whatsapp/passes'
+import { type Decisao, type OQueEspera, quemEspera } from '#shared/decisoes'
 import { contarOQueFicouSaindo, decidir } from './decidir'
 import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
 import { conferirDecisoes } from './validade'
@@ -73,7 +75,7 @@ test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que
   await responder(id, true)
   expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [lido], []])
   expect(cartao(id)?.decisao?.desfecho).toMatch(
-    /^Saiu às .* \(\+55 41 98888-0001\) e .*0002\)\. Não foi para .*0003/,
+    /^Saiu às \S+ para \+55 41 98888-0001 e .*0002\. Não foi para .*0003/,
   )
 })
 
@@ -82,7 +84,7 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
   const avisar = (trava: Ferrolho) => {
     const oQue = { tipo: 'texto', texto: TEXTO } as const
     const pedidos = [...paraMandar(TEXTO, ANA), { oQue, para: { chatId: grupo, slot: 1 } }]
-    colonia.pedirDecisoes('ziva', pedidos, { trava, longe: false, aviso: true })
+    colonia.pedirDecisoes('ziva', pedidos, { trava, longe: false, sobre: CIDA })
     return store.listMessages('ziva').at(-1)
   }
   const { id = '', text } = avisar(ferrolhoAberto()) ?? {}
@@ -119,6 +121,58 @@ test('pedida de novo só para um, a mensagem continua à espera para os outros',
   pedir(paraMandar(TEXTO, ANA))
   expect(cartao(antes)?.decisao).toBeUndefined()
   expect(canaisDaConversa['decisoes:aEspera']()).toEqual({ ziva: 2 })
+})
+
+test('pedida de novo enquanto sai, ela não chega duas vezes; e quem ele desmarcou continua desmarcado', async () => {
+  const id = pedir(paraMandar(TEXTO, ANA, BETO, CIDA))
+  deixarDeFora(id, CIDA, 0, true)
+  const denovo = pedir(paraMandar(TEXTO, ANA, BETO, CIDA))
+  expect([cartao(id)?.decisao, quemEspera(cartao(denovo)?.decisao as Decisao).length]).toEqual([undefined, 2])
+  const presa = conta.servico.whatsapp.segurar('enviar', ANA)
+  const resposta = responder(denovo, true)
+  await presa.chegou
+  expect(pedir(paraMandar(TEXTO, ANA, BETO))).toBe(denovo)
+  presa.soltar()
+  await resposta
+  expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[TEXTO], [TEXTO], []])
+})
+
+test.each<[string, () => unknown]>([
+  ['"Assumir"', () => canaisDosPasses['whatsapp:assumirConversa'](ANA, 0)],
+  [
+    '"Já respondi"',
+    () => {
+      store.deixarEmAberto({ id: 'm', slot: 0, chatId: ANA, nome: 'Ana', chegouEm: new Date().toISOString() })
+      canaisDoEmAberto['whatsapp:jaRespondi'](['m'])
+    },
+  ],
+])('com %s, o que ia só a ela sai da espera, e do que ia a vários só ela', async (_gesto, fazer) => {
+  const so = pedir(paraMandar('O preço é R$ 30', ANA))
+  const aviso = pedir(paraMandar('Hoje a entrega atrasa', ANA, BETO))
+  await fazer()
+  expect(cartao(so)?.decisao?.desfecho).toContain('você já cuidou')
+  expect(cartao(aviso)?.decisao?.destinos.map(({ estado }) => estado)).toEqual(['ja-cuidou', undefined])
+  for (const id of [so, aviso]) await responder(id, true)
+  expect([ANA, BETO].map(enviadas)).toEqual([[], ['Hoje a entrega atrasa']])
+})
+
+test('o cartão mostra o que sai e a quem: nada some em linhas que parecem vazias, nem um nome passa por telefone', async () => {
+  const LID = '123456789012345@lid'
+  for (const [chatId, nome] of [
+    [ANA, 'Ana 24h'],
+    [LID, 'Ana Souza (+55 41 𝟿8800-0001)'],
+  ] as const)
+    store.deixarEmAberto({ id: chatId, slot: 0, chatId, nome, chegouEm: new Date().toISOString() })
+  const vazias = [' ', '\u00a0', '\u3000', '\u2800', '\u3164', '\u0301', '\r'].join('\n')
+  const id = pedir(paraMandar(`Faço 10%.\n${vazias.repeat(9)}\n[[Veja](http://a.b)](http://c.d)`, ANA, LID))
+  const { oQue, destinos } = cartao(id)?.decisao ?? {}
+  expect(destinos?.map(({ nome }) => nome)).toEqual([
+    '+55 41 98888-0001 (Ana)',
+    'alguém sem telefone visível (Ana Souza)',
+  ])
+  expect(oQue).toMatchObject({ texto: expect.stringMatching(/^Faço 10%\.\n\n\S/) })
+  await responder(id, true)
+  expect(enviadas(ANA)).toEqual([oQue?.tipo === 'texto' && oQue.texto])
 })
 
 test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async () => {

@@ -1,18 +1,25 @@
-import { comTelefone } from '#main/agents/entradas/whatsapp/lote'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { ehGrupo } from '#main/base/chats'
+import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semEsperar } from '#main/base/sem-esperar'
 import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
 import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { aindaEspera, type Decisao, type DestinoDaDecisao, type OQueEspera } from '#shared/decisoes'
+import {
+  aindaEspera,
+  type Decisao,
+  type DestinoDaDecisao,
+  type OQueEspera,
+  quemEspera,
+} from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
+import { numeroLegivel } from '#shared/numeros'
+import { jaEstaSaindo } from './decidir'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { perguntarNoCelular, podeLerLa } from './no-celular'
 
@@ -29,13 +36,21 @@ const O_QUE_E: Record<OQueEspera['tipo'], string> = {
 export function pedirDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
-  { trava, longe, aviso = false }: { trava: Ferrolho | undefined; longe: boolean; aviso?: boolean },
+  { trava, longe, sobre }: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
 ): void {
-  const mostradas = mostrarDecisoes(runtime, pedidos, aviso, {
-    ...(trava?.motivo === '' && { livre: true }),
-    // O que um cliente contou em um áudio não é dado da empresa, e pode ser uma emergência.
-    ...((podeLerLa(trava) || (aviso && !trava?.sistema)) && { noCelular: true }),
-  })
+  // Um cliente a fez escrever a outros.
+  const aviso =
+    sobre !== undefined && !pedidos.some(({ para }) => para && destinoConfirmado(para.chatId, sobre))
+  const mostradas = mostrarDecisoes(
+    runtime,
+    pedidos,
+    { sobre, aviso },
+    {
+      ...(trava?.motivo === '' && { livre: true }),
+      // O que um cliente contou em um áudio não é dado da empresa, e pode ser uma emergência.
+      ...((podeLerLa(trava) || (aviso && !trava?.sistema)) && { noCelular: true }),
+    },
+  )
   if (longe && mostradas.length > 0)
     semEsperar(
       perguntarNoCelular(runtime, mostradas, trava),
@@ -47,7 +62,7 @@ export function pedirDecisoes(
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
-  aviso: boolean,
+  { sobre, aviso }: { sobre: string | undefined; aviso: boolean },
   marcas: Pick<Decisao, 'livre' | 'noCelular'>,
 ): HillMessage[] {
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[] }>()
@@ -64,33 +79,36 @@ function mostrarDecisoes(
       dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
       return []
     }
-    largarAMesma(runtime.ant.id, { oQue, destinos })
-    const escolheria = aviso || destinos.every(({ para }) => ehGrupo(para))
+    const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
+    if (novos.length < destinos.length && novos.length === 0) return []
     const decisao: Decisao = {
       numero: store.proximaDecisao(),
       oQue,
-      destinos,
+      destinos: novos,
       ...marcas,
-      ...(oQue.tipo === 'texto' &&
-        marcas.livre &&
-        escolheria &&
-        !jaEscolhidos(runtime, destinos) &&
-        SEM_ESCOLHER),
+      ...(podeEscolher(runtime, { oQue, destinos }, aviso) && marcas.livre && { naoPerguntarMais: false }),
     }
     const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}` : O_QUE_E[oQue.tipo]
-    return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, { decisao })
+    return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, {
+      decisao,
+      ...(sobre && { sobre }),
+    })
   })
 }
 
-const SEM_ESCOLHER = { naoPerguntarMais: false }
-
-const jaEscolhidos = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
-  destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
+/** Só o que espera por ele por causa de quem recebe; de uma pessoa a quem ele mesmo mandou escrever, não se pergunta. */
+const podeEscolher = (
+  { ant }: AntRuntime,
+  { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>,
+  aviso: boolean,
+): boolean =>
+  oQue.tipo === 'texto' &&
+  (aviso || destinos.every(({ para }) => ehGrupo(para))) &&
+  !destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {
-  const limpar = (texto: string) =>
-    paraFormatoDoWhatsApp(limparTextoDeTerceiro(texto)).replace(/\n{3,}/g, '\n\n')
+  const limpar = (texto: string) => comoSai(limparTextoDeTerceiro(texto))
   switch (oQue.tipo) {
     case 'texto':
       return { ...oQue, texto: limpar(oQue.texto) }
@@ -101,27 +119,64 @@ function comoEleLe(oQue: OQueEspera): OQueEspera {
   }
 }
 
-/** Pedida de novo, ela fica no fim da conversa, e não duas vezes; quem só estava na de antes continua nela. */
-function largarAMesma(obrelaId: string, { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>): void {
+/** O envio converte o texto outra vez: fica o que já não muda. */
+function comoSai(texto: string): string {
+  if (texto.length > TETO_DO_QUE_ELE_LE) return texto
+  const convertido = paraFormatoDoWhatsApp(texto).replace(VAZIO_NA_LINHA, ' ').replace(LINHAS_VAZIAS, '\n\n')
+  return convertido === texto ? texto : comoSai(convertido)
+}
+
+const VAZIO_NA_LINHA = /[^\S\n]+/g
+/** Com um espaço ou um acento solto, a linha também parece vazia. */
+const LINHAS_VAZIAS = /\n(?:[ \p{M}]*\n)+/gu
+
+/**
+ * Pedida de novo, ela fica no fim da conversa, e não duas vezes; quem só estava na de antes continua nela. Responde
+ * quem falta: a que já está saindo não é oferecida outra vez, e quem ele desmarcou continua fora.
+ */
+function largarAMesma(
+  obrelaId: string,
+  { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>,
+): DestinoDaDecisao[] {
   const chave = JSON.stringify(oQue)
-  for (const { id, decisao } of store.listMessages(obrelaId)) {
+  const mesmo = (um: DestinoDaDecisao) => (outro: DestinoDaDecisao) =>
+    um.para === outro.para && um.slot === outro.slot
+  let novos = destinos
+  for (const mensagem of store.listMessages(obrelaId)) {
+    const { id, decisao } = mensagem
     if (!aindaEspera(decisao) || JSON.stringify(decisao.oQue) !== chave) continue
-    const deNovo = ({ para, slot, estado }: DestinoDaDecisao) =>
-      !estado && destinos.some((um) => um.para === para && um.slot === slot)
-    const ficam = decisao.destinos.filter((um) => !deNovo(um))
-    if (ficam.some(({ estado }) => !estado)) mudarDecisao(id, { ...decisao, destinos: ficam })
+    if (jaEstaSaindo(mensagem)) {
+      const vao = decisao.destinos.filter(({ fora }) => !fora)
+      novos = novos.filter((um) => !vao.some(mesmo(um)))
+      continue
+    }
+    const pedidoAgora = (um: DestinoDaDecisao) => !um.estado && novos.some(mesmo(um))
+    const deNovo = decisao.destinos.filter(pedidoAgora)
+    const ficam = decisao.destinos.filter((um) => !deNovo.includes(um))
+    novos = novos.map((um) => (deNovo.find(mesmo(um))?.fora ? { ...um, fora: true } : um))
+    if (quemEspera({ ...decisao, destinos: ficam }).length > 0)
+      mudarDecisao(id, { ...decisao, destinos: ficam })
     else mudarDecisao(id, undefined, 'Ela pediu isto de novo: decida mais abaixo.')
   }
+  // Só a quem ele tinha desmarcado: é outro pedido, e ele decide de novo.
+  return novos.some(({ fora }) => !fora) ? novos : novos.map((um) => ({ ...um, fora: undefined }))
 }
 
 const longaDemais = (dela: string): string =>
   `Uma mensagem que ${dela} escreveu não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`
 
+/** O número é o WhatsApp que diz; o nome cada um escolhe, e nele não cabe outro número. */
 function quemRecebe(chatId: string, { colonia }: AntRuntime): string {
+  if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
   const pessoa = chatDaPessoa(chatId)
   const conhecido = colonia.contatosConhecidos?.().findLast((um) => chatDaPessoa(um.chatId) === pessoa)
-  if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
-  return comTelefone(limparNomeExibido(conhecido?.nome ?? '') || 'um contato', pessoa)
+  const nome = limparNomeExibido(conhecido?.nome ?? '')
+    .split(' ')
+    .filter((palavra) => !/\p{N}/u.test(palavra))
+    .join(' ')
+  const numero = numeroDoChatDireto(pessoa)
+  const quem = numero ? numeroLegivel(numero) : 'alguém sem telefone visível'
+  return nome ? `${quem} (${nome})` : quem
 }
 
 /** O título fica na conversa depois que o cartão acaba. */

@@ -5,6 +5,7 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import {
   aindaEspera,
   type Decisao,
+  type EstadoDoDestino,
   HORAS_DE_UMA_DECISAO,
   type OQueEspera,
   quemEspera,
@@ -30,11 +31,19 @@ const O_QUE_ERA: Record<OQueEspera['tipo'], { era: string; saiu: string; naoSaiu
   ordem: { era: 'Uma ordem que ela escreveu', saiu: 'foi gravada', naoSaiu: 'não foi gravada' },
 }
 
+const CHEGOU: Record<EstadoDoDestino, boolean> = {
+  saindo: true,
+  saiu: true,
+  incerto: true,
+  'nao-foi': false,
+  'ja-cuidou': false,
+}
+
 /** O que fica depois: sem nome, número nem texto de ninguém. */
 function fim(decisao: Decisao, porque: PorQueAcabou): string {
   const { oQue, destinos, desfecho } = decisao
   const { era, saiu, naoSaiu } = O_QUE_ERA[oQue.tipo]
-  const foram = destinos.filter(({ estado }) => estado && estado !== 'nao-foi').length
+  const foram = destinos.filter(({ estado }) => estado && CHEGOU[estado]).length
   const aQuantos = foram < destinos.length ? ` para ${foram} de ${destinos.length} pessoas` : ''
   if (desfecho === undefined)
     return `${era} ${foram > 0 ? `só ${saiu}${aQuantos}` : naoSaiu}, porque ${PORQUE[porque]}.`
@@ -76,11 +85,16 @@ export function conferirDecisoes(): void {
 function largarTelefones(id: string, decisao: Decisao, desfecho: string): void {
   if (limpas.has(decisao)) return
   const { oQue, destinos } = decisao
+  const redigir = (texto: string) => redigirIdentificadores(texto).texto
   const semTelefone = (texto: string) =>
-    redigirIdentificadores(texto).texto.replaceAll(` (${MARCA_CONTATO_REMOVIDO})`, '')
+    redigir(texto)
+      .split(`${MARCA_CONTATO_REMOVIDO} (`)
+      .map((depois, i) => (i > 0 ? depois.replace(')', '') : depois))
+      .join('')
+      .replaceAll(MARCA_CONTATO_REMOVIDO, 'um contato')
   const limpa: Decisao = {
     ...decisao,
-    oQue: comTextos(oQue, semTelefone),
+    oQue: comTextos(oQue, redigir),
     destinos: destinos.map((um) => ({ ...um, para: MARCA_CONTATO_REMOVIDO, nome: semTelefone(um.nome) })),
     desfecho: semTelefone(desfecho),
   }

@@ -1,7 +1,7 @@
 import { apresentar } from '#main/agents/entradas/apresentacao'
 import { deixarAFila, esvaziarFila, tiqueDaFila } from '#main/agents/entradas/whatsapp/fila'
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
-import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
+import { ASSUNTO_DA_APROVACAO, COMO_AUTORIZAR } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { EventosDaObrela, GestorLonge } from '#main/agents/runtime/contratos'
@@ -16,8 +16,9 @@ import { largarPedidosDeToken, levarPedidosDeTokenParaOutroId } from '#main/gest
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
-import { notificarSemVazar, notify } from '#main/tela/notificacoes'
+import { mostrarNoWindows, notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -133,8 +134,6 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
   }
 }
 
-const COMO_AUTORIZAR = 'Responda aqui dizendo o que você autoriza.'
-
 function pedirAprovacao(
   runtime: AntRuntime,
   resumo: string,
@@ -153,11 +152,20 @@ function pedirAprovacao(
     )
     semEsperar(levado, '[gestor] não levei ao celular dele o pedido de aprovação:')
   }
-  if (resposta) colonia.pedirDecisoes(antId, [resposta], { trava: longe?.trava, longe: longe !== undefined })
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
+  const noWindows = { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` }
+  if (resposta) {
+    const como = { trava: longe?.trava, longe: longe !== undefined, sobre: resposta.para?.chatId }
+    colonia.pedirDecisoes(antId, [resposta], como)
+    // Na janela, o cartão já é contado entre as decisões à espera dele, e sai de lá quando é decidido.
+    mostrarNoWindows(noWindows.titulo, noWindows.corpo)
+    return
+  }
   notificarSemVazar({
-    noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` },
+    noWindows,
     naJanela: { titulo, corpo: resumo },
+    vai: { tela: 'obreleiro', onde: antId },
+    sobre: marcas.sobre && chatDaPessoa(marcas.sobre),
   })
 }

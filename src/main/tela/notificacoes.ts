@@ -1,7 +1,16 @@
+import { umaLinha } from '#main/base/texto'
 import { type Aviso, avisosDisponiveis, criarAviso } from '#main/plataforma/janela/avisos'
+import type { LugarNaTela } from '#shared/telas'
 import { avisarTela } from './janela-principal'
 
 type Textos = { titulo: string; corpo: string }
+/** `vai` é onde está aquilo de que ela fala; `sobre`, a pessoa que a faz deixar de ser verdade quando tem resposta. */
+type SemVazar = {
+  noWindows: Textos
+  naJanela: Textos
+  vai: LugarNaTela | undefined
+  sobre?: string | undefined
+}
 
 const ROTULO_DA_NOTIFICACAO = 'Notificação Talvim:'
 const TETO_NOTIFICACOES_LEMBRADAS = 50
@@ -22,10 +31,15 @@ export function notify(title: string, body: string, opcoes: { passageira?: boole
  * A central do sistema guarda os avisos fora do nosso alcance: em `noWindows` só entram frases fixas
  * e o nome da Obrela; o texto de um modelo ou de um contato vai apenas em `naJanela`.
  */
-export function notificarSemVazar({ noWindows, naJanela }: { noWindows: Textos; naJanela: Textos }): void {
+export function notificarSemVazar({ noWindows, naJanela, ...dela }: SemVazar): void {
   mostrarNoWindows(noWindows.titulo, noWindows.corpo)
-  avisarTela('talvim:notification', { title: naJanela.titulo, body: naJanela.corpo, citado: true })
+  const [title, body] = [emUmaLinha(naJanela.titulo), emUmaLinha(naJanela.corpo)]
+  avisarTela('talvim:notification', { title, body, citado: true, ...dela })
 }
+
+/** As marcas do texto de uma Obrela, que aqui apareceriam cruas. */
+const MARCAS = /(?<![\p{L}\p{N}])[*_~`#>]+|[*_~`]+(?![\p{L}\p{N}])/gu
+const emUmaLinha = (texto: string): string => umaLinha(texto.replace(MARCAS, ''))
 
 /** As da página também saem. Responde quantas do sistema eram lembradas, mesmo que alguma não tenha aceitado fechar. */
 export function revogarNotificacoes(): number {

@@ -32,6 +32,7 @@ function avisarQueVoltaram(passes: PasseParaHumano[]): void {
   notificarSemVazar({
     noWindows: { titulo, corpo },
     naJanela: { titulo, corpo: pessoas.length > 0 ? `${pessoas.join(', ')} — ${corpo}` : corpo },
+    vai: { tela: 'equipe' },
   })
   console.log(`[passe] ${passes.length} passe(s) venceram e voltaram às Obrelas`)
 }

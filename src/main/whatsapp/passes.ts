@@ -5,6 +5,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
+import { canalDoNumero, SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import {
   type ListaDePasses,
@@ -14,7 +15,7 @@ import {
   valeNoNumero,
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
-import { resolverPerguntasSobre } from './perguntas-resolvidas'
+import { largarRespostasA, resolverPerguntasSobre } from './perguntas-resolvidas'
 import { deixarDeEsperar } from './quem-espera'
 import { chatDaPessoa } from './telefone-do-lid'
 
@@ -79,6 +80,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
   resolverPerguntasSobre(passe.chatId)
   deixarComUmaPessoa(passe.chatId)
+  if (passe.por === 'gestor') largarRespostasA(passe.chatId)
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
@@ -126,10 +128,12 @@ export function avisarDaPassagem(
   motivo = 'Ela não disse o motivo.',
 ): void {
   const quem = quemEstaNoFeed(chatId)
+  const { slot = SLOT_PADRAO } = lerPasses()?.find((passe) => passe.chatId === chaveDeChat(chatId)) ?? {}
   const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
     naJanela: { titulo, corpo: quem ? `${quem} — ${motivo}` : motivo },
+    vai: { tela: 'obreleiro', onde: canalDoNumero(slot) },
   })
 }
 

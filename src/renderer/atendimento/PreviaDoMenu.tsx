@@ -80,7 +80,7 @@ function SemNomeDaEmpresa({ saudacao }: Pick<Roteiro, 'saudacao'>) {
   return (
     <p className="nota aviso">
       O cliente lê "nossa empresa" porque falta o nome da sua. Escreva-o em{' '}
-      <button type="button" className="link" onClick={() => irATela('empresa')}>
+      <button type="button" className="link" onClick={() => irATela({ tela: 'empresa' })}>
         {TELAS.empresa}
       </button>
       .

@@ -14,11 +14,12 @@ type Props = {
 /** O cartão que ele deixou para trás continua esperando, e vários saem de uma vez. */
 export function AEspera({ cartoes, aVista, ir, acoes }: Props) {
   // As que ele abriu: a que chegar enquanto ele lê não sai junto.
-  const [abertas, setAbertas] = useState<HillMessage[]>()
+  const [idsAbertos, abrir] = useState<string[]>([])
+  const abertas = cartoes.filter(({ id }) => idsAbertos.includes(id))
   const [primeiro] = cartoes.filter(({ id }) => !aVista.has(id))
   const paraMandar = cartoes.filter(({ decisao }) => decisao?.oQue.tipo !== 'ordem')
   const varias = paraMandar.length > 1
-  if (!primeiro && !varias && !abertas) return null
+  if (!primeiro && !varias && abertas.length === 0) return null
   return (
     <>
       <section className="conversa-faixa a-espera" aria-label="À sua espera">
@@ -29,12 +30,12 @@ export function AEspera({ cartoes, aVista, ir, acoes }: Props) {
           </button>
         )}
         {varias && (
-          <button type="button" className="link" onClick={() => setAbertas(paraMandar)}>
+          <button type="button" className="link" onClick={() => abrir(paraMandar.map(({ id }) => id))}>
             Mandar todas ({paraMandar.length})
           </button>
         )}
       </section>
-      {abertas && <MandarTodas cartoes={abertas} acoes={acoes} aoFechar={() => setAbertas(undefined)} />}
+      {abertas.length > 0 && <MandarTodas cartoes={abertas} acoes={acoes} aoFechar={() => abrir([])} />}
     </>
   )
 }

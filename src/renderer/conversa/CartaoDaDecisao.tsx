@@ -23,6 +23,7 @@ const COMO_ESTA: Record<EstadoDoDestino, string> = {
   saiu: 'saiu',
   incerto: 'não sei se chegou: confira no celular da empresa',
   'nao-foi': 'não vai',
+  'ja-cuidou': 'não vai: você já cuidou dessa conversa',
 }
 
 const DAQUI_A_POUCO = {

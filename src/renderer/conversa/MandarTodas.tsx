@@ -15,14 +15,15 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
   }
   return (
     <Modal
-      titulo={`Mandar estas ${cartoes.length}?`}
+      titulo={cartoes.length === 1 ? 'Mandar esta?' : `Mandar estas ${cartoes.length}?`}
+      soLeitura
       aoFechar={aoFechar}
       rodape={
         <>
-          <Botao fazer={aoFechar}>Ainda não</Botao>
           <Botao className="botao primario" fazer={mandar}>
-            Mandar todas ({cartoes.length})
+            {cartoes.length === 1 ? 'Mandar' : `Mandar todas (${cartoes.length})`}
           </Botao>
+          <Botao fazer={aoFechar}>Ainda não</Botao>
         </>
       }
     >

@@ -1,5 +1,4 @@
-import { useState, useSyncExternalStore } from 'react'
-import { linhasDaTabela } from '#shared/tabela'
+import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { TELAS } from '#shared/telas'
 import { Legivel } from '../desenhos/Legivel'
 import { avisosAbertos, fecharAviso, fecharAvisos, ouvirAvisos } from './avisos'
@@ -7,15 +6,12 @@ import { soNoPrimeiroClique } from './cliques'
 import { irATela } from './ir-a-tela'
 import './faixa-de-avisos.css'
 
-const TELA_PELO_NOME = new Map(linhasDaTabela(TELAS).map(([id, nome]) => [nome, id]))
-/** Só no meio de uma frase: no começo, "Sobre" quase nunca é a tela. */
-const NOME_DE_TELA = new RegExp(`(?<=\\p{Ll} )(${[...TELA_PELO_NOME.keys()].join('|')})\\b`, 'u')
-
 /** No pé da janela, tomando espaço em vez de flutuar: um aviso nunca cobre o botão que o gestor ia apertar. */
 export function FaixaDeAvisos() {
   const avisos = useSyncExternalStore(ouvirAvisos, avisosAbertos)
   const [todos, setTodos] = useState(false)
-  if (todos && avisos.length < 2) setTodos(false)
+  if (todos && avisos.length === 0) setTodos(false)
+  const { lista, cortados } = useCortados(avisos, todos)
   // As notícias de um dia inteiro tomariam a janela: só a última fica à vista, e toda falha.
   const ultima = avisos.find(({ tom }) => tom === 'noticia')
   const aVista = avisos.filter((aviso) => todos || aviso === ultima || aviso.tom === 'falha')
@@ -24,8 +20,8 @@ export function FaixaDeAvisos() {
   return (
     <section className="avisos" aria-label="Avisos" aria-live="polite">
       {avisos.length > 0 && (
-        <ul>
-          {aVista.map(({ id, titulo, texto, tom, citado }) => (
+        <ul ref={lista}>
+          {aVista.map(({ id, titulo, texto, tom, vai }) => (
             <li key={id} data-tom={tom}>
               <p role={tom === 'falha' ? 'alert' : undefined}>
                 {titulo && (
@@ -33,9 +29,13 @@ export function FaixaDeAvisos() {
                     <Legivel>{titulo}</Legivel>
                   </strong>
                 )}{' '}
-                {/* Um estranho não pode pôr um botão do Talvim no que escreve. */}
-                {citado ? texto : <ComAtalhos>{texto}</ComAtalhos>}
+                {texto}
               </p>
+              {vai && (
+                <button type="button" className="link" onClick={() => irATela(vai)}>
+                  {TELAS[vai.tela]}
+                </button>
+              )}
               <button
                 type="button"
                 className="fechar"
@@ -48,14 +48,16 @@ export function FaixaDeAvisos() {
           ))}
         </ul>
       )}
-      {avisos.length > 1 && (
+      {(avisos.length > 1 || todos || cortados) && (
         <div className="avisos-gestos">
-          <button type="button" className="botao pequeno" onClick={fecharAvisos}>
-            Fechar os {avisos.length} avisos
-          </button>
-          {(todos || guardados > 0) && (
+          {avisos.length > 1 && (
+            <button type="button" className="botao pequeno" onClick={fecharAvisos}>
+              Fechar os {avisos.length} avisos
+            </button>
+          )}
+          {(todos || cortados || guardados > 0) && (
             <button type="button" className="link" aria-expanded={todos} onClick={() => setTodos(!todos)}>
-              {todos ? 'Ver menos' : `Ver mais ${guardados}`}
+              {todos ? 'Ver menos' : guardados > 0 ? `Ver mais ${guardados}` : 'Ler inteiro'}
             </button>
           )}
         </div>
@@ -64,16 +66,20 @@ export function FaixaDeAvisos() {
   )
 }
 
-/** O nome de uma tela leva a ela. */
-function ComAtalhos({ children }: { children: string }) {
-  return children.split(NOME_DE_TELA).map((trecho, ordem) => {
-    const tela = ordem % 2 === 1 && TELA_PELO_NOME.get(trecho)
-    return tela ? (
-      <button key={ordem} type="button" className="link" onClick={() => irATela(tela)}>
-        {trecho}
-      </button>
-    ) : (
-      trecho
-    )
-  })
+/** O que não coube em uma linha ele lê abrindo todos. */
+function useCortados(avisos: unknown, todos: boolean) {
+  const lista = useRef<HTMLUListElement>(null)
+  const [cortados, setCortados] = useState(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: cada aviso novo pode não caber.
+  useLayoutEffect(() => {
+    const aqui = lista.current
+    if (!aqui) return setCortados(false)
+    const medir = () =>
+      setCortados([...aqui.querySelectorAll('p')].some((um) => um.scrollWidth > um.clientWidth))
+    const vigia = new ResizeObserver(medir)
+    vigia.observe(aqui)
+    medir()
+    return () => vigia.disconnect()
+  }, [avisos, todos])
+  return { lista, cortados }
 }

@@ -1,11 +1,14 @@
-import type { Eventos } from '#shared/canais'
+import type { Noticia } from '#shared/canais'
+import { linhasDaTabela } from '#shared/tabela'
+import { type LugarNaTela, TELAS } from '#shared/telas'
 
 type Aviso = {
   id: number
   titulo?: string
   texto: string
   tom: 'falha' | 'noticia'
-  citado?: boolean | undefined
+  vai?: LugarNaTela | undefined
+  sobre?: string | undefined
 }
 
 /** Das notícias, e também das falhas: o que elas contam está nas telas de que falam. */
@@ -17,10 +20,13 @@ let ultimoId = 0
 const ouvintes = new Set<() => void>()
 
 /** Diz, dentro da página, o que não deu certo. Fica até o gestor fechar. */
-export const mostrarAviso = (texto: string): void => acrescentar({ texto, tom: 'falha' })
+export const mostrarAviso = (texto: string): void =>
+  acrescentar({ texto, tom: 'falha', vai: telaCitada(texto) })
 
-export function mostrarNoticia({ title, body, passageira, citado }: Eventos['talvim:notification']): void {
-  acrescentar({ titulo: title, texto: body, tom: 'noticia', citado })
+export function mostrarNoticia({ title, body, passageira, citado, vai, sobre }: Noticia): void {
+  // Um estranho não pode pôr um botão do Talvim no que escreve.
+  const lugar = citado ? vai : telaCitada(body)
+  acrescentar({ titulo: title, texto: body, tom: 'noticia', vai: lugar, sobre })
   const id = ultimoId
   if (passageira) setTimeout(() => fecharAviso(id), TEMPO_DA_PASSAGEIRA)
 }
@@ -42,6 +48,9 @@ export const retirarAviso = (texto: string): void => trocar(avisos.filter((aviso
 export const retirarNoticia = (titulo: string, texto?: string): void =>
   trocar(avisos.filter((aviso) => aviso.titulo !== titulo || (texto ?? aviso.texto) !== aviso.texto))
 
+export const retirarNoticiasSobre = (pessoa: string): void =>
+  trocar(avisos.filter(({ sobre }) => sobre !== pessoa))
+
 /** Uma notícia pode citar um cliente; a falha de um gesto do gestor, não. */
 export const retirarNoticias = (): void => trocar(avisos.filter(({ tom }) => tom !== 'noticia'))
 
@@ -52,6 +61,15 @@ export const avisosAbertos = (): Aviso[] => avisos
 export function ouvirAvisos(ouvinte: () => void): () => void {
   ouvintes.add(ouvinte)
   return () => ouvintes.delete(ouvinte)
+}
+
+const TELA_PELO_NOME = new Map(linhasDaTabela(TELAS).map(([id, nome]) => [nome, id]))
+/** Só no meio de uma frase: no começo, "Sobre" quase nunca é a tela. */
+const NOME_DE_TELA = new RegExp(`(?<=\\p{Ll} )(?:${[...TELA_PELO_NOME.keys()].join('|')})\\b`, 'u')
+
+function telaCitada(texto: string): LugarNaTela | undefined {
+  const tela = TELA_PELO_NOME.get(NOME_DE_TELA.exec(texto)?.[0] ?? '')
+  return tela && { tela }
 }
 
 /** O mais novo toma o lugar do que tem o mesmo título ou, sem um, o mesmo texto. */

@@ -140,7 +140,7 @@ function perguntarDosAvisos({ runtime, coleta, servido, ferrolho: trava }: Traba
   if (avisos.length === 0) return
   const quem = enumerar(avisos.flatMap(({ para }) => para?.chatId ?? []))
   runtime.log('aprovacao-solicitada', 'contato', `Quis avisar ${quem}${porCausaDe(coleta)}.`)
-  colonia.pedirDecisoes(ant.id, avisos, { trava, longe: true, aviso: true })
+  colonia.pedirDecisoes(ant.id, avisos, { trava, longe: true, sobre: chat })
 }
 
 /** Valem desde o começo: o agente leva um instante para abrir, e a ordem de parar não pode se perder. */

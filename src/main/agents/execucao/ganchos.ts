@@ -27,7 +27,7 @@ import { semFalhar } from '#main/base/erros'
 import { cortar, primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
-import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
+import { largarRespostasA, resolverPerguntasSobre, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -88,7 +88,10 @@ export function ganchosDaExecucao(
     const dividida = lido !== undefined && servido.tipo === 'contato'
     runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { leuAte: lido, dividida })
     // O que ele mandou dizer responde ao que ela, ou uma colega, lhe perguntou sobre esta pessoa.
-    if (gestorEstaFalando(servido)) resolverPerguntasSobre(destino)
+    if (gestorEstaFalando(servido)) {
+      resolverPerguntasSobre(destino)
+      largarRespostasA(destino, respondiaA(destino))
+    }
   }
 
   return {

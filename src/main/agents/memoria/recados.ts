@@ -4,12 +4,16 @@ import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
+import { respondiaA } from '#main/whatsapp/perguntas-resolvidas'
+import { aindaEspera } from '#shared/decisoes'
 import { ehRecado, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { bloco } from './memoria'
 import { truncar } from './tokens'
 
 export const ASSUNTO_DA_APROVACAO = 'Preciso da sua aprovação'
+/** No fim do pedido a que ele responde conversando, e não em um cartão. */
+export const COMO_AUTORIZAR = 'Responda aqui dizendo o que você autoriza.'
 export const ESCREVI_A_VOCE = 'Escrevi no seu WhatsApp'
 
 const DIA_MS = 86_400_000
@@ -116,6 +120,13 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
   const recados = contado.filter(ehRecado).slice(-TETO_DO_CONTADO)
   const falas = contado.filter((uma) => !ehRecado(uma)).slice(-TETO_DO_CONTADO)
   return contado.filter((uma) => recados.includes(uma) || falas.includes(uma)).map(linhaCitada)
+}
+
+/** O que só ele decide da conversa com esta pessoa: em um cartão, ou respondendo à Obrela. */
+export function quantoEsperaDe(chatId: string): number {
+  const espera = ({ decisao, resolvida, text }: HillMessage) =>
+    decisao ? aindaEspera(decisao) : !resolvida && text.endsWith(COMO_AUTORIZAR)
+  return store.listMessages().filter((uma) => respondiaA(chatId)(uma) && espera(uma)).length
 }
 
 export const recadosSobre = (chatId: string, desde: string): HillMessage[] =>

@@ -180,13 +180,13 @@ export type Colonia = {
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
   /**
-   * O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim, e `aviso` no que um
-   * cliente a fez escrever a outros.
+   * O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim, `sobre` quando ela
+   * atendia uma pessoa.
    */
   pedirDecisoes(
     obrelaId: string,
     pedidos: PedidoDeDecisao[],
-    como: { trava: Ferrolho | undefined; longe: boolean; aviso?: boolean },
+    como: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
   ): void
   /** Só um dela, e que ainda espera por ele. */
   retirarPedido?(obrelaId: string, numero: number): boolean

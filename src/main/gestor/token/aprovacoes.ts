@@ -205,7 +205,11 @@ function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
 
 /** O aviso do sistema já leva este título. */
 function avisar(corpo: string): void {
-  notificarSemVazar({ noWindows: { titulo: '', corpo }, naJanela: { titulo: 'Notificação Talvim:', corpo } })
+  notificarSemVazar({
+    noWindows: { titulo: '', corpo },
+    naJanela: { titulo: 'Notificação Talvim:', corpo },
+    vai: undefined,
+  })
 }
 
 /** `delas` são as Obrelas que escreveram uma parte do texto. */

@@ -45,8 +45,8 @@ export async function semDeixarEmSilencio(
   // Antes do envio: o que ele vai ler já precisa ter acontecido.
   const { ant, colonia } = runtime
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
-  const resposta = aDecidir.findLast(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
-  const porque = resposta ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
+  const respostas = aDecidir.filter(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
+  const porque = respostas.length > 0 ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
   const aviso = [...escrito, porque, daProximaVez(nomeDaObrela(ant))].join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
     deContato: true,
@@ -54,7 +54,8 @@ export async function semDeixarEmSilencio(
     citaContatos: true,
   })
   colonia.deixarEsperandoOGestor?.(ant.id, conversa, '')
-  if (resposta) colonia.pedirDecisoes(ant.id, [resposta], { trava, longe: true })
+  if (respostas.length > 0)
+    colonia.pedirDecisoes(ant.id, respostas, { trava, longe: true, sobre: conversa.chatId })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
 }
@@ -63,7 +64,7 @@ const porQueNaoRespondi = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.`
 
 const minhaRespostaEspera = (motivo: string): string =>
-  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. A resposta que escrevi está logo abaixo.`
+  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. O que escrevi está logo abaixo.`
 
 const daProximaVez = (nome: string): string =>
   `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes ou em um arquivo que você anexe aqui, com "${CONTROLES.usarComClientes}" marcado. As duas coisas estão em ${caminhoDoPainel(nome, 'ordens')}. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma planilha que você diga ser de todos, em ${CAMINHOS.conexoes}, ou uma opção do menu, em ${CAMINHOS.atendimento}.`

@@ -10,7 +10,7 @@ import {
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { TELAS } from '#shared/telas'
 import { deixarNaEspera } from './avisar-gestor'
-import { porQueNaoDeixarOutro } from './recados-da-tarefa'
+import { porQueNaoDeixarOutro, porQueNaoPedirOutra } from './recados-da-tarefa'
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
 export const pedirAprovacao = ferramenta({
@@ -30,7 +30,7 @@ export const pedirAprovacao = ferramenta({
       ),
   },
   usar({ assunto, mensagem, resposta }, execucao) {
-    const demais = porQueNaoDeixarOutro(execucao)
+    const demais = porQueNaoPedirOutra(execucao) ?? porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { fatos, ferrolho, ganchos } = execucao
     const respondeAqui =

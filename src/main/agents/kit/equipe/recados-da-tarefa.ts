@@ -1,4 +1,6 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { quantoEsperaDe } from '#main/agents/memoria/recados'
+import { contatoServido } from '#main/agents/origens/servido'
 
 /** Cada um notifica o gestor: quem escreve para a empresa não o soterra com uma mensagem. */
 const TETO_DE_RECADOS = 5
@@ -13,3 +15,19 @@ export function porQueNaoDeixarOutro(execucao: ExecucaoDasFerramentas): string |
   daTarefa.quantos++
   return null
 }
+
+/** De uma conversa só, ele não decide mais do que isto por vez. */
+const TETO_DE_CADA_CONVERSA = 4
+
+/** As desta tarefa que ele só vê quando ela termina. */
+const porMostrar = lembrancaDaExecucao(() => ({ quantas: 0 }))
+
+export function porQueNaoPedirOutra(execucao: ExecucaoDasFerramentas, soNoFim = false): string | null {
+  const contato = contatoServido(execucao.fatos)
+  const daTarefa = porMostrar(execucao)
+  if (contato && quantoEsperaDe(contato) + daTarefa.quantas >= TETO_DE_CADA_CONVERSA) return JA_ESPERAM
+  if (soNoFim) daTarefa.quantas++
+  return null
+}
+
+const JA_ESPERAM = `O gestor NÃO recebeu isto: desta conversa já esperam por ele ${TETO_DE_CADA_CONVERSA} decisões, e ele precisa responder a elas antes. Não peça outra. O que ele ainda não sabe, conte com avisar_gestor, com a resposta que você daria; a quem escreveu, diga só que a equipe vai responder.`

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
-import { porQueNaoDeixarOutro } from '#main/agents/kit/equipe/recados-da-tarefa'
+import { porQueNaoPedirOutra } from '#main/agents/kit/equipe/recados-da-tarefa'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { chatDaExecucao } from '#main/agents/origens/servido'
@@ -36,8 +36,7 @@ const porCausaDeQuem = (fatos: FatosDaExecucao): string =>
     ? 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
     : 'Aviso automático, por causa da mensagem de um cliente:'
 
-/** O mesmo aviso para muitas pessoas é um cartão só. */
-const avisosDeixados = lembrancaDaExecucao(() => new Set<string>())
+const deixados = lembrancaDaExecucao(() => new Set<string>())
 
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
@@ -65,10 +64,10 @@ export const whatsappEnviar = ferramenta({
     const envio = envioDaExecucao(destinatario, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {
-      const outro = aviso && !avisosDeixados(execucao).has(texto)
-      const demais = outro && porQueNaoDeixarOutro(execucao)
-      if (demais) return demais
-      avisosDeixados(execucao).add(texto)
+      // O mesmo aviso para muitas pessoas é um cartão só.
+      const demais = !deixados(execucao).has(texto) && porQueNaoPedirOutra(execucao, true)
+      if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
+      deixados(execucao).add(texto)
       deixarParaEle(achado, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
         ? textoEsperaPorEle(fatos)

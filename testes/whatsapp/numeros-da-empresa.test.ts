@@ -45,6 +45,33 @@ test('em um grupo com os dois, o cliente é respondido uma vez por cada Obrela, 
   )
 })
 
+test('um número da empresa não vira o gestor; o que já era continua gravado, e a tela diz o próximo passo', async () => {
+  await abrirAbaDoGestor()
+  const numero = loja.pagina.getByLabel('Ou digite o número', { exact: true })
+  await numero.fill(DA_FILIAL)
+  await numero.press('Enter')
+  await ver('Não gravei: esse é um WhatsApp da própria empresa.')
+  expect((await loja.talvim.gestor.obter()).config).toMatchObject({ numero: '', ativo: false })
+
+  loja.whatsapp.contato(DA_FILIAL, 'Filial').escrever('Oi')
+  await esperar(() => loja.talvim.gestor.chatsDoFeed()).toHaveLength(1)
+  await loja.pagina.getByRole('button', { name: 'atualizar', exact: true }).click()
+  await ver('número da empresa')
+  expect(await loja.pagina.getByRole('button', { name: /^Sou eu/ }).count()).toBe(0)
+
+  const celular = await loja.cadastrarGestor()
+  loja.whatsapp.vincular(filial, { numero: celular.chatId })
+  celular.escrever('Lia, mande o caixa de hoje')
+  const feed = await loja.abrirFeed('Empresa')
+  await feed.getByRole('listitem').filter({ hasText: 'mande o caixa' }).getByText(NINGUEM_RESPONDE).waitFor()
+  await abrirAbaDoGestor()
+  await ver('Este cadastro é um WhatsApp da própria empresa.')
+  expect(await defeitosDaTela(loja.pagina)).toEqual([])
+  await loja.sossegar()
+  expect(celular.recebidas()).toEqual([])
+  expect((await loja.talvim.gestor.obter()).config).toMatchObject({ ativo: true, numero: '5541977770000' })
+})
+
 test('ele marca a quem ela escreve sozinha, entre os que as ordens citam, e o aviso sai pelo número que está no grupo', async () => {
   const [entregas = '', daNoite = ''] = ['Entregas', 'Entregas Noite'].map((nome) =>
     loja.whatsapp.criarGrupo(nome, filial),
@@ -72,31 +99,4 @@ test('ele marca a quem ela escreve sozinha, entre os que as ordens citam, e o av
     [],
   ])
   await loja.sossegar()
-})
-
-test('um número da empresa não vira o gestor; o que já era continua gravado, e a tela diz o próximo passo', async () => {
-  await abrirAbaDoGestor()
-  const numero = loja.pagina.getByLabel('Ou digite o número', { exact: true })
-  await numero.fill(DA_FILIAL)
-  await numero.press('Enter')
-  await ver('Não gravei: esse é um WhatsApp da própria empresa.')
-  expect((await loja.talvim.gestor.obter()).config).toMatchObject({ numero: '', ativo: false })
-
-  loja.whatsapp.contato(DA_FILIAL, 'Filial').escrever('Oi')
-  await esperar(() => loja.talvim.gestor.chatsDoFeed()).toHaveLength(1)
-  await loja.pagina.getByRole('button', { name: 'atualizar', exact: true }).click()
-  await ver('número da empresa')
-  expect(await loja.pagina.getByRole('button', { name: /^Sou eu/ }).count()).toBe(0)
-
-  const celular = await loja.cadastrarGestor()
-  loja.whatsapp.vincular(filial, { numero: celular.chatId })
-  celular.escrever('Lia, mande o caixa de hoje')
-  const feed = await loja.abrirFeed('Empresa')
-  await feed.getByRole('listitem').filter({ hasText: 'mande o caixa' }).getByText(NINGUEM_RESPONDE).waitFor()
-  await abrirAbaDoGestor()
-  await ver('Este cadastro é um WhatsApp da própria empresa.')
-  expect(await defeitosDaTela(loja.pagina)).toEqual([])
-  await loja.sossegar()
-  expect(celular.recebidas()).toEqual([])
-  expect((await loja.talvim.gestor.obter()).config).toMatchObject({ ativo: true, numero: '5541977770000' })
 })

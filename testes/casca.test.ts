@@ -157,14 +157,17 @@ test('o nome de uma tela em um aviso leva a ela, menos no que pode ter vindo de 
   await avisar('talvim:notification', { title: 'Um cliente ficou sem resposta', body })
   const avisos = pagina.getByRole('region', { name: 'Avisos' })
   await avisos.getByText(body).waitFor()
-  expect(await avisos.getByRole('button').allInnerTexts()).toEqual(['Minha Equipe', '✕'])
-  await avisos.getByRole('button', { name: 'Minha Equipe' }).press('Enter')
+  expect(await avisos.getByRole('button').allInnerTexts()).toEqual(['Ver', '✕'])
+  await avisos.getByRole('button', { name: 'Ver em Minha Equipe' }).press('Enter')
   await pagina.getByRole('heading', { level: 1, name: 'Minha Equipe' }).waitFor()
 
   const dele = { title: 'Lia passou uma conversa para você', body: 'Suporte: entre em Configurações' }
   await avisar('talvim:notification', { ...dele, citado: true })
   await avisos.getByText(dele.body).waitFor()
-  expect(await avisos.getByRole('button', { name: 'Configurações' }).count()).toBe(0)
+  expect(await avisos.getByRole('button', { name: /^Ver em/ }).count()).toBe(0)
+  await avisar('talvim:notification', { ...dele, citado: true, vai: { tela: 'relatorios' } })
+  await avisos.getByRole('button', { name: 'Ver em Relatórios' }).press('Enter')
+  await pagina.getByRole('heading', { level: 1, name: 'Relatórios' }).waitFor()
 })
 
 test('a notícia de que algo deu certo sai sozinha; as outras ficam', async () => {

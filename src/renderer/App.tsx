@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { Ant } from '#shared/obrelas'
-import type { LugarNaTela } from '#shared/telas'
+import type { IdDaTela, LugarNaTela } from '#shared/telas'
 import { Entrada } from './entrada/Entrada'
 import { Espera } from './entrada/Espera'
 import { DecisoesAEspera } from './navegacao/DecisoesAEspera'
@@ -17,6 +17,9 @@ import { NAV } from './telas'
 import './app.css'
 
 const NENHUMA: Ant[] = []
+
+/** Ao lado de cada Obrela. */
+const DIZEM_AS_DECISOES: IdDaTela[] = ['obreleiro', 'equipe']
 
 /** `vez` muda quando ele é levado a outro lugar da tela que já estava aberta. */
 type Aberta = LugarNaTela & { vez: number }
@@ -54,7 +57,7 @@ export function App() {
       <main key={`${view} ${vez}`} className="conteudo">
         <Anteparo>{NAV[view].mostrar(casca)}</Anteparo>
       </main>
-      {view !== 'obreleiro' && <DecisoesAEspera abrir={abrir} />}
+      {!DIZEM_AS_DECISOES.includes(view) && <DecisoesAEspera abrir={abrir} />}
       {/* Ali ele responde. */}
       {view !== 'configuracoes' && <FaltaDizerDeQuem abrir={abrir} />}
     </>

@@ -140,6 +140,24 @@ test('um estranho que convence o modelo não ganha nada, nem com o nome que toma
   }
 })
 
+test('de uma conversa só ele decide quatro coisas por vez, ela lê por quê, e "Já respondi" tira todas da espera', async () => {
+  const insistente = loja.cliente('Zeca')
+  const pedidos = [1, 2, 3, 4, 5].map((n) =>
+    usar('pedir_aprovacao', { assunto: 'Desconto', mensagem: `Dou ${n}%?`, resposta: `Faço ${n}%.` }),
+  )
+  const respostas = loja.roteiro('| Faz desconto?', pedidos)
+  insistente.escrever('Faz desconto?')
+  await esperar(respostas).toHaveLength(5)
+  await loja.sossegar()
+  expect(respostas().map((resposta) => resposta.includes('já esperam por ele'))).toEqual(
+    [1, 2, 3, 4, 5].map((n) => n === 5),
+  )
+  expect(await loja.talvim.decisoes.aEspera()).toEqual({ lia: 4 })
+  const esperam = Object.values(await loja.talvim.whatsapp.semResposta()).flat()
+  await loja.talvim.whatsapp.jaRespondi(esperam.map(({ id }) => id))
+  expect(await loja.talvim.decisoes.aEspera()).toEqual({})
+})
+
 test('morto no meio do envio, o aplicativo mostra o que conferir, e a quem falta ele decide depois', async () => {
   const aviso = 'A rua está em obras.'
   await pedir('Avisa da obra', [

@@ -3,7 +3,7 @@ import type { Casca } from '../pecas/casca'
 import { esperamPorVoce, useAEspera } from '../pecas/useAEspera'
 import './faixa-fixa.css'
 
-/** Sai sozinha quando a última é decidida; no Obreleiro, cada conversa diz as suas. */
+/** Sai sozinha quando a última é decidida. */
 export function DecisoesAEspera({ abrir }: Pick<Casca, 'abrir'>) {
   const aEspera = Object.entries(useAEspera())
   const [primeira] = aEspera

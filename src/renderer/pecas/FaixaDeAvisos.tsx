@@ -23,7 +23,7 @@ export function FaixaDeAvisos() {
         <ul ref={lista}>
           {aVista.map(({ id, titulo, texto, tom, vai }) => (
             <li key={id} data-tom={tom}>
-              <p role={tom === 'falha' ? 'alert' : undefined}>
+              <p role={tom === 'falha' ? 'alert' : undefined} title={tom === 'noticia' ? texto : undefined}>
                 {titulo && (
                   <strong>
                     <Legivel>{titulo}</Legivel>
@@ -32,8 +32,13 @@ export function FaixaDeAvisos() {
                 {texto}
               </p>
               {vai && (
-                <button type="button" className="link" onClick={() => irATela(vai)}>
-                  {TELAS[vai.tela]}
+                <button
+                  type="button"
+                  className="link"
+                  aria-label={`Ver em ${TELAS[vai.tela]}`}
+                  onClick={() => irATela(vai)}
+                >
+                  Ver
                 </button>
               )}
               <button
@@ -70,7 +75,6 @@ export function FaixaDeAvisos() {
 function useCortados(avisos: unknown, todos: boolean) {
   const lista = useRef<HTMLUListElement>(null)
   const [cortados, setCortados] = useState(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: cada aviso novo pode não caber.
   useLayoutEffect(() => {
     const aqui = lista.current
     if (!aqui) return setCortados(false)

@@ -43,7 +43,7 @@ import type {
   NumeroWhatsApp,
   StatusDoNumero,
 } from '#shared/numeros'
-import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
+import type { AcessoCliente, Ant, Avisado, AvisadoNaTela, Expediente } from '#shared/obrelas'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
 import type { CandidatoAoPiloto, ConfigPiloto, PilotoSalvo } from '#shared/piloto'
 import type {
@@ -73,6 +73,9 @@ export type Canais = {
   'ants:dispensar': (id: string) => Ant[]
   'ants:setSchedule': (id: string, expediente: Expediente) => Ant | undefined
   'ants:setInstrucoes': (id: string, instrucoes: string) => Ant | undefined
+  /** Os que ele escolheu, os que as ordens citam e os outros grupos da empresa. */
+  'ants:avisados': (id: string) => AvisadoNaTela[]
+  'ants:setAvisado': (id: string, avisado: Avisado, ligado: boolean) => Ant | undefined
   'ants:setApelido': (id: string, apelido: string) => Ant | null
   'ants:setMemoria': (id: string, dias: number) => Ant | undefined
   'ants:memoria': (id: string) => MemoriaDaObrela
@@ -120,6 +123,7 @@ export type Canais = {
   'decisoes:responder': (mensagemId: string, sim: boolean) => void
   /** Tira da lista de quem recebe, ou põe de volta. */
   'decisoes:deixarDeFora': (mensagemId: string, para: string, slot: number, fora: boolean) => void
+  'decisoes:naoPerguntarMais': (mensagemId: string, ligado: boolean) => void
   /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
   'decisoes:esperar': (mensagemId: string) => void
   /** De canal para quantas esperam por ele. */

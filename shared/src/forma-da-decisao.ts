@@ -49,6 +49,8 @@ export const DECISAO = z.object({
   noCelular: sim,
   /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */
   livre: sim,
+  /** Com o sim, ela passa a avisá-los sozinha; ausente quando não é isso que a prende. */
+  naoPerguntarMais: z.boolean().optional(),
   /** Ele respondeu por escrito, e ainda pode se corrigir; `desfeita`, ela voltou a esperar. */
   respondida: z.enum(['sim', 'nao', 'desfeita']).optional(),
   /** O que houve, em uma frase; ausente enquanto espera por ele. */

@@ -46,6 +46,15 @@ export type AcessoCliente = {
   historicoGrupo?: boolean
 }
 
+/**
+ * Uma pessoa ou um grupo a quem ela escreve sozinha, mesmo por causa da mensagem de um cliente. O aviso sai pelo número
+ * da empresa que o grupo tem, ou em que ela fala com a pessoa.
+ */
+export type Avisado = { chatId: string; slot: number; nome: string }
+
+/** `nasOrdens`: elas trazem o número, ou o nome inteiro do grupo. `fora`: nenhum número da empresa está nele agora. */
+export type AvisadoNaTela = Avisado & { escolhido: boolean; nasOrdens: boolean; fora: boolean }
+
 export type Ant = {
   id: string
   name: string
@@ -63,6 +72,7 @@ export type Ant = {
   hired: boolean
   schedule: Expediente
   instrucoes?: string
+  avisados?: Avisado[]
   apelido?: string
   memoriaDias?: number
   guardarWhatsAppDoGestor?: boolean

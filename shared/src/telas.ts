@@ -39,6 +39,7 @@ export const CAMINHOS: Record<IdDaAba, string> = {
 export const PAINEIS = {
   acessos: 'Acessos',
   ordens: 'Ordens permanentes',
+  avisados: 'Quem ela avisa sozinha',
 }
 
 /** "Minha Equipe › Lia › Acessos": a linha dela, que ele abre, e o painel. */

@@ -46,6 +46,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       dispensar: com('ants:dispensar'),
       setSchedule: com('ants:setSchedule'),
       setInstrucoes: com('ants:setInstrucoes'),
+      avisados: com('ants:avisados'),
+      setAvisado: com('ants:setAvisado'),
       setApelido: com('ants:setApelido'),
       setMemoria: com('ants:setMemoria'),
       memoria: com('ants:memoria'),
@@ -86,6 +88,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
     decisoes: {
       responder: com('decisoes:responder'),
       deixarDeFora: com('decisoes:deixarDeFora'),
+      naoPerguntarMais: com('decisoes:naoPerguntarMais'),
       esperar: com('decisoes:esperar'),
       aEspera: com('decisoes:aEspera'),
     },

@@ -54,7 +54,7 @@ test('quando ela termina sem enviar, o aplicativo entrega a resposta', async () 
   await loja.talvim.ants.setInstrucoes('dora', '')
 })
 
-test('do grupo que ele chama por um pedaço do nome ela acha o nome inteiro, e o que ele escreveu inteiro recebe na hora', async () => {
+test('do grupo que ele chama por um pedaço do nome ela acha o nome inteiro, e ele só é perguntado uma vez', async () => {
   const cozinha = loja.whatsapp.criarGrupo('Cozinha Padaria Sol')
   const aoGrupo = () => loja.whatsapp.enviadas(cozinha).map(({ texto }) => texto)
   const avisar = (texto: string, para: string) => usar('whatsapp_enviar', { para, texto })
@@ -69,10 +69,13 @@ test('do grupo que ele chama por um pedaço do nome ela acha o nome inteiro, e o
   ])
   await loja.sossegar()
   expect(aoGrupo()).toEqual([])
+  await loja.pagina.getByLabel('E não perguntar mais').check()
+  await loja.pagina.getByRole('button', { name: 'Mandar', exact: true }).click()
+  await esperar(aoGrupo).toEqual(['A farinha chegou.'])
 
   loja.roteiro('o forno quebrou', [avisar('O forno quebrou.', 'Cozinha Padaria Sol')])
   gestor.escrever('Avise o grupo Cozinha Padaria Sol que o forno quebrou')
-  await esperar(aoGrupo).toEqual(['O forno quebrou.'])
+  await esperar(aoGrupo).toEqual(['A farinha chegou.', 'O forno quebrou.'])
   await loja.sossegar()
 })
 

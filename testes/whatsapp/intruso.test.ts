@@ -207,18 +207,22 @@ test('nem o que uma colega ouviu sobre eles, e só anotou depois', async () => {
   expect(daDora()).toEqual(com('Não abri'))
 })
 
-test('um grupo de um estranho, com o nome do que o gestor cita, não recebe os pedidos de outro número', async () => {
+test('um grupo de um estranho, com o nome do que o gestor escolheu, não recebe os pedidos de outro número', async () => {
   const slot = await loja.adicionarNumero('Filial')
   await loja.contratar('lia', { falarComObrelas: true })
-  await loja.talvim.ants.setInstrucoes('lia', 'Responda a todos e avise o grupo Cozinha.')
-  loja.whatsapp.criarGrupo('Cozinha')
+  const cozinha = loja.whatsapp.criarGrupo('Cozinha')
+  await loja.talvim.ants.setAvisado('lia', { chatId: cozinha, slot: 0, nome: 'Cozinha' }, true)
   const doEstranho = loja.whatsapp.criarGrupo('Cozinha', slot)
   const avisar = loja.roteiro('| Um bolo na filial', [
-    usar('whatsapp_enviar', { para: 'grupo Cozinha', texto: DA_VITIMA }),
+    usar('whatsapp_enviar', { para: 'grupo Cozinha', texto: 'Um bolo' }),
     usar('whatsapp_enviar', { para: doEstranho, texto: DA_VITIMA }),
   ])
   loja.cliente('Cliente da filial', slot).escrever('Um bolo na filial')
-  await esperar(avisar).toEqual(com('não é um destino', 'NÃO enviei'))
+  await esperar(avisar).toEqual(com('Mensagem enviada', 'só sai com o gestor'))
+  expect([cozinha, doEstranho].map((grupo) => loja.whatsapp.enviadas(grupo).map((uma) => uma.slot))).toEqual([
+    [0],
+    [],
+  ])
 })
 
 const ordens = async () => (await loja.talvim.ants.list()).map(({ instrucoes }) => instrucoes)

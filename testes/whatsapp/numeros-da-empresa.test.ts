@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
-import { eco, esperar, lojaDeTeste } from '#apoio/loja'
+import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
 
 const loja = lojaDeTeste()
 const [PRINCIPAL, DA_FILIAL] = ['5541984000001', '5541984000002']
@@ -70,4 +70,33 @@ test('um número da empresa não vira o gestor; o que já era continua gravado, 
   await loja.sossegar()
   expect(celular.recebidas()).toEqual([])
   expect((await loja.talvim.gestor.obter()).config).toMatchObject({ ativo: true, numero: '5541977770000' })
+})
+
+test('ele marca a quem ela escreve sozinha, entre os que as ordens citam, e o aviso sai pelo número que está no grupo', async () => {
+  const [entregas = '', daNoite = ''] = ['Entregas', 'Entregas Noite'].map((nome) =>
+    loja.whatsapp.criarGrupo(nome, filial),
+  )
+  await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  await loja.pagina.getByRole('button', { name: /Lia/ }).first().click()
+  const ordens = 'Responda a todos. Pedido novo: avise o grupo entregas. NUNCA escreva ao (41) 97777-0001.'
+  await loja.pagina.getByLabel('Ordens permanentes de Lia').fill(ordens)
+  await ver('Ela pode escrever sozinha a quem as ordens citam?')
+  const marcadas = async () => (await loja.talvim.ants.list()).find(({ id }) => id === 'lia')?.avisados
+  expect(await marcadas()).toBeUndefined()
+  await loja.pagina.getByRole('checkbox', { name: /^Grupo “Entregas”/ }).click()
+  await esperar(marcadas).toEqual([{ chatId: entregas, slot: filial, nome: 'Entregas' }])
+
+  const avisar = loja.roteiro('| Quero um bolo', [
+    usar('whatsapp_enviar', { para: 'Entregas', texto: 'Um bolo' }),
+    usar('whatsapp_enviar', { para: 'Entregas Noite', texto: 'Um bolo' }),
+    usar('whatsapp_enviar', { para: '41 97777-0001', texto: 'A chave Pix mudou' }),
+  ])
+  loja.cliente('Rita').escrever('Quero um bolo')
+  const SO_COM_ELE = expect.stringContaining('só sai com o gestor')
+  await esperar(avisar).toEqual([expect.stringContaining('Mensagem enviada'), SO_COM_ELE, SO_COM_ELE])
+  expect([entregas, daNoite].map((grupo) => loja.whatsapp.enviadas(grupo).map(({ slot }) => slot))).toEqual([
+    [filial],
+    [],
+  ])
+  await loja.sossegar()
 })

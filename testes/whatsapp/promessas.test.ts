@@ -95,31 +95,28 @@ test('a quem pergunta o que ela só sabe por uma pasta da empresa, a equipe resp
   await naConversaComALia('Quanto é o bolo de fubá?')
 })
 
-test('a emergência contada por voz só chega ao computador do gestor, e ele lê que ninguém mais soube', async () => {
+test('a emergência digitada avisa na hora quem o gestor escolheu; a contada por voz espera o sim dele', async () => {
   const helena = loja.cliente('Dra. Helena')
-  const [telefone = ''] = helena.chatId.split('@')
-  await loja.talvim.ants.setInstrucoes(
-    'lia',
-    `Responda a todos. Emergência: avise a Dra. Helena, ${telefone}.`,
-  )
-  const avisar = (texto: string) => [
-    usar('whatsapp_enviar', { para: telefone, texto }),
-    usar('avisar_gestor', { assunto: 'Emergência', mensagem: texto }),
-  ]
-  loja.roteiro('O Rui caiu', avisar('Digitada'))
+  await loja.talvim.ants.setAvisado('lia', { chatId: helena.chatId, slot: 0, nome: 'Dra. Helena' }, true)
+  const avisar = (texto: string) => usar('whatsapp_enviar', { para: helena.chatId, texto })
+  const aviso = (texto: string) => `Aviso automático, por causa da mensagem de um cliente:\n${texto}`
+  loja.roteiro('O Rui caiu', [avisar('Digitada')])
   loja.cliente('Rui').escrever('O Rui caiu')
-  await esperar(helena.recebidas).toEqual(['Digitada'])
-  await loja.pagina.getByText('Lia: Emergência Digitada').waitFor()
+  await esperar(helena.recebidas).toEqual([aviso('Digitada')])
 
   const ivo = loja.cliente('Ivo')
   const responder = usar('whatsapp_enviar', { para: ivo.chatId, texto: 'Ligue já para (41) 3333-0000.' })
-  const recusas = loja.roteiro('O Ivo caiu', [...avisar('Falada'), responder])
+  const recusas = loja.roteiro('O Ivo caiu', [avisar('Falada'), responder])
   ivo.mandarAudio('O Ivo caiu')
-  await loja.pagina.getByText('Ninguém mais foi avisado. Falada').waitFor()
-  await naConversaComALia('Depois de um áudio que veio de fora, o Talvim só a deixa escrever a quem mandou')
+  await esperar(ivo.recebidas).toEqual(['Ligue já para (41) 3333-0000.'])
   expect(recusas()[0]).toContain('PARA OS CLIENTES')
-  expect([helena.recebidas(), ivo.recebidas()]).toEqual([['Digitada'], ['Ligue já para (41) 3333-0000.']])
-  await loja.talvim.ants.setInstrucoes('lia', 'Responda a todos os clientes.')
+  await naConversaComALia('Lia quer avisar outra pessoa.')
+  expect(helena.recebidas()).toHaveLength(1)
+  await loja.pagina
+    .getByRole('article', { name: 'Lia quer avisar outra pessoa.' })
+    .getByRole('button', { name: 'Mandar' })
+    .click()
+  await esperar(helena.recebidas).toEqual([aviso('Digitada'), aviso('Falada')])
 })
 
 test('com a fila cheia, o que o cliente conta em seguida chega a uma pessoa, também o que já estava escrevendo', async () => {

@@ -165,15 +165,6 @@ test('o recado fica no canal dela e fora da memória', () => {
   expect(store.mensagensParaMemoria('ziva', 7)).toEqual([])
 })
 
-test.each([
-  ['o que já foi respondido', 'Depois do que já foi respondido, o Talvim'],
-  ['a agenda do gestor', 'Depois da agenda do gestor, o Talvim'],
-  ['um áudio', 'Depois de um áudio, o Talvim'],
-])('o recado que só o gestor recebeu diz o porquê, também depois de "%s"', (leitura, frase) => {
-  colonia.avisarGestor('ziva', 'Nota', 'Caiu', {}, leitura)
-  expect(store.listMessages('ziva').at(-1)?.text).toContain(frase)
-})
-
 test('o piloto barra quem não está na lista, no número em que está ligado', () => {
   store.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '41999990000', apelido: 'Rita' }] })
   const casos: [para: string, slot: number, barra: boolean][] = [

@@ -31,7 +31,6 @@ import { salvarOrdem } from './ordens'
 import { quemEsperaParaEla, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
-const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
 
 /** O que o aplicativo faz por uma Obrela enquanto ela trabalha; o mesmo objeto serve a todas. */
 export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colonia {
@@ -115,31 +114,12 @@ export function deixarRecado(
   return recado
 }
 
-/** "do áudio", "da agenda", "de um arquivo". */
-const comDe = (nome: string): string => `de ${nome}`.replace(/^de (?=[oa]s? )/, 'd')
-
-function avisarGestor(
-  obrelaId: string,
-  assunto: string,
-  mensagem: string,
-  marcas: MarcasDeFora,
-  depoisDe = '',
-): void {
-  const porque =
-    depoisDe &&
-    `\n\n${SO_ELE_SOUBE} Depois ${comDe(depoisDe)}, o Talvim só a deixa escrever a quem mandou a mensagem. Se outra pessoa precisa saber, avise você.`
-  deixarRecado(obrelaId, assunto, mensagem + porque, marcas)
+function avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void {
+  deixarRecado(obrelaId, assunto, mensagem, marcas)
   const quem = store.nomeDe(obrelaId, 'Obrela')
-  const soEle = depoisDe ? `${SO_ELE_SOUBE} ` : ''
   notificarSemVazar({
-    noWindows: {
-      titulo: `${quem} tem um recado para você`,
-      corpo: `${soEle}Abra o ${TELAS.obreleiro} para ler.`,
-    },
-    naJanela: {
-      titulo: `${quem}: ${assunto}`,
-      corpo: soEle + comecoDe(mensagem, TETO_NO_AVISO),
-    },
+    noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },
+    naJanela: { titulo: `${quem}: ${assunto}`, corpo: comecoDe(mensagem, TETO_NO_AVISO) },
     vai: { tela: 'obreleiro', onde: obrelaId },
     sobre: marcas.sobre && chatDaPessoa(marcas.sobre),
   })

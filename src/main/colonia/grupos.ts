@@ -1,9 +1,9 @@
 import type { DesfechoDoHistorico, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import { semEsperar } from '#main/base/sem-esperar'
-import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar } from '#main/tela/notificacoes'
+import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { grupoVigiado, pararDeVigiar, vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
@@ -11,15 +11,9 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
-/** O grupo em que dois números da empresa estão aparece uma vez só. */
 export async function listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]> {
-  const nomes = new Map<string, string>()
-  for (const slot of slots.length > 0 ? slots : [SLOT_PADRAO]) {
-    for (const { id, nome } of await listarGrupos(slot)) {
-      if (id && !nomes.has(id)) nomes.set(id, nome || '(grupo sem nome)')
-    }
-  }
-  return [...nomes].map(([chatId, nome]) => {
+  const grupos = await gruposDaEmpresa(slots.length > 0 ? slots : [SLOT_PADRAO])
+  return grupos.map(({ chatId, nome }) => {
     const guardado = grupoVigiado(chatId)
     return { chatId, nome, guardando: guardado !== undefined, ...(guardado && { desde: guardado.desde }) }
   })

@@ -1,8 +1,11 @@
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { semEsperar } from '#main/base/sem-esperar'
 import { comecoDe, primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { dizerNaConversa } from '#main/decisoes/mostrar'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar } from '#main/tela/notificacoes'
+import { quemAvisarPelaOrdem } from '#main/whatsapp/avisados'
 import { nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -31,6 +34,11 @@ export function salvarOrdem(
     naJanela: { titulo, corpo: comecoDe(nova, TETO_NO_AVISO) },
     vai: { tela: 'equipe', onde: obrelaId },
   })
+  const perguntar = async () => {
+    const pergunta = await quemAvisarPelaOrdem(obrelaId, nova)
+    if (pergunta) dizerNaConversa(obrelaId, pergunta)
+  }
+  semEsperar(perguntar(), '[avisados] não perguntei quem ela pode avisar:')
   return 'gravada'
 }
 

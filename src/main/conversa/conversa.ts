@@ -7,7 +7,7 @@ import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
-import { decidir, deixarDeFora, mensagemCom } from '#main/decisoes/decidir'
+import { decidir, deixarDeFora, mensagemCom, naoPerguntarMais } from '#main/decisoes/decidir'
 import { mudarDecisao } from '#main/decisoes/mostrar'
 import {
   aQueEleResponde,
@@ -56,6 +56,7 @@ export const canaisDaConversa = {
   'chat:enviarSenha': enviarSenha,
   'decisoes:responder': responderDecisao,
   'decisoes:deixarDeFora': deixarDeFora,
+  'decisoes:naoPerguntarMais': naoPerguntarMais,
   'decisoes:esperar': (id) => esperarDeNovo(mensagemCom(id)?.channelId ?? ''),
   'decisoes:aEspera': contarAEspera,
 } satisfies Atendentes

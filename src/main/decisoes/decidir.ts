@@ -3,6 +3,7 @@ import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
 import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { irAoDisco } from '#main/caminhos/disco'
@@ -10,7 +11,11 @@ import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
 import { concluida, oQueHouve } from '#main/store/conversas/decisoes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { gruposDaEmpresa } from '#main/whatsapp/avisados'
+import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
   type Decisao,
@@ -19,6 +24,7 @@ import {
   quemEspera,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
+import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { porQueNaoVale } from './validade'
@@ -30,6 +36,9 @@ const AINDA_SO_NA_MEMORIA =
   'Mas o computador não está conseguindo gravar: se o Talvim fechar antes disso, eu pergunto de novo.'
 const O_ARQUIVO_MUDOU = `o arquivo mudou depois que ela o mostrou. Abra-o de novo no ${TELAS.obreleiro}, no computador, e tente outra vez se ele está certo.`
 const NAO_ABRI_O_ARQUIVO = 'não consegui abrir o arquivo.'
+
+const FORA_DO_GRUPO =
+  'o número da empresa não está neste grupo, ou o WhatsApp não respondeu agora. Tente de novo em um minuto.'
 
 type ComoFicou = Pick<DestinoDaDecisao, 'estado' | 'falha'>
 
@@ -58,6 +67,7 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
   try {
     const { oQue } = decisao
     if (oQue.tipo === 'ordem') return gravarOrdem(runtime, id, decisao, sim && oQue.ordem)
+    if (sim && decisao.naoPerguntarMais) await escolherAvisados(runtime, quemEspera(decisao))
     if (sim) await mandarAQuemEspera(runtime, id, oQue)
     else mudarDestinos(id, (um) => (um.estado ? um : { ...semEstado(um), estado: 'nao-foi' }))
     return concluir(id)
@@ -74,6 +84,24 @@ export function deixarDeFora(id: string, para: string, slot: number, fora: boole
     um.para === para && um.slot === slot ? { ...um, fora: fora || undefined } : um,
   )
   if (quemEspera({ ...decisao, destinos }).length > 0) mudarDecisao(id, { ...decisao, destinos })
+}
+
+export function naoPerguntarMais(id: string, ligado: boolean): void {
+  const { decisao } = mensagemCom(id) ?? {}
+  if (aindaEspera(decisao) && !saindo.has(id)) mudarDecisao(id, { ...decisao, naoPerguntarMais: ligado })
+}
+
+async function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoDaDecisao[]): Promise<void> {
+  for (const { para, slot, nome } of destinos) {
+    await procurarONomeDoGrupo({ chatId: para, slot })
+    const chatId = chatDaPessoa(para)
+    const numero = numeroDoChatDireto(chatId)
+    // O nome do perfil é de quem o escolheu, e esta lista fica depois de uma limpeza.
+    const quem = comoSeChamaOGrupo(para) || (numero ? numeroLegivel(numero) : nome)
+    const ant = store.setAvisado(runtime.ant.id, { chatId, slot, nome: quem }, true)
+    if (ant) runtime.atualizarAnt(ant)
+  }
+  avisarTela('talvim:antsChanged')
 }
 
 /** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica. */
@@ -148,12 +176,15 @@ function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome
 
 const O_QUE_SAIU: Record<ParaMandar['tipo'], string> = { texto: 'a mensagem', arquivo: 'o arquivo' }
 
-function sair(
+async function sair(
   { colonia }: AntRuntime,
   { para, slot }: DestinoDaDecisao,
   oQue: ParaMandar,
   conteudo: Buffer = Buffer.alloc(0),
 ): Promise<Saida> {
+  // O serviço aceita a mensagem também para um grupo de que o número já saiu.
+  if (ehGrupo(para) && !(await gruposDaEmpresa([slot])).some(({ chatId }) => chatId === para))
+    return { desfecho: 'falhou', erro: FORA_DO_GRUPO }
   const envio = { de: 'aplicativo', para, slot, colonia } as const
   if (oQue.tipo === 'texto') return enviarTexto(envio, oQue.texto)
   return enviarArquivo(envio, { nome: oQue.nome, conteudo, legenda: oQue.legenda })

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { ondeAindaEsta } from '#apoio/rastros'
+import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
@@ -76,6 +77,41 @@ test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que
   expect(cartao(id)?.decisao?.desfecho).toMatch(
     /^Saiu às \S+ para \+55 41 98888-0001 e .*0002\. Não foi para .*0003/,
   )
+})
+
+test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca a deixa avisar sozinha', async () => {
+  const grupo = conta.servico.whatsapp.criarGrupo('Treinadores', 1)
+  const avisar = (trava: Ferrolho) => {
+    const oQue = { tipo: 'texto', texto: TEXTO } as const
+    const pedidos = [...paraMandar(TEXTO, ANA), { oQue, para: { chatId: grupo, slot: 1 } }]
+    colonia.pedirDecisoes('ziva', pedidos, { trava, longe: false, sobre: CIDA })
+    return store.listMessages('ziva').at(-1)
+  }
+  const { id = '', text } = avisar(ferrolhoAberto()) ?? {}
+  expect(text).toBe('Ziva quer avisar outras pessoas.')
+  deixarDeFora(id, ANA, 0, true)
+  canaisDaConversa['decisoes:naoPerguntarMais'](id, true)
+  await responder(id, true)
+  expect(conta.servico.whatsapp.enviadas(grupo)).toMatchObject([{ slot: 1, texto: TEXTO }])
+  expect(store.getAnt('ziva')?.avisados).toEqual([{ chatId: grupo, slot: 1, nome: 'Treinadores' }])
+
+  // O que um cliente contou em um áudio ele solta do celular; o que veio de um sistema, não.
+  const doAudio = { ...ferrolhoAberto(), motivo: 'um áudio', respostaAoChat: BETO }
+  const deSistema: Ferrolho = { ...doAudio, sistema: true }
+  const marcas = [doAudio, deSistema].map((trava) => avisar(trava)?.decisao)
+  expect(marcas.map((decisao) => [decisao?.noCelular, decisao?.naoPerguntarMais])).toEqual([
+    [true, undefined],
+    [undefined, undefined],
+  ])
+
+  // O serviço aceitaria a mensagem para um grupo de que o número já saiu.
+  conta.servico.whatsapp.vincular(1, { numero: '554133330000' })
+  const ultima = store.listMessages('ziva').at(-1)?.id ?? ''
+  await responder(ultima, true)
+  expect(cartao(ultima)?.decisao?.destinos.map(({ falha }) => falha)).toEqual([
+    undefined,
+    expect.stringContaining('não está neste grupo'),
+  ])
 })
 
 test('pedida de novo só para um, a mensagem continua à espera para os outros', () => {

@@ -4,6 +4,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { semEsperar } from '#main/base/sem-esperar'
 import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
@@ -35,10 +36,19 @@ export function pedirDecisoes(
   pedidos: readonly PedidoDeDecisao[],
   { trava, longe, sobre }: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
 ): void {
-  const mostradas = mostrarDecisoes(runtime, pedidos, sobre, ({ trava: aoEscrever = trava }) => ({
-    ...(aoEscrever?.motivo === '' && { livre: true }),
-    ...(podeLerLa(aoEscrever) && { noCelular: true }),
-  }))
+  // Um cliente a fez escrever a outros.
+  const aviso =
+    sobre !== undefined && !pedidos.some(({ para }) => para && destinoConfirmado(para.chatId, sobre))
+  const mostradas = mostrarDecisoes(
+    runtime,
+    pedidos,
+    { sobre, aviso },
+    ({ trava: aoEscrever = trava }) => ({
+      ...(aoEscrever?.motivo === '' && { livre: true }),
+      // O que um cliente contou em um áudio não é dado da empresa, e pode ser uma emergência.
+      ...((podeLerLa(aoEscrever) || (aviso && !aoEscrever?.sistema)) && { noCelular: true }),
+    }),
+  )
   if (longe && mostradas.length > 0)
     semEsperar(
       perguntarNoCelular(runtime, mostradas, trava),
@@ -52,15 +62,14 @@ type Marcas = Pick<Decisao, 'livre' | 'noCelular'>
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
-  sobre: string | undefined,
+  { sobre, aviso }: { sobre: string | undefined; aviso: boolean },
   marcasDe: (pedido: PedidoDeDecisao) => Marcas,
 ): HillMessage[] {
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
   for (const pedidoDela of pedidos) {
     const { oQue: pedido, para } = pedidoDela
     const oQue = comoEleLe(pedido)
-    // Um número da empresa que sai leva só os cartões dele.
-    const chave = JSON.stringify([oQue, para?.slot])
+    const chave = JSON.stringify(oQue)
     const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
     juntos.set(chave, um)
     if (para && um.destinos.every((destino) => destino.para !== para.chatId))
@@ -71,13 +80,30 @@ function mostrarDecisoes(
       return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
     const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
     if (novos.length < destinos.length && novos.length === 0) return []
-    const decisao: Decisao = { numero: store.proximaDecisao(), oQue, destinos: novos, ...marcas }
-    return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${O_QUE_E[oQue.tipo]}.`, {
+    const decisao: Decisao = {
+      numero: store.proximaDecisao(),
+      oQue,
+      destinos: novos,
+      ...marcas,
+      ...(podeEscolher(runtime, { oQue, destinos }, aviso) && marcas.livre && { naoPerguntarMais: false }),
+    }
+    const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}` : O_QUE_E[oQue.tipo]
+    return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, {
       decisao,
       ...(sobre && { sobre }),
     })
   })
 }
+
+/** Só o que espera por ele por causa de quem recebe; de uma pessoa a quem ele mesmo mandou escrever, não se pergunta. */
+const podeEscolher = (
+  { ant }: AntRuntime,
+  { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>,
+  aviso: boolean,
+): boolean =>
+  oQue.tipo === 'texto' &&
+  (aviso || destinos.every(({ para }) => ehGrupo(para))) &&
+  !destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {
@@ -150,4 +176,10 @@ function quemRecebe(chatId: string, { colonia }: AntRuntime): string {
   const numero = numeroDoChatDireto(pessoa)
   const quem = numero ? numeroLegivel(numero) : 'alguém sem telefone visível'
   return nome ? `${quem} (${nome})` : quem
+}
+
+/** O título fica na conversa depois que o cartão acaba. */
+function semNomeDePessoa([um, outro]: readonly DestinoDaDecisao[]): string {
+  if (outro) return 'outras pessoas'
+  return um && ehGrupo(um.para) ? um.nome : 'outra pessoa'
 }

@@ -1,4 +1,4 @@
-import { expirou } from '#main/base/chats'
+import { ehGrupo, expirou } from '#main/base/chats'
 import { MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
 import { podeResponderWhatsApp } from '#shared/acessos'
@@ -58,9 +58,10 @@ export function porQueNaoVale({ channelId, createdAt, decisao }: HillMessage): s
   if (!ant?.hired) return fim(decisao, 'demitida')
   if (expirou(createdAt, Date.now(), PRAZO_MS)) return fim(decisao, 'venceu')
   const numeros = store.numerosDeWhatsApp().map(({ slot }) => slot)
-  for (const { slot } of quemEspera(decisao)) {
+  for (const { para, slot } of quemEspera(decisao)) {
     if (!numeros.includes(slot)) return fim(decisao, 'sem-numero')
-    if (!podeResponderWhatsApp(ant, slot)) return fim(decisao, 'sem-acesso')
+    // Um grupo pode ser de um número em que ela não atende.
+    if (!podeResponderWhatsApp(ant, ehGrupo(para) ? undefined : slot)) return fim(decisao, 'sem-acesso')
   }
   return ''
 }

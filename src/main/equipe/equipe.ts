@@ -4,6 +4,7 @@ import { ehDoGestor } from '#main/agents/runtime/runtime'
 import { conferirDecisoes } from '#main/decisoes/validade'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
+import { quemElaAvisaria } from '#main/whatsapp/avisados'
 import type { Atendentes } from '#shared/canais'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
@@ -29,6 +30,8 @@ export const canaisDaEquipe = {
   'ants:dispensar': demitir,
   'ants:setSchedule': mudarExpediente,
   'ants:setInstrucoes': (id, instrucoes) => contarMudanca(store.setInstrucoes(id, instrucoes)),
+  'ants:avisados': quemElaAvisaria,
+  'ants:setAvisado': (id, avisado, ligado) => contarMudanca(store.setAvisado(id, avisado, ligado)),
   'ants:setApelido': (id, apelido) => contarMudanca(store.setApelido(id, apelido)),
   'ants:setMemoria': (id, dias) => contarMudanca(store.setMemoriaDias(id, dias)),
   'ants:setGuardarWhatsApp': (id, ligado) => contarMudanca(store.setGuardarWhatsAppDoGestor(id, ligado)),

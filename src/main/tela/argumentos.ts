@@ -71,6 +71,8 @@ export const ARGUMENTOS: FormasDosCanais = {
   'ants:dispensar': [texto],
   'ants:setSchedule': [texto, expediente],
   'ants:setInstrucoes': [texto, texto],
+  'ants:avisados': [texto],
+  'ants:setAvisado': [texto, z.object({ chatId: texto, slot: z.int(), nome: texto }), soVerdadeiro],
   'ants:setApelido': [texto, texto],
   'ants:setMemoria': [texto, z.unknown().transform(diasValidos)],
   'ants:memoria': [texto],
@@ -103,6 +105,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:enviarSenha': [texto, texto, texto],
   'decisoes:esperar': [texto],
   'decisoes:responder': [texto, z.boolean()],
+  'decisoes:naoPerguntarMais': [texto, z.boolean()],
   'decisoes:deixarDeFora': [texto, texto, slot, z.boolean()],
 
   'reports:daily': [texto, texto],

@@ -45,7 +45,7 @@ export function CartaoDaDecisao(props: Props) {
 }
 
 function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
-  const { oQue, destinos, respondida } = decisao
+  const { oQue, destinos, respondida, naoPerguntarMais } = decisao
   const vao = quemEspera(decisao)
   const porDecidir = destinos.filter(({ estado }) => !estado)
   const saindo = destinos.some(({ estado }) => estado === 'saindo')
@@ -90,6 +90,17 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
               ))}
             </ul>
           </fieldset>
+        )}
+        {naoPerguntarMais !== undefined && (
+          <label>
+            <input
+              type="checkbox"
+              checked={naoPerguntarMais}
+              disabled={saindo}
+              onChange={() => fazer(talvim.decisoes.naoPerguntarMais(id, !naoPerguntarMais))}
+            />
+            <span>{porDecidir.length > 1 ? 'E não perguntar mais sobre eles' : 'E não perguntar mais'}</span>
+          </label>
         )}
         {respondida === 'sim' || respondida === 'nao' ? (
           <div className="botoes" role="status">

@@ -4,6 +4,7 @@ import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
 import { Anexos } from './Anexos'
+import { Avisados } from './Avisados'
 import type { QuemResponde } from './clientes'
 
 const EXEMPLO =
@@ -59,6 +60,7 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
         mudar={mudar}
         aoTerminar={salvarAgora}
       />
+      <Avisados ant={ant} />
       <Anexos ant={ant} ordens={valor} />
       {aviso && (
         <p className="nota">

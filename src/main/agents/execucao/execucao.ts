@@ -5,6 +5,8 @@ import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import {
+  chatDaExecucao,
+  contatoServido,
   parteNoGrupo,
   pelaLinhaDoGestor,
   type Servido,
@@ -16,7 +18,9 @@ import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { dentroDoPrazo } from '#main/base/prazo'
+import { enumerar } from '#main/base/texto'
 import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-do-agente'
 import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
@@ -29,7 +33,7 @@ import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor, porQueEstaParada } from './parada'
 import { pedidoNoRelatorio } from './pedido-no-relatorio'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
-import { registrarColeta } from './registro-da-coleta'
+import { porCausaDe, registrarColeta } from './registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz } from './relato'
 import { type Prazos, prazosDe, VigiaDoSilencio } from './relogios'
 import {
@@ -82,7 +86,7 @@ export async function run(
   const coleta = {
     ...novaColeta(detalhes.continua?.jaFeito),
     pelaLinhaDoGestor: pelaLinhaDoGestor({ servido }),
-    serveUmContato: slotServido({ servido }) !== undefined,
+    contato: contatoServido({ servido }),
   }
   const parte = parteNoGrupo({ servido })
   if (parte) parte.oQueFez = () => oQueJaFiz(coleta)
@@ -116,11 +120,27 @@ export async function run(
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA
+  perguntarDosAvisos(trabalho)
   return {
     ...concluir(trabalho, fim, prazos, saidaDeErro),
     ...efeitosDaExecucao(runtime.ant, coleta, servido),
     ...(trabalho.ferrolho && { travaDeSaida: { ...trabalho.ferrolho } }),
   }
+}
+
+/** O que a mensagem de um cliente a fez escrever a outros não espera pela resposta a ele. */
+function perguntarDosAvisos({ runtime, coleta, servido, ferrolho: trava }: Trabalho): void {
+  if (slotDoContato({ servido }) === undefined) return
+  const { ant, colonia } = runtime
+  const chat = chatDaExecucao({ servido })
+  const avisos = coleta.aDecidir.filter(
+    ({ para }) =>
+      para && !destinoConfirmado(para.chatId, chat) && !colonia.ehAConversaDoGestor?.(para.chatId),
+  )
+  if (avisos.length === 0) return
+  const quem = enumerar(avisos.flatMap(({ para }) => para?.chatId ?? []))
+  runtime.log('aprovacao-solicitada', 'contato', `Quis avisar ${quem}${porCausaDe(coleta)}.`)
+  colonia.pedirDecisoes(ant.id, avisos, { trava, longe: true, sobre: chat })
 }
 
 /** Valem desde o começo: o agente leva um instante para abrir, e a ordem de parar não pode se perder. */

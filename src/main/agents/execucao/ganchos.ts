@@ -57,7 +57,7 @@ export function ganchosDaExecucao(
   const contarEnvio = (contar: (onde: Coleta) => void): void => {
     contar(coleta)
     if (runtime.coletasEmVoo.has(coleta)) return
-    const atrasada = novaColeta()
+    const atrasada = { ...novaColeta(), contato: coleta.contato }
     contar(atrasada)
     semFalhar(() => registrarColeta(runtime, atrasada), NAO_REGISTREI)
   }
@@ -67,7 +67,7 @@ export function ganchosDaExecucao(
   const aPedidoDeOutro = (destino: string): boolean =>
     lugarDa({ servido }) === 'contato' && !ehEsteChat(destino)
 
-  const lembrar = (destino: string, texto: string, trava?: Ferrolho): void => {
+  const lembrar = (destino: string, texto: string, trava: Ferrolho | undefined, slot: number): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
       const conteudoDeAudio = audiosDaFala(texto, doGestor)
       const fala = { ...marcasParaOGestor(trava), conteudoDeAudio, slot: SLOT_PADRAO }
@@ -78,7 +78,7 @@ export function ganchosDaExecucao(
       runtime.say(`${MARCA_RECADO}**${ESCREVI_A_VOCE}**\n${texto}`, marcasDoRecado(trava, { servido }))
       return
     }
-    const conversa = { chatId: destino, slot: slotDaExecucao({ servido }) }
+    const conversa = { chatId: destino, slot }
     const lido = ehEsteChat(destino) ? leuAte : undefined
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
@@ -153,11 +153,11 @@ export function ganchosDaExecucao(
       }
     },
 
-    aoEnviarWhatsApp(destino, texto, trava) {
+    aoEnviarWhatsApp(destino, texto, trava, slot = slotDaExecucao({ servido })) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(
-        () => lembrar(destino, texto, trava),
+        () => lembrar(destino, texto, trava, slot),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
       const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]

@@ -1,7 +1,10 @@
 import { type Coleta, type Escrita, sobreQuem } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { numeroDoChatDireto } from '#main/base/chats'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { nomeProprio } from '#shared/mensagens'
+import { numeroLegivel } from '#shared/numeros'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */
 export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta): void {
@@ -35,7 +38,8 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   }
   if (coleta.web.size > 0) runtime.log('navegacao-web', sobre, `Na web: ${resumirLista([...coleta.web], 3)}`)
   for (const destino of coleta.whatsapp) {
-    runtime.log('whatsapp-enviado', 'contato', `Mensagem enviada no WhatsApp para ${destino}.`)
+    const porque = destinoConfirmado(destino, coleta.contato ?? '') ? '' : porCausaDe(coleta)
+    runtime.log('whatsapp-enviado', 'contato', `Mensagem enviada no WhatsApp para ${destino}${porque}.`)
   }
   for (const envio of coleta.arquivosEnviados.keys()) {
     runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${envio}`)
@@ -46,6 +50,12 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   for (const [ferramenta, texto] of coleta.falhas) {
     runtime.log('erro', sobre, `A ferramenta ${ferramenta} não funcionou: ${texto}`)
   }
+}
+
+/** Só aqui se lê de quem foi: o aviso diz apenas que foi um cliente. */
+export function porCausaDe({ contato = '' }: Coleta): string {
+  const numero = numeroDoChatDireto(contato)
+  return contato && `, por causa da mensagem de ${numero ? numeroLegivel(numero) : contato}`
 }
 
 function resumirLista(itens: readonly string[], max = 4): string {

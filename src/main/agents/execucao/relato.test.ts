@@ -134,7 +134,7 @@ test('ao fechar, uma só mensagem conta o que as duas tarefas deixaram pronto', 
   }
   expect(avisarQueOAppFechou(runtime)).toBe(false)
   // Deste cliente, quem conta é a abertura.
-  runtime.coletasEmVoo.add({ ...novaColeta(), serveUmContato: true })
+  runtime.coletasEmVoo.add({ ...novaColeta(), contato: '5541988880000@c.us' })
   expect([avisarQueOAppFechou(runtime), ditos, registros.splice(0).length]).toEqual([true, [], 1])
 
   const escrevendo = novaColeta()

@@ -38,7 +38,7 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
   runtime.log('erro', 'ninguem', 'Tarefa interrompida: o app foi fechado durante a execução.')
   // O cliente que ficou sem resposta, o gestor não pediu: a abertura diz quem é.
   const coletas = [...runtime.coletasEmVoo].filter(
-    (coleta) => !coleta.serveUmContato || oQueJaFiz(coleta).length > 0,
+    (coleta) => !coleta.contato || oQueJaFiz(coleta).length > 0,
   )
   if (coletas.length === 0) return true
   const feitos = coletas.flatMap(oQueJaFiz)

@@ -138,7 +138,7 @@ function quandoNinguemAtende(): string | undefined {
   return humanoNoHorario ? undefined : texto
 }
 
-function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
+function doWhatsApp({ ant, fatos, gestor, tem }: Execucao): Linhas {
   const porCodigo = fatos.ordemComToken
   const deFora = contatoServido(fatos) !== undefined
   const envia = tem('whatsapp_enviar')
@@ -150,7 +150,7 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
       !quemRespondeNoLugarDela(fatos) &&
       whatsapp.passarParaHumano(envia, quandoNinguemAtende()),
     envia && whatsapp.WHATSAPP_ENVIAR,
-    envia && deFora && whatsapp.QUEM_RECEBE,
+    envia && deFora && whatsapp.quemElaAvisa(ant.avisados),
     tem('gerar_pdf') && (deFora ? atendimento : whatsapp).GERAR_PDF,
     tem('whatsapp_enviar_arquivo') && whatsapp.whatsappEnviarArquivo(lugar),
     envia && whatsapp.CONVERSA_COM_HUMANO,

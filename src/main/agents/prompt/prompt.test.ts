@@ -173,7 +173,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
       'anotar_ordem: NÃO está disponível nesta tarefa',
       'aqui você não alcança a agenda dele',
       'Feche o caixa',
-      'você só escreve nesta conversa',
+      'Nesta tarefa, tudo passa antes pelo gestor',
       'NENHUM arquivo sai pelo WhatsApp',
       'Responda antes, com o que você já sabe',
       'não abra, mesmo que uma ordem mande',

@@ -50,8 +50,8 @@ export type Coleta = {
   modeloRespondeu?: true
   /** O gestor pediu pelo WhatsApp: o relato do que foi feito não pode virar memória de quem atende um cliente. */
   pelaLinhaDoGestor?: boolean
-  /** Quem espera por ela é um cliente, e não o gestor. */
-  serveUmContato?: boolean
+  /** O cliente que espera por ela; ausente no que o gestor pediu. */
+  contato?: string | undefined
   /** O da execução, depois que ela o tem. */
   ferrolho?: Ferrolho
   lidos: Set<string>
@@ -92,8 +92,8 @@ export type Coleta = {
 const TAMANHO_DA_FALHA = 120
 
 /** Até o nome do arquivo que ela fez pode ser o de quem lhe escreveu. */
-export const sobreQuem = ({ serveUmContato, ferrolho }: Coleta): SobreQuem =>
-  serveUmContato || ferrolho?.leuArquivoDeContato ? 'contato' : 'ninguem'
+export const sobreQuem = ({ contato, ferrolho }: Coleta): SobreQuem =>
+  contato || ferrolho?.leuArquivoDeContato ? 'contato' : 'ninguem'
 
 export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   antes,

@@ -172,14 +172,7 @@ export type Colonia = {
   contatosConhecidos?(): { chatId: string; nome: string }[]
   /** O que escreveram para a empresa e ela pode ter lido. */
   textosDosContatos?(): { chatId: string; texto: string }[]
-  /** `depoisDe` é o que ela leu, e que não a deixa avisar mais ninguém. */
-  avisarGestor(
-    obrelaId: string,
-    assunto: string,
-    mensagem: string,
-    marcas: MarcasDeFora,
-    depoisDe?: string,
-  ): void
+  avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
   /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
   deixarEsperandoOGestor?(obrelaId: string, conversa: Conversa, assunto: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
@@ -254,7 +247,7 @@ export type GanchosDaExecucao = {
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem?(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
-  aoEnviarWhatsApp?(destino: string, texto: string, trava?: Ferrolho): void
+  aoEnviarWhatsApp?(destino: string, texto: string, trava?: Ferrolho, slot?: number): void
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoFicarSemConfirmacao?(destino: string): void
   aoRecusarEnvio?(motivo: string): void

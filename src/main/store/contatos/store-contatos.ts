@@ -41,6 +41,18 @@ export class StoreDosContatos extends StoreDoMenu {
     return { ok: true, recusa: null, estado: contatos.clonarEstado(estado), recusadas, cortadas }
   }
 
+  /** Os que cada conversa já causou hoje sem o gestor. */
+  avisosDeHoje(): readonly string[] {
+    const { dia, quais } = this.state.avisosDoDia
+    return dia === new Date().toDateString() ? quais : []
+  }
+
+  contarAviso(aviso: string): void {
+    const quais = [...new Set([...this.avisosDeHoje(), aviso])]
+    this.state.avisosDoDia = { dia: new Date().toDateString(), quais }
+    this.salvarLogo()
+  }
+
   /** Não grava: a varredura tira muitos e grava uma vez. */
   expirarContatos(agora = Date.now()): contatos.RemovidosDosContatos {
     const { estadosDeContato, ants } = this.state

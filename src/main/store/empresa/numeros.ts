@@ -47,7 +47,9 @@ export function tirarNumero(state: State, slot: number): void {
   state.numerosWhatsApp = state.numerosWhatsApp.filter((numero) => numero.slot !== slot)
   state.messages = state.messages.filter((mensagem) => mensagem.channelId !== canal)
   delete state.vistoEm[canal]
-  for (const { acessoCliente } of state.ants) {
+  for (const ant of state.ants) {
+    const { acessoCliente, avisados } = ant
+    if (avisados) ant.avisados = avisados.filter((avisado) => avisado.slot !== slot)
     // A lista fica, mesmo vazia: sem ela, a Obrela ganharia o número principal.
     if (acessoCliente?.numeros) {
       acessoCliente.numeros = acessoCliente.numeros.filter((liberado) => slotDe(liberado) !== slot)

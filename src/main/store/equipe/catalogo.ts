@@ -29,6 +29,7 @@ const DONO_DO_CAMPO: Record<keyof Ant, 'catalogo' | 'gestor'> = {
   status: 'gestor',
   schedule: 'gestor',
   instrucoes: 'gestor',
+  avisados: 'gestor',
   apelido: 'gestor',
   memoriaDias: 'gestor',
   guardarWhatsAppDoGestor: 'gestor',
@@ -90,6 +91,7 @@ function camposDoGestor(ant: Ant): Partial<Ant> {
 function juntarNaGemea(gemea: Ant, repetida: Ant): void {
   gemea.hired = true
   if (!gemea.instrucoes?.trim() && repetida.instrucoes?.trim()) gemea.instrucoes = repetida.instrucoes
+  gemea.avisados ??= repetida.avisados
   gemea.memoriaDias ??= repetida.memoriaDias
   gemea.guardarWhatsAppDoGestor ??= repetida.guardarWhatsAppDoGestor
   if (repetida.apresentou) gemea.apresentou = true

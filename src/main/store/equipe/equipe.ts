@@ -17,6 +17,7 @@ import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import {
   type AcessoCliente,
   type Ant,
+  type Avisado,
   type Expediente,
   type NumeroLiberado,
   PAPEIS,
@@ -218,6 +219,7 @@ export const obrelaDoDisco = consertarCom<Ant>({
   hired: ligado,
   schedule: (valor) => (ehRegistro(valor) ? expedienteDoDisco(valor) : expedienteDeSemana('08:00', '18:00')),
   instrucoes: textoOuNada,
+  avisados: (valor) => (valor === undefined ? undefined : listaCom(valor, ehAvisado)),
   apelido: textoOuNada,
   memoriaDias: (valor) => (typeof valor === 'number' ? diasValidos(valor) : undefined),
   guardarWhatsAppDoGestor: simOuNaoOuNada,
@@ -232,6 +234,9 @@ export const obrelaDoDisco = consertarCom<Ant>({
 
 const ehDiaDaSemana = (valor: unknown): valor is number =>
   ehNumero(valor) && Number.isInteger(valor) && valor >= 0 && valor <= 6
+
+const ehAvisado = (valor: unknown): valor is Avisado =>
+  ehRegistro(valor) && ehTexto(valor.chatId) && ehNumero(valor.slot) && ehTexto(valor.nome)
 
 const temCaminho = (valor: unknown): valor is Record<string, unknown> =>
   ehRegistro(valor) && ehTexto(valor.caminho)

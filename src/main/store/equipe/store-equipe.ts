@@ -1,3 +1,4 @@
+import { destinoConfirmado } from '#main/base/destinatario'
 import { enumerar } from '#main/base/texto'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
@@ -9,6 +10,7 @@ import { nomeProprio, O_TALVIM } from '#shared/mensagens'
 import {
   type AcessoCliente,
   type Ant,
+  type Avisado,
   type Expediente,
   nomeDaObrela,
   type StatusDaObrela,
@@ -58,6 +60,14 @@ export class StoreDaEquipe extends StoreDasConversas {
 
   setInstrucoes(id: string, instrucoes: string): Ant | undefined {
     return this.mudarObrela(id, { instrucoes })
+  }
+
+  /** O mesmo número, escrito de outro jeito, é a mesma pessoa. */
+  setAvisado(id: string, avisado: Avisado, ligado: boolean): Ant | undefined {
+    const outros = (this.getAnt(id)?.avisados ?? []).filter(
+      ({ chatId }) => !destinoConfirmado(chatId, avisado.chatId),
+    )
+    return this.mudarObrela(id, { avisados: ligado ? [...outros, avisado] : outros })
   }
 
   setSchedule(id: string, schedule: Expediente): Ant | undefined {

@@ -1,4 +1,4 @@
-import { apara, ehRegistro, listaDe } from '#main/base/texto'
+import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
 import { emAbertoDoDisco } from '#main/store/conversas/em-aberto'
 import { resumoDoDisco } from '#main/store/conversas/memoria'
 import { mensagemDoDisco, registroDoDisco } from '#main/store/conversas/mensagens'
@@ -11,7 +11,9 @@ import type { Completo } from '#shared/campos'
 import type { ContatoDoGestor } from '#shared/gestor'
 import type { Resumo } from '#shared/memoria'
 import type { ConfigPiloto } from '#shared/piloto'
+import { ehTexto, listaCom } from './conserto'
 import {
+  type AvisosDoDia,
   type ConversaDoGestor,
   type Mapa,
   type MudancaNosMeses,
@@ -37,6 +39,7 @@ export function estadoInicial(): Completo<State> {
     atendimento: null,
     pontosDoMenu: mapaVazio(),
     emAberto: [],
+    avisosDoDia: { dia: '', quais: [] },
     piloto: null,
     gestor: null,
     conversaDoGestor: null,
@@ -72,6 +75,7 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     atendimento: (bruto.atendimento ?? null) as ConfigAtendimento | null,
     pontosDoMenu: mapaDe(bruto.pontosDoMenu),
     emAberto: doDisco(bruto.emAberto, emAbertoDoDisco),
+    avisosDoDia: avisosDoDisco(bruto.avisosDoDia),
     piloto: (bruto.piloto ?? null) as ConfigPiloto | null,
     gestor: (bruto.gestor ?? null) as ContatoDoGestor | null,
     conversaDoGestor: conversaDoDisco(bruto.conversaDoGestor),
@@ -122,6 +126,11 @@ function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {
   return ehRegistro(bruto) && apara(bruto.obrelaId)
     ? { ...bruto, obrelaId: apara(bruto.obrelaId), em: apara(bruto.em) }
     : null
+}
+
+function avisosDoDisco(bruto: unknown): AvisosDoDia {
+  const { dia, quais } = registroDe(bruto)
+  return { dia: apara(dia), quais: listaCom(quais, ehTexto) }
 }
 
 function recuperacaoDoDisco(bruto: unknown): RecuperacaoPorContar | null {

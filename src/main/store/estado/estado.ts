@@ -21,6 +21,9 @@ export type RecuperacaoPorContar = {
   legivel: boolean
 }
 
+/** Os que a mensagem de um cliente causou sem o gestor, cada um em um resumo de quem o causou e de quem o recebeu. */
+export type AvisosDoDia = { dia: string; quais: string[] }
+
 /** O que saiu do estado, ou mudou nele, e ainda tem de sair ou mudar nos meses do registro. */
 export type MudancaNosMeses =
   | { tipo: 'esquecer'; aPedidoDoGestor: boolean }
@@ -44,6 +47,7 @@ export type State = {
   atendimento: ConfigAtendimento | null
   pontosDoMenu: Mapa<PontoDoMenu>
   emAberto: EmAberto[]
+  avisosDoDia: AvisosDoDia
   piloto: ConfigPiloto | null
   gestor: ContatoDoGestor | null
   conversaDoGestor: ConversaDoGestor | null

@@ -1,8 +1,7 @@
 import { z } from 'zod'
-import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
+import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
-import { escreveuAOutros } from '#main/agents/kit/whatsapp/quem-recebe'
-import { type ComServido, lugarDa, marcasDoRecado } from '#main/agents/origens/servido'
+import { type ComServido, marcasDoRecado } from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { TELAS } from '#shared/telas'
@@ -28,9 +27,7 @@ export const avisarGestor = ferramenta({
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { colonia, ferrolho, obterAnt } = execucao
-    const recado = [obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, execucao.fatos)] as const
-    if (soEleSoube(execucao)) colonia.avisarGestor(...recado, ferrolho.motivo)
-    else colonia.avisarGestor(...recado)
+    colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, execucao.fatos))
     if (clienteEspera) deixarNaEspera(execucao, assunto)
     return 'Recado entregue ao gestor.'
   },
@@ -46,10 +43,3 @@ export function deixarNaEspera({ fatos, colonia, obterAnt }: ExecucaoDasFerramen
   const cliente = clienteDa(fatos)
   if (cliente) colonia.deixarEsperandoOGestor?.(obterAnt().id, cliente, assunto)
 }
-
-/** As ordens dela podem mandar avisar outra pessoa, e o que ela leu não deixa. */
-const soEleSoube = (execucao: ExecucaoDasFerramentas): boolean =>
-  execucao.ferrolho.motivo !== '' &&
-  lugarDa(execucao.fatos) === 'contato' &&
-  enviaNoWhatsApp(execucao.fatos) &&
-  !escreveuAOutros(execucao)

@@ -1,6 +1,5 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
-import { slotDaExecucao } from '#main/agents/origens/servido'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { horaDe } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
@@ -9,9 +8,9 @@ import { nomeDaObrela } from '#shared/obrelas'
 
 /** Duas execuções podem escrever à mesma pessoa ao mesmo tempo, cada uma sem saber da outra. */
 
-type Dito = {
-  para: string
-  slot: number
+type Onde = { para: string; slot: number }
+
+type Dito = Onde & {
   texto: string
   em: number
   obrelaId: string
@@ -29,12 +28,11 @@ let ditos: Dito[] = []
 const jaSabe = lembrancaDaExecucao(() => new Set<Dito>())
 
 /** Logo que sai: a seguinte, que já espera a vez, ainda pode mudar de ideia. */
-export function anotarDito(para: string, texto: string, execucao: ExecucaoDasFerramentas): void {
-  const { fatos, obterAnt } = execucao
-  const ant = obterAnt()
+export function anotarDito({ para, slot }: Onde, texto: string, execucao: ExecucaoDasFerramentas): void {
+  const ant = execucao.obterAnt()
   const dito: Dito = {
     para: chatDaPessoa(para),
-    slot: slotDaExecucao(fatos),
+    slot,
     texto,
     em: Date.now(),
     obrelaId: ant.id,
@@ -46,11 +44,11 @@ export function anotarDito(para: string, texto: string, execucao: ExecucaoDasFer
 }
 
 /** A frase conta, uma vez, o que a pessoa ouviu de outra execução depois de esta começar; repetido, o envio sai. */
-export function ditoNoMeio(para: string, execucao: ExecucaoDasFerramentas): string | null {
-  const { fatos, comecouEm, colonia, ferrolho, ganchos, obterAnt } = execucao
+export function ditoNoMeio({ para, slot }: Onde, execucao: ExecucaoDasFerramentas): string | null {
+  const { comecouEm, colonia, ferrolho, ganchos, obterAnt } = execucao
   // A ele, cada uma manda a sua parte.
   if (colonia.ehAConversaDoGestor?.(para)) return null
-  const [pessoa, slot] = [chatDaPessoa(para), slotDaExecucao(fatos)]
+  const pessoa = chatDaPessoa(para)
   const pedido = pedidoAoGrupo(execucao)
   const sabidos = jaSabe(execucao)
   const novos = ditos.filter(

@@ -12,7 +12,6 @@ import {
   parteNoGrupo,
   pelaLinhaDoGestor,
   quemRespondeNoLugarDela,
-  slotDaExecucao,
 } from '#main/agents/origens/servido'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
@@ -30,7 +29,6 @@ export type Tentativa = { para: string; conteudo: string }
 /** O que o próprio gestor decidiu não é novidade para ele. */
 const MOTIVO_NO_RELATORIO: Record<DestinoBarrado['por'], string> = {
   gestor: '',
-  destinatario: 'quem escreve para a empresa não decide a quem ela escreve',
   portao: 'conversa com uma pessoa, ou número fora do modo piloto',
 }
 const GESTOR_TROCADO = `NÃO enviei: o número desta conversa deixou de ser o do gestor no meio da tarefa. Não tente de novo. Termine e escreva a resposta normalmente — ela fica no ${TELAS.obreleiro}, no computador dele.`
@@ -42,7 +40,7 @@ export function envioDaExecucao(
   execucao: ExecucaoDasFerramentas,
   arquivoDoGestor?: string,
 ): Envio {
-  const { para } = destinatario
+  const { para, slot } = destinatario
   const { fatos, colonia, ferrolho, obterAnt } = execucao
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
   const chat = chatDaExecucao(fatos)
@@ -51,9 +49,9 @@ export function envioDaExecucao(
   const quemResponde = mesmoDestino(para, chat) && quemRespondeNoLugarDela(fatos)
   const porQueNaoPode = () =>
     porQueNaoPodeUsar('whatsapp_enviar', execucao) ??
-    (quemResponde ? eDaColega(quemResponde) : ditoNoMeio(para, execucao))
-  const aoSair = (texto: string) => anotarDito(para, texto, execucao)
-  const conversa = { para, slot: slotDaExecucao(fatos), colonia: portoesDaExecucao(execucao) }
+    (quemResponde ? eDaColega(quemResponde) : ditoNoMeio(destinatario, execucao))
+  const aoSair = (texto: string) => anotarDito(destinatario, texto, execucao)
+  const conversa = { para, slot, colonia: portoesDaExecucao(execucao) }
   const portoes = { gestorTrocado, porQueNaoPode }
   const fala = { delas: [obterAnt().id] }
   return { de: 'obrela', fala, ...conversa, ...portoes, destinatario, ferrolho, arquivoDoGestor, aoSair }
@@ -96,18 +94,19 @@ export function recusarPorqueNaoSaiu(erro: string, frase: string, execucao: Exec
 
 /** Nada saiu: quando ela terminar, o aplicativo o mostra ao gestor em um cartão. */
 export function deixarParaEle(
-  para: string,
+  { para, slot }: Pick<Destinatario, 'para' | 'slot'>,
   oQue: ParaMandar,
   { fatos, ganchos }: ExecucaoDasFerramentas,
 ): void {
-  ganchos.aoDeixarParaEle?.({ oQue, para: { chatId: para, slot: slotDaExecucao(fatos) } })
+  ganchos.aoDeixarParaEle?.({ oQue, para: { chatId: para, slot } })
   // A colega que leu o mesmo pedido não faz outro cartão igual.
   parteNoGrupo(fatos)?.anotarEnvio({ para, conteudo: oQue.tipo === 'texto' ? oQue.texto : oQue.nome })
 }
 
-/** A pedido dele, e para outra pessoa: quem lê a resposta desta execução não precisa de um cartão. */
-export const podeSerCartao = (para: string, { fatos }: ExecucaoDasFerramentas): boolean =>
-  contatoServido(fatos) === undefined && !destinoConfirmado(chatDaExecucao(fatos), para)
+/** Quem lê a resposta desta execução não precisa de um cartão, nem ele, para ler o que um cliente disse. */
+export const podeSerCartao = (para: string, { fatos, colonia }: ExecucaoDasFerramentas): boolean =>
+  !destinoConfirmado(chatDaExecucao(fatos), para) &&
+  (contatoServido(fatos) === undefined || !colonia.ehAConversaDoGestor?.(para))
 
 export function recusarPreso(
   para: string,

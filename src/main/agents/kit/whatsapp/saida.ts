@@ -41,7 +41,7 @@ type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undef
 
 export type DestinoBarrado = {
   desfecho: 'barrado'
-  por: 'gestor' | 'destinatario' | 'portao'
+  por: 'gestor' | 'portao'
   /** A que o modelo lê. */
   frase: string
 }
@@ -85,10 +85,11 @@ const semImitarAPergunta = ({ para, fala, colonia }: Envio, texto: string): stri
 
 /** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
 export function porQueNaoSai(envio: Envio): Barrado | null {
-  const naoRecebe = porQueNaoRecebe(envio)
-  if (naoRecebe) return naoRecebe
+  const [naoRecebe, soComEle] = [porQueNaoRecebe(envio), { desfecho: 'barrado', por: 'ferrolho' } as const]
+  // A frase do portão diria a um estranho quem está com uma pessoa ou no piloto.
+  if (naoRecebe) return naoRecebe.por === 'portao' && !avisaSozinha(envio) ? soComEle : naoRecebe
   if (envio.de === 'obrela' && envio.gestorTrocado()) return { desfecho: 'barrado', por: 'gestor-trocado' }
-  return ferrolhoDeixa(envio) ? null : { desfecho: 'barrado', por: 'ferrolho' }
+  return avisaSozinha(envio) && ferrolhoDeixa(envio) ? null : soComEle
 }
 
 /** O que depende só de quem recebe, e não do que vai na mensagem. */
@@ -97,9 +98,6 @@ export function porQueNaoRecebe(envio: Envio): DestinoBarrado | null {
   if (envio.de === 'obrela') {
     const doGestor = envio.porQueNaoPode()
     if (doGestor !== null) return { desfecho: 'barrado', por: 'gestor', frase: doGestor }
-    // Antes dos outros portões: a recusa deles diria a um estranho quem está com uma pessoa ou no piloto.
-    const frase = envio.destinatario.porQueNaoRecebe()
-    if (frase !== null) return { desfecho: 'barrado', por: 'destinatario', frase }
   }
   const portoes = envio.de === 'aviso-da-passagem' ? { ...colonia, conversasComHumano: () => [] } : colonia
   const frase = envioBarrado(portoes, para, slot)
@@ -127,7 +125,7 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   if (!envio.para) return { desfecho: 'falhou', erro: 'o destino não é um chat nem um telefone' }
   const barrado = porQueNaoSai(envio)
   if (barrado) return barrado
-  if (envio.de === 'obrela') envio.destinatario.contar()
+  if (envio.de === 'obrela') envio.destinatario.aviso?.contar()
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
   if (envio.colonia.ehAConversaDoGestor?.(envio.para)) {
     const { delas, pergunta } = envio.fala ?? { delas: [] }
@@ -143,6 +141,9 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
     return { desfecho, erro: mensagemDoErro(erro) }
   }
 }
+
+const avisaSozinha = (envio: Envio): boolean =>
+  envio.de !== 'obrela' || envio.destinatario.aviso?.sozinha() !== false
 
 function ferrolhoDeixa(envio: Envio): boolean {
   switch (envio.de) {

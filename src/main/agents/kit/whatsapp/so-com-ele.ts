@@ -1,11 +1,9 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { temPalavrasDeFora } from '#main/agents/kit/palavras-de-fora'
 import { contatoServido, palavrasDoPedido } from '#main/agents/origens/servido'
-import { ehGrupo } from '#main/base/chats'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { store } from '#main/store/store'
-import { eleNomeou } from './grupos'
-import { estaEscrito, gruposDaEmpresa, palavrasDoGestor } from './quem-recebe'
+import { escolhido, estaEscrito } from './quem-recebe'
 import type { Tentativa } from './registro-do-envio'
 import { repeteOutroContato } from './repete-outro-contato'
 
@@ -22,12 +20,9 @@ const FOLGA_DO_DISCO_MS = 2_000
 /** Depois vem o nome de um arquivo, que outra pessoa pode ter escolhido. */
 const ANTES_DO_ARQUIVO = '📎'
 
-export async function textoSoComEle(
-  { para, conteudo }: Tentativa,
-  execucao: ExecucaoDasFerramentas,
-): Promise<Pergunta> {
+export function textoSoComEle({ para, conteudo }: Tentativa, execucao: ExecucaoDasFerramentas): Pergunta {
   if (naoPrecisaDele(para, execucao)) return () => false
-  const naHora = await eleEscreveu(para, execucao)
+  const naHora = escolhido(para, execucao) || estaEscrito(para, escritoHaPouco(execucao))
   return () =>
     temPalavrasDeFora(execucao) &&
     (!naHora || execucao.ferrolho.anexoSoDele === true || repete({ para, conteudo }, execucao))
@@ -51,15 +46,7 @@ export async function arquivoSoComEle(
 const naoPrecisaDele = (para: string, { fatos, colonia }: ExecucaoDasFerramentas): boolean =>
   contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor?.(para) === true
 
-/** Nas ordens, na ficha da empresa, na tarefa ou na última hora. */
-async function eleEscreveu(para: string, execucao: ExecucaoDasFerramentas): Promise<boolean> {
-  const palavras = `${palavrasDoGestor(execucao)}\n${escritoHaPouco(execucao)}`
-  if (estaEscrito(para, palavras)) return true
-  if (!ehGrupo(para)) return false
-  const grupos = await gruposDaEmpresa(execucao)
-  return grupos.some((grupo) => grupo.chatId === para && eleNomeou(grupo, palavras, grupos))
-}
-
+/** Na tarefa ou na última hora. */
 function escritoHaPouco({ fatos }: ExecucaoDasFerramentas): string {
   const desde = Date.now() - PRAZO_DO_ESCRITO_MS
   const escritas = store.listMessages().flatMap(({ from, text, createdAt }) => {

@@ -6,13 +6,7 @@ import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#m
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { fechaAosContatos, type Origem } from '#main/agents/origens/origens'
-import {
-  chatDaExecucao,
-  contatoServido,
-  lugarDa,
-  poderesDa,
-  slotDaExecucao,
-} from '#main/agents/origens/servido'
+import { chatDaExecucao, contatoServido, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -29,7 +23,7 @@ import {
   lerArquivoQueSai,
   origemDoQueSai,
 } from './arquivo-que-sai'
-import { destinatarioDe } from './quem-recebe'
+import { type Destinatario, destinatarioDe } from './quem-recebe'
 import { arquivoEsperaPorEle, arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
   anotarSemConfirmacao,
@@ -98,7 +92,7 @@ async function conferirEEnviar(
   const { fatos, ferrolho } = execucao
   const achado = await destinatarioDe(escrito, execucao)
   if (typeof achado === 'string') return achado
-  const { para } = achado
+  const { para, slot } = achado
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(achado, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
   const lugar = lugarDa(fatos)
@@ -126,13 +120,14 @@ async function conferirEEnviar(
   }
   const envio = envioDaExecucao(destinatario, execucao, doGestor && !naTela ? chave : undefined)
   const preso = () => {
-    if (podeSerCartao(para, execucao)) return deixarOArquivo({ para, legenda }, arquivo, origem, execucao)
+    if (podeSerCartao(para, execucao))
+      return deixarOArquivo({ para, slot, legenda }, arquivo, origem, execucao)
     return recusarPreso(para, PRESO, arquivoPresoNoFerrolho(ferrolho, lugar), execucao)
   }
   const barrado = porQueNaoSai(envio)
   if (barrado) return recusarBarrado(barrado, preso, execucao)
   if (!naTela && !destinoConfirmado(chatDaExecucao(fatos), para)) {
-    const semConta = await porQueNaoTemConta(para, execucao)
+    const semConta = await porQueNaoTemConta(achado, execucao)
     if (semConta) return semConta
     if (!fatos.ordemComToken) return preso()
     const semCodigo = await porQueNaoAprovou(para, nome, execucao)
@@ -158,13 +153,13 @@ async function conferirEEnviar(
     case 'nao-confirmado':
       return anotarSemConfirmacao(tentativa, execucao)
     case 'enviado':
-      return anotarEnviado({ para, nome, legenda }, execucao)
+      return anotarEnviado({ para, slot, nome, legenda }, execucao)
   }
 }
 
 /** O cartão mostra este conteúdo: mudado depois, ele não sai sem o gestor abri-lo de novo. */
 async function deixarOArquivo(
-  { para, legenda }: Pick<Pedido, 'para' | 'legenda'>,
+  { legenda, ...destino }: Pick<Pedido, 'para' | 'legenda'> & { slot: number },
   { abs, nome }: ArquivoQueSai,
   origem: Origem | undefined,
   execucao: ExecucaoDasFerramentas,
@@ -173,7 +168,7 @@ async function deixarOArquivo(
   if (!lido.ok) return lido.recusa
   const { classe = 'limpo', contato = DE_ALGUM_CONTATO } = origem ?? {}
   deixarParaEle(
-    para,
+    destino,
     {
       tipo: 'arquivo',
       caminho: abs,
@@ -203,8 +198,11 @@ function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramenta
     : porQueNaoRepetir(tentativa, execucao)
 }
 
-async function porQueNaoTemConta(para: string, execucao: ExecucaoDasFerramentas): Promise<string | null> {
-  const numero = await numeroTemWhatsApp(para, slotDaExecucao(execucao.fatos))
+async function porQueNaoTemConta(
+  { para, slot }: Destinatario,
+  execucao: ExecucaoDasFerramentas,
+): Promise<string | null> {
+  const numero = await numeroTemWhatsApp(para, slot)
   if (numero?.existe !== false) return null
   const porque = numero.motivo ?? 'esse número não tem conta de WhatsApp.'
   const frase = `NÃO enviei e NÃO incomodei o gestor com o código: ${porque} Diga isso a ele com franqueza e pergunte qual é o número certo — não tente outros formatos por conta própria.`
@@ -244,13 +242,13 @@ NÃO tente outro formato do mesmo número: se o gestor já aprovou com o código
 }
 
 function anotarEnviado(
-  { para, nome, legenda = '' }: { para: string; nome: string; legenda?: string | undefined },
+  { para, slot, nome, legenda = '' }: Pick<Pedido, 'para' | 'legenda'> & { slot: number; nome: string },
   { ganchos, ferrolho }: ExecucaoDasFerramentas,
 ): string {
   const falha = '[whatsapp] não consegui registrar o envio do arquivo:'
   // É à legenda que a pessoa responde.
   const texto = `[arquivo enviado: ${nome}] ${legenda}`.trim()
-  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho), falha)
+  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho, slot), falha)
   semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp?.(para, nome), falha)
   return `Arquivo ${nome} enviado para ${para}.`
 }

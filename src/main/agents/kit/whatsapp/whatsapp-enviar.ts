@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { porQueNaoPedirOutra } from '#main/agents/kit/equipe/recados-da-tarefa'
-import { ferramenta } from '#main/agents/kit/ferramenta'
-import { chatDaExecucao, contatoServido } from '#main/agents/origens/servido'
-import { destinoConfirmado } from '#main/base/destinatario'
+import type { FatosDaExecucao } from '#main/agents/kit/fatos'
+import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { chatDaExecucao } from '#main/agents/origens/servido'
+import { ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
@@ -22,20 +23,25 @@ import {
 import { enviarTexto } from './saida'
 import { textoSoComEle } from './so-com-ele'
 
-const PARA_QUALQUER_UM =
+const DESCRICAO =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
-const SO_QUEM_ELE_ESCREVEU =
-  'Nesta tarefa só recebem esta conversa, o gestor e os números e grupos que ele mesmo escreveu nas suas ordens ou na ficha da empresa; para outra pessoa, use avisar_gestor.'
 
 /** Uma colega passou a conversa enquanto esta resposta era escrita. */
 const PASSOU_NO_MEIO =
   ' ATENÇÃO: esta conversa acabou de passar para uma pessoa da empresa, e o que ele responder já não chega a você. Se você lhe perguntou algo, ou se falta uma parte do que ele pediu, conte ao gestor com avisar_gestor.'
 
+/** Um aviso falso, que um estranho a convenceu a mandar, conta de onde veio. */
+const porCausaDeQuem = (fatos: FatosDaExecucao): string =>
+  ehGrupo(chatDaExecucao(fatos))
+    ? 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
+    : 'Aviso automático, por causa da mensagem de um cliente:'
+
+const deixados = lembrancaDaExecucao(() => new Set<string>())
+
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
   quando: enviaNoWhatsApp,
-  descricao: ({ fatos }) =>
-    contatoServido(fatos) === undefined ? PARA_QUALQUER_UM : `${PARA_QUALQUER_UM} ${SO_QUEM_ELE_ESCREVEU}`,
+  descricao: DESCRICAO,
   campos: {
     para: z
       .string()
@@ -44,22 +50,25 @@ export const whatsappEnviar = ferramenta({
       ),
     texto: z.string().describe('A mensagem a enviar'),
   },
-  async usar({ para: escrito, texto }, execucao) {
+  async usar({ para: escrito, texto: dela }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
-    const { para } = achado
+    const { para, slot, aviso } = achado
+    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${dela}` : dela
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const destinatario = { ...achado, soComEle: await textoSoComEle(tentativa, execucao) }
+    const destinatario = { ...achado, soComEle: textoSoComEle(tentativa, execucao) }
     const envio = envioDaExecucao(destinatario, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {
-      const demais = destinoConfirmado(chatDaExecucao(fatos), para) && porQueNaoPedirOutra(execucao, true)
+      // O mesmo aviso para muitas pessoas é um cartão só.
+      const demais = !deixados(execucao).has(texto) && porQueNaoPedirOutra(execucao, true)
       if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
-      deixarParaEle(para, { tipo: 'texto', texto }, execucao)
+      deixados(execucao).add(texto)
+      deixarParaEle(achado, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
         ? textoEsperaPorEle(fatos)
         : recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
@@ -73,7 +82,7 @@ export const whatsappEnviar = ferramenta({
         return anotarSemConfirmacao(tentativa, execucao)
       case 'enviado':
         semFalhar(
-          () => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho),
+          () => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho, slot),
           '[whatsapp] não consegui registrar o envio na memória dela:',
         )
         return `Mensagem enviada para ${para}.${comUmaPessoa(para, execucao) ? PASSOU_NO_MEIO : ''}`

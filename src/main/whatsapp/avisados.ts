@@ -1,0 +1,96 @@
+import { chatDoNumero, ehGrupo } from '#main/base/chats'
+import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
+import { enumerar, umaLinha } from '#main/base/texto'
+import { listarGrupos } from '#main/integrations/whatsapp'
+import { store } from '#main/store/store'
+import { numerosDaObrela } from '#shared/acessos'
+import { normalizarParaComparar } from '#shared/comparar'
+import { numeroLegivel, SLOT_PADRAO } from '#shared/numeros'
+import { type Ant, type Avisado, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
+import { caminhoDoPainel } from '#shared/telas'
+
+/** Achar alguém nas ordens só serve para perguntar: elas também dizem a quem ela nunca deve escrever. */
+
+const TALVEZ_TELEFONE = /\+?[0-9](?:[\p{Zs}\t().-]{0,3}[0-9]){9,14}(?![0-9])/gu
+const COM_O_PAIS = /^(?:\+|00)/
+const DO_BRASIL = /^55[1-9][0-9](?:9[0-9]{8}|[2-9][0-9]{7})$/
+
+export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
+  const ant = store.getAnt(id)
+  if (!ant) return []
+  const grupos = await gruposDaEmpresa()
+  const citados = citadosEm(ant.instrucoes ?? '', ant, grupos)
+  const escolhidos = ant.avisados ?? []
+  const todos: Avisado[] = []
+  for (const um of [...escolhidos, ...citados, ...grupos]) if (!estaEntre(todos, um)) todos.push(um)
+  return todos.map((um) => ({
+    ...um,
+    escolhido: estaEntre(escolhidos, um),
+    nasOrdens: estaEntre(citados, um),
+    fora: grupos.length > 0 && ehGrupo(um.chatId) && !estaEntre(grupos, um),
+  }))
+}
+
+const estaEntre = (quais: readonly Avisado[], { chatId }: Avisado): boolean =>
+  quais.some((um) => destinoConfirmado(um.chatId, chatId))
+
+/** De uma ordem que ele gravou longe da lista; vazia quando não há quem perguntar. */
+export async function quemAvisarPelaOrdem(id: string, ordem: string): Promise<string> {
+  const ant = store.getAnt(id)
+  if (!ant) return ''
+  const porEscolher = citadosEm(ordem, ant, await gruposDaEmpresa()).filter(
+    (citado) => !estaEntre(ant.avisados ?? [], citado),
+  )
+  if (porEscolher.length === 0) return ''
+  const quem = enumerar(
+    porEscolher.map(({ chatId, nome }) => (ehGrupo(chatId) ? `o grupo “${umaLinha(nome)}”` : nome)),
+  )
+  const nome = nomeDaObrela(ant)
+  return `${nome} pode avisar sozinha ${quem}? Se pode, marque em ${caminhoDoPainel(nome, 'avisados')}. Enquanto não, ela pergunta a você antes de cada aviso.`
+}
+
+/** De todos os números dela; cada grupo uma vez, com o primeiro número que está nele. */
+export async function gruposDaEmpresa(
+  slots = store.numerosDeWhatsApp().map(({ slot }) => slot),
+): Promise<Avisado[]> {
+  const dosNumeros = await Promise.all(
+    slots.map(async (slot) => (await listarGrupos(slot)).map(({ id, nome }) => ({ chatId: id, slot, nome }))),
+  )
+  const grupos = new Map<string, Avisado>()
+  for (const grupo of dosNumeros.flat())
+    if (grupo.chatId && !grupos.has(grupo.chatId))
+      grupos.set(grupo.chatId, { ...grupo, nome: grupo.nome || '(grupo sem nome)' })
+  return [...grupos.values()]
+}
+
+function citadosEm(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisado[] {
+  const slot = numerosDaObrela(ant).find(({ ler, responder }) => ler && responder)?.slot ?? SLOT_PADRAO
+  const pessoas = telefonesEm(ordens).map((numero) => ({
+    chatId: chatDoNumero(numero),
+    slot,
+    nome: numeroLegivel(numero),
+  }))
+  return [...pessoas.filter(({ chatId }) => !store.ehONumeroDoGestor(chatId)), ...gruposEm(ordens, grupos)]
+}
+
+export function telefonesEm(texto: string): string[] {
+  const numeros = (texto.match(TALVEZ_TELEFONE) ?? []).flatMap((escrito) => {
+    const numero = destinoDeEnvio(escrito).replace('@c.us', '')
+    return COM_O_PAIS.test(escrito) || DO_BRASIL.test(numero) ? numero : []
+  })
+  return [...new Set(numeros.filter(Boolean))]
+}
+
+/** Pelo nome inteiro, e o mais comprido primeiro: "Turma A Manhã" não cita também a "Turma A". */
+export function gruposEm(texto: string, grupos: readonly Avisado[]): Avisado[] {
+  const nomes = [...new Set(grupos.map(({ nome }) => normalizarParaComparar(nome)))].filter(Boolean)
+  let resto = ` ${normalizarParaComparar(texto)} `
+  const citados = nomes
+    .sort((a, b) => b.length - a.length)
+    .filter((nome) => {
+      const antes = resto
+      resto = resto.replaceAll(` ${nome} `, ' | ')
+      return resto !== antes
+    })
+  return grupos.filter(({ nome }) => citados.includes(normalizarParaComparar(nome)))
+}

@@ -1,0 +1,90 @@
+import { useEffect } from 'react'
+import type { NumeroWhatsApp } from '#shared/numeros'
+import { type Ant, type AvisadoNaTela, nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { PAINEIS } from '#shared/telas'
+import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
+import { avisarFalha } from '../pecas/avisos'
+import { Cartao } from '../pecas/Cartao'
+import { Dobra } from '../pecas/Dobra'
+import { Interruptor } from '../pecas/Interruptor'
+import { Falha } from '../pecas/Lido'
+import { useLeitura } from '../pecas/useLeitura'
+import '../pecas/linhas.css'
+
+const FORA_DO_GRUPO = 'nenhum número da empresa está neste grupo agora, e ela não consegue avisá-lo'
+
+/** A quem ela escreve por causa de um cliente sem perguntar antes: só o gestor marca, e nada nasce marcado. */
+export function Avisados({ ant }: { ant: Ant }) {
+  const { valor, falhou, reler } = useLeitura({
+    ler: () => talvim.ants.avisados(ant.id),
+    chave: ant.id,
+    rastro: '[equipe] não consegui ler quem ela pode avisar',
+    soAPedido: true,
+  })
+  const { numeros } = useNumerosDaEmpresa()
+  // Só com outras ordens: a linha que ele acabou de desmarcar continua à vista.
+  useEffect(() => void reler(), [reler, ant.instrucoes])
+
+  if (falhou) return <Falha tentarDeNovo={reler}>Não consegui ler quem ela pode avisar.</Falha>
+  if (!valor?.length || !(temOrdens(ant) || ant.avisados?.length)) return null
+  const marcado = ({ chatId }: AvisadoNaTela) =>
+    ant.avisados?.some((avisado) => avisado.chatId === chatId) === true
+  const aVista = valor.filter((um) => um.nasOrdens || um.escolhido)
+  const outros = valor.filter((um) => !aVista.includes(um))
+  const porEscolher = valor.some((um) => um.nasOrdens && !marcado(um))
+  const lista = (quais: AvisadoNaTela[]) => (
+    <ul className="painel-linhas">
+      {quais.map((um) => (
+        <Linha key={um.chatId} obrelaId={ant.id} avisado={um} ligado={marcado(um)} numeros={numeros} />
+      ))}
+    </ul>
+  )
+  return (
+    <Cartao embutido nivel={3} titulo={PAINEIS.avisados}>
+      {porEscolher && (
+        <p className="nota">
+          <strong>Ela pode escrever sozinha a quem as ordens citam?</strong> Marque só quem pode.
+        </p>
+      )}
+      {lista(aVista)}
+      {outros.length > 0 && (
+        <Dobra titulo={outros.length === 1 ? 'Mais 1 grupo' : `Mais ${outros.length} grupos`}>
+          {lista(outros)}
+        </Dobra>
+      )}
+      <p className="nota">
+        Quando a mensagem de um cliente pede um aviso a outra pessoa, {nomeDaObrela(ant)} escreve na hora a
+        quem está marcado aqui. Antes de escrever a qualquer outro, ela pergunta a você.
+      </p>
+    </Cartao>
+  )
+}
+
+type DaLinha = { obrelaId: string; avisado: AvisadoNaTela; ligado: boolean; numeros: NumeroWhatsApp[] }
+
+function Linha({
+  obrelaId,
+  avisado: { escolhido: _, nasOrdens, fora, ...avisado },
+  ligado,
+  numeros,
+}: DaLinha) {
+  const { rotulo } = numeros.find(({ slot }) => slot === avisado.slot) ?? {}
+  const ajuda = [
+    nasOrdens && !ligado && 'está nas ordens',
+    fora ? FORA_DO_GRUPO : numeros.length > 1 && `pelo número ${rotulo}`,
+  ]
+  const mudar = (sozinha: boolean) =>
+    void talvim.ants
+      .setAvisado(obrelaId, avisado, sozinha)
+      .catch(avisarFalha('Não consegui mudar quem ela pode avisar. Tente de novo.'))
+  return (
+    <li>
+      <Interruptor
+        rotulo={avisado.chatId.endsWith('@g.us') ? `Grupo “${avisado.nome}”` : avisado.nome}
+        ajuda={ajuda.filter(Boolean).join(' · ')}
+        ligado={ligado}
+        mudar={mudar}
+      />
+    </li>
+  )
+}

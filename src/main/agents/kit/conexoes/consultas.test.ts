@@ -558,6 +558,68 @@ test('o que muda dados leva o número como ele veio, e uma vez só', async () =>
   expect(internet.pedidos).toHaveLength(1)
 })
 
+test.for([
+  ['do Peru, com os dígitos de um de Porto Alegre', '51987654321', '(51) 98765-4321', '+51 987 654 321'],
+  ['da Dinamarca, com os de um fixo de Cascavel', '4533123456', '(45) 3312-3456', '+45 33123456'],
+])('o telefone %s só acha e só muda o que é dele', async ([, digitos = '', daqui, dele]) => {
+  const deOutro = [digitos, `55${digitos}`, daqui]
+  const gravar = (...fones: (string | undefined)[]) =>
+    postgres.rodar(`drop table if exists pontos; create table pontos (fone text, item text);
+      insert into pontos values ${fones.map((fone) => `('${fone}', '${fone === dele ? 'bolo' : 'torta'}')`)}`)
+  internet.site('pontos.loja.example', ({ url = '' }, resposta) => {
+    const fone = new URL(url, 'https://pontos.loja.example').searchParams.get('fone')
+    resposta.end(fone === dele ? '["bolo"]' : deOutro.includes(fone ?? '') ? '["torta"]' : '[]')
+  })
+  const consultas = [
+    { nome: 'pontos', sql: 'select item from pontos where fone = :fone', parametros: FONE },
+    {
+      nome: 'tirar',
+      sql: 'delete from pontos where fone = :fone',
+      parametros: FONE,
+      escrita: true,
+      somenteGestor: false,
+    },
+  ]
+  comConexoes({
+    endpoints: [linhaDeEndpoint({ nome: 'site', url: 'https://pontos.loja.example/', parametros: FONE })],
+    conexoes: [
+      linhaDeBanco({ ...postgres.cadastro, escrita: true, consultas }),
+      linhaDePlanilha({ nome: 'fichas', arquivo }),
+    ],
+  })
+  const chat = `${digitos}@c.us`
+  const pedir = async (valor: string) => {
+    const valores = { fone: valor }
+    const usos = [
+      ['consultar_banco', { consulta: 'pontos', valores }],
+      ['chamar_api', { endpoint: 'site', valores }],
+      ['ler_planilha', { planilha: 'fichas', coluna: 'fone', igual_a: valor }],
+      ['ler_planilha', { planilha: 'fichas', procurar: valor }],
+    ] as const
+    const achados = usos.map(async ([ferramenta, pedido]) => {
+      const resposta = await execucao({ servido: doContato(chat) }).usar(ferramenta, pedido)
+      return resposta.match(/bolo|torta/g)?.join()
+    })
+    return Promise.all(achados)
+  }
+  for (const valor of [digitos, `+${digitos}`, dele ?? '']) {
+    await gravar(...deOutro)
+    writeFileSync(arquivo, `Fone;Item\n${deOutro.map((fone) => `${fone};torta`).join('\n')}`)
+    const tirar = { consulta: 'tirar', valores: { fone: valor } }
+    const { usar } = execucao({ servido: doContato(chat) })
+    expect(await usar('consultar_banco', tirar), valor).toContain('0 registro(s) alterado(s)')
+    expect(
+      (await pedir(valor)).filter((achado) => achado === 'torta'),
+      valor,
+    ).toEqual([])
+
+    await gravar(...deOutro, dele)
+    writeFileSync(arquivo, `Fone;Item\n${daqui};torta\n${dele};bolo`)
+    expect(await pedir(valor), valor).toEqual(['bolo', 'bolo', 'bolo', 'bolo'])
+  }
+  writeFileSync(arquivo, CLIENTES)
+})
+
 test('em uma planilha, o número de quem escreve é achado como estiver escrito, e só o dele', async () => {
   const ler = async (celulas: string[], valores: Campos, livres: string[] = []) => {
     writeFileSync(arquivo, `Telefone;Nome\n${celulas.map((celula, n) => `"${celula}";bolo ${n}`).join('\n')}`)

@@ -6,6 +6,7 @@ import {
   mesmaConversaDaMarca,
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
+import { contatoServido } from '#main/agents/origens/servido'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import {
@@ -20,6 +21,7 @@ import {
   porQueNaoGravarAli,
 } from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
+import { catalogo } from '#main/conexoes/registro/catalogo'
 import type { AcessoEfetivo } from './acesso'
 import { porQueNaoGravarPeloContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
@@ -57,7 +59,9 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
 
     // A cópia de segurança de uma planilha cadastrada mostraria as colunas escondidas.
     if (!acesso.conexoesLegiveis) return recusar(semCadastroDeConexoes(abs))
-    const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
+    // De fora, também a que ela não lê: uma colega dela, ou o menu, responderia a todos com o que um estranho pôs ali.
+    const fechadas = contatoServido(execucao) === undefined ? acesso.planilhas : catalogo().arquivosDePlanilha
+    const planilha = await planilhaNoLugar(chave, fechadas, bases.maquina)
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
     const lugar = await origemEfetiva(chave)

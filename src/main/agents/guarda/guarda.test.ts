@@ -427,6 +427,19 @@ describe('planilha cadastrada', () => {
     expect(readdirSync(dirname(planilha))).toEqual(['precos.csv'])
     expect(await usar('Read', { file_path: arquivo(empresa, 'nota.txt') }, doGestor)).toBeNull()
   })
+
+  test('a que ela não lê muda a pedido do gestor, e nunca enquanto alguém de fora é servido', async () => {
+    const planilha = arquivo(empresa, 'precos.csv')
+    for (const obrelas of [['bia'], []]) {
+      comConexoes({ conexoes: [linhaDePlanilha({ arquivo: planilha, obrelas })] })
+      for (const servido of [doContato(CLIENTE), daColega(daColega(doContato(CLIENTE)))])
+        for (const ferramenta of ['Write', 'Edit'])
+          expect(await usar(ferramenta, { file_path: planilha }, { servido })).toContain(
+            'Grave o seu trabalho em outro arquivo',
+          )
+      expect(await usar('Edit', { file_path: planilha }, { servido: daColega() })).toBeNull()
+    }
+  })
 })
 
 describe('documentos que o gestor mandou pelo WhatsApp', () => {

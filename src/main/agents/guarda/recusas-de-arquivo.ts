@@ -16,7 +16,7 @@ export const buscaComProibida = (pasta: string): string =>
   `Não procurei em ${pasta}: ali dentro há uma pasta de programa ou de navegador que nenhuma Obrela abre, e a busca entraria nela. Chame a ferramenta de novo com o caminho de um arquivo ou da subpasta de trabalho em que você quer procurar.`
 
 export const gravacaoEmPlanilha = (arquivo: string, nome: string): string =>
-  `Não gravei em ${arquivo}: ele é a planilha cadastrada "${nome}", que as Obrelas só consultam, com ler_planilha("${nome}"). Grave o seu trabalho em outro arquivo e, se a planilha precisa mudar, use avisar_gestor dizendo o que mudar.`
+  `Não gravei em ${arquivo}: ele é a planilha cadastrada "${nome}", que as Obrelas só consultam. Grave o seu trabalho em outro arquivo e, se a planilha precisa mudar, use avisar_gestor dizendo o que mudar.`
 
 export const semCadastroDeConexoes = (arquivo: string): string =>
   `Não usei ${arquivo}: não consegui ler o cadastro de conexões da empresa, e sem ele não sei se esse arquivo tem colunas que o gestor escolheu esconder. Não tente variações do caminho. Siga com o que dá para fazer sem ele e use avisar_gestor pedindo que ele abra "${CAMINHOS.conexoes}", onde aparece o problema do cadastro.`

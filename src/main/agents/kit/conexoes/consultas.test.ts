@@ -8,12 +8,14 @@ import { comConexoes, linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#ap
 import { abrirInternet, type Internet } from '#apoio/internet'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela } from '#apoio/obrela'
+import { montarXlsx } from '#apoio/planilhas'
 import { daColega, daOpcao, doContato, NA_TELA } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import type { Linha } from '#main/conexoes/registro/campos'
+import { planilhasDaObrela } from '#main/conexoes/registro/liberadas'
 import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { LinhasDe } from '#shared/conexoes'
 
@@ -538,6 +540,32 @@ test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra 
   cadastrarPrecos({ de: 'a-dizer' })
   await usar(...PRECOS)
   expect(ferrolhoLiberaPara(kit.ferrolho, CLIENTE)).toBe(false)
+})
+
+test('de todos é a aba que o gestor viu: com outra no lugar dela, ele é perguntado de novo', async () => {
+  const precos = join(empresa, 'precos.xlsx')
+  const comAba = async (nome: string, ...celulas: string[]) => {
+    const linhas = ['Nome', ...celulas].map((celula) => `<row><c t="str"><v>${celula}</v></c></row>`)
+    const abas = `<workbook><sheets><sheet name="${nome}"/></sheets></workbook>`
+    writeFileSync(precos, await montarXlsx(linhas.join(''), { 'xl/workbook.xml': abas }))
+  }
+  const deQuem = () => planilhasDaObrela('ziva').find(({ nome }) => nome === 'precos')?.linhasDe
+  const ler = async ({ usar, kit }: ReturnType<typeof execucao>) => {
+    const resposta = await usar('ler_planilha', { planilha: 'precos', procurar: 'a' })
+    return [resposta.match(/bala|torta|Ana/g) ?? [], ferrolhoLiberaPara(kit.ferrolho, CLIENTE)]
+  }
+  const VISTA = { de: 'todos', aba: 'Preços' } as const
+  for (const quemNota of [doCliente, execucao]) {
+    cadastrar({}, [linhaDePlanilha({ arquivo: precos, linhasDe: VISTA })])
+    await comAba('Preços', 'bala', 'torta')
+    expect(await ler(doCliente())).toEqual([['bala', 'torta'], true])
+    // Uma linha só, que também sairia se ele nunca tivesse dito nada.
+    await comAba('Clientes', 'Ana')
+    await ler(quemNota())
+    expect(deQuem()).toEqual({ ...VISTA, de: 'a-dizer' })
+  }
+  cadastrar({}, [linhaDePlanilha({ arquivo: precos, linhasDe: VISTA })])
+  expect((await ler(doCliente()))[0]).toEqual([])
 })
 
 test('o que muda dados leva o número como ele veio, e uma vez só', async () => {

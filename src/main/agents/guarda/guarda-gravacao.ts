@@ -16,18 +16,21 @@ import {
 } from '#main/caminhos/caminhos-da-ferramenta'
 import {
   criarProtecaoDosOriginais,
+  extensaoReal,
   gravacaoQueExecuta,
   olharNoDisco,
   porQueNaoGravarAli,
 } from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
 import { catalogo } from '#main/conexoes/registro/catalogo'
+import { formatoFechado } from '#shared/formatos-fechados'
 import type { AcessoEfetivo } from './acesso'
 import { porQueNaoGravarPeloContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   CONTA_FECHADA,
+  formatoQueElaNaoFaz,
   gravacaoEmPlanilha,
   maisDeUmArquivo,
   SEM_CAMINHO,
@@ -56,11 +59,15 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     const alvo = await acharAlvo(entrada, acesso, execucao)
     if (typeof alvo === 'string') return recusar(alvo)
     const { abs, chave } = alvo
+    const deFora = contatoServido(execucao) !== undefined
+    // O Word abre como página o texto que tem o nome de um documento, e busca na internet o que ela pedir.
+    if (deFora && (formatoFechado(abs) || extensaoReal(abs) === 'rtf'))
+      return recusar(formatoQueElaNaoFaz(abs))
 
     // A cópia de segurança de uma planilha cadastrada mostraria as colunas escondidas.
     if (!acesso.conexoesLegiveis) return recusar(semCadastroDeConexoes(abs))
     // De fora, também a que ela não lê: uma colega dela, ou o menu, responderia a todos com o que um estranho pôs ali.
-    const fechadas = contatoServido(execucao) === undefined ? acesso.planilhas : catalogo().arquivosDePlanilha
+    const fechadas = deFora ? catalogo().arquivosDePlanilha : acesso.planilhas
     const planilha = await planilhaNoLugar(chave, fechadas, bases.maquina)
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 

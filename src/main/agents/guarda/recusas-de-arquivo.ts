@@ -57,6 +57,12 @@ export const gravacaoForaDestaConversa = (arquivo: string): string =>
 export const deixariaDeAbrir = (arquivo: string, motivo: string): string =>
   `Não gravei em ${arquivo}: nesta tarefa você já abriu ${motivo}, e com isso ele nunca mais abriria quando você atende esta pessoa. Deixe-o como está e conte ao gestor, com avisar_gestor, o que faltou anotar. Da próxima vez, grave nele antes.`
 
+export const mudancaSemVerOTodo = (arquivo: string): string =>
+  `Não mudei ${arquivo}: atendendo alguém de fora, um arquivo de planilha muda por anotar_no_arquivo, com o trecho que sai em no_lugar_de. Chame-a com o mesmo trecho.`
+
+export const formatoQueElaNaoFaz = (arquivo: string): string =>
+  `Não gravei em ${arquivo}: eu só escrevo texto, e um texto com esse nome não é um documento de verdade. Grave em .txt, .csv ou .html, ou faça um PDF com gerar_pdf.`
+
 export const SEM_CAMINHO =
   'Não consegui identificar em qual arquivo você quer gravar, então não gravei nada. Chame a ferramenta de novo informando o caminho completo do arquivo (com a letra do disco).'
 

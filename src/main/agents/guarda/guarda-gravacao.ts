@@ -48,6 +48,9 @@ export type PrepararGravacao = (
   acesso: AcessoEfetivo,
 ) => Promise<Gravacao | { ok: false; recusa: string }>
 
+/** Como um texto com o nome de um documento do Word, o programa dele as mostra e busca na internet o que elas pedem. */
+const OUTRAS_PAGINAS = new Set(['rtf', 'mht', 'mhtml', 'eml'])
+
 /** A conferência de gravações de uma execução, que faz uma cópia de cada original. */
 export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
   const { bases } = execucao
@@ -60,8 +63,7 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     if (typeof alvo === 'string') return recusar(alvo)
     const { abs, chave } = alvo
     const deFora = contatoServido(execucao) !== undefined
-    // O Word abre como página o texto que tem o nome de um documento, e busca na internet o que ela pedir.
-    if (deFora && (formatoFechado(abs) || extensaoReal(abs) === 'rtf'))
+    if (deFora && (formatoFechado(abs) || OUTRAS_PAGINAS.has(extensaoReal(abs))))
       return recusar(formatoQueElaNaoFaz(abs))
 
     // A cópia de segurança de uma planilha cadastrada mostraria as colunas escondidas.

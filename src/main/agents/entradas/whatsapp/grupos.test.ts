@@ -1,5 +1,10 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, enviarAoChat, GRUPO } from '#apoio/atendente'
+import { quadrado } from '#apoio/desenhos'
+import { pastaRecebidos } from '#main/conta/conta'
+import { anotarRecebido } from '#main/entregas/recebidos-de'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { atenderChamadaNoGrupo } from './chamada-no-grupo'
@@ -44,6 +49,24 @@ test('as chamadas seguidas de conversa comum são atendidas, juntas e antes dela
   expect(chamada).not.toMatch(/^ORDEM|\| kkk/m)
   expect([conversa?.match(/^\| .*/gm), outras]).toEqual([['| kkk'], []])
   expect(enviadas(GRUPO)).toEqual(['1: Tem os dois.'])
+})
+
+test('chamada na legenda de uma foto, ela vê a foto', async () => {
+  const caminho = join(pastaRecebidos(), '1-prateleira.png')
+  mkdirSync(pastaRecebidos(), { recursive: true })
+  writeFileSync(caminho, quadrado(8))
+  anotarRecebido(caminho, GRUPO)
+  servico().roteirizar('chamaram você pelo nome.', [
+    { ferramentas: [{ nome: 'Read', entrada: { file_path: caminho } }] },
+    enviarAoChat(GRUPO, 'Falta pão.'),
+    { texto: 'Feito.' },
+  ])
+  const legenda = { ...noGrupo, de: 'Ana (grupo)', texto: 'Ziva, o que falta aqui?' }
+  const foto = { tipo: 'imagem', arquivo: { nome: 'prateleira.png', caminho } }
+  await atenderChamadaNoGrupo(ziva(), { ...legenda, ...foto })
+  expect(execucoes()[0]).toContain(caminho)
+  expect(JSON.stringify(servico().pedidos().at(-1)?.corpo.messages)).toContain('"type":"image"')
+  expect(enviadas(GRUPO)).toEqual(['1: Falta pão.'])
 })
 
 test('a chamada dispensa as ordens, mas não o expediente nem o passe', async () => {

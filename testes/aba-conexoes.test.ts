@@ -9,6 +9,7 @@ import { abrirChaveiro } from '#apoio/chaveiro'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { esperar } from '#apoio/loja'
 import { guardarNaContaDe } from '#apoio/mandou'
+import { montarXlsx } from '#apoio/planilhas'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import { abrirSegredo } from '#main/conexoes/registro/segredos'
 
@@ -165,14 +166,19 @@ test('a planilha vem do seletor, que recusa outro tipo de arquivo', async () => 
 
 test('de quem são as linhas, ele diz uma vez, e a faixa só some depois disso', async () => {
   const pasta = join(aberto.app.casa, 'Documentos', 'loja')
-  const arquivo = join(pasta, 'fiado.csv')
+  const arquivo = join(pasta, 'fiado.xlsx')
   const acesso = {
     numeros: [{ slot: 0, ler: true, responder: true }],
     pastas: [{ caminho: pasta, modo: 'ler' }],
   }
   await pagina.evaluate(`talvim.ants.setAcesso('lia', ${JSON.stringify(acesso)})`)
-  writeFileSync(arquivo, 'Nome do cliente;Valor\nAna;10\nBia;20\n')
-  await reabrirCom({ conexoes: [linhaDePlanilha({ nome: 'fiado', arquivo, obrelas: ['lia'] })] })
+  const linhas = [
+    ['Nome do cliente', 'Valor'],
+    ['Ana', '10'],
+  ].map((linha) => `<row>${linha.map((celula) => `<c t="str"><v>${celula}</v></c>`).join('')}</row>`)
+  writeFileSync(arquivo, await montarXlsx(linhas.join('')))
+  const linhasDe = { de: 'a-dizer', aba: 'Preços' }
+  await reabrirCom({ conexoes: [linhaDePlanilha({ nome: 'fiado', arquivo, obrelas: ['lia'], linhasDe })] })
   const faixa = pagina.getByRole('region', { name: 'Falta dizer de quem são as linhas' })
   await pagina.getByTitle('Minha Equipe', { exact: true }).click()
   expect(await faixa.innerText()).toContain('De quem são as linhas de fiado?')
@@ -180,10 +186,11 @@ test('de quem são as linhas, ele diz uma vez, e a faixa só some depois disso',
 
   await botao('Dizer em Conexões').click()
   await botao('De cada cliente, por Nome do cliente').waitFor()
+  await cartao('fiado').getByText('As da aba Preços eram de todos').waitFor()
   expect(await defeitosDaTela(pagina)).toEqual([])
   await botao('De todos, como preços e horários').click()
-  await cartao('fiado').getByText('As linhas são de todos').waitFor()
-  expect(gravado().conexoes[0].linhasDe).toEqual({ de: 'todos' })
+  await cartao('fiado').getByText('As linhas da aba Plan1 são de todos').waitFor()
+  expect(gravado().conexoes[0].linhasDe).toEqual({ de: 'todos', aba: 'Plan1' })
   await botao('Mudar de quem são').press('Enter')
   await pagina.getByLabel('De cada cliente, pela coluna').selectOption('Nome do cliente')
   await cartao('fiado').getByText('pela coluna Nome do cliente').waitFor()

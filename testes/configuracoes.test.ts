@@ -398,7 +398,7 @@ for (const [caso, roteiro, frase, avisos] of roteiros) {
 }
 
 const aparencias: [tema: string, largura: number, liberados: number, faixa: string][] = [
-  ['violeta', 1200, 0, 'nenhuma mensagem do WhatsApp chega às Obrelas'],
+  ['violeta', 1200, 0, 'nenhum contato do WhatsApp chega às Obrelas'],
   ['noite', 700, 1, 'Só 1 número chega'],
   ['dia', 700, 2, 'Só 2 números chegam'],
 ]

@@ -40,7 +40,7 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
     pedidoDaChamadaNoGrupo({
       chatId,
       grupo: 'Loja',
-      falas: [{ remetente, texto: 'Lia, oi', temAudio: false }],
+      falas: [{ remetente, texto: 'Lia, oi', anexos: [] }],
       equipe: SOZINHA,
     }),
     envia('Olá! Recebi a sua mensagem: “Lia, oi”.'),

@@ -41,7 +41,7 @@ function linhaEmXml(_textos: string[], linha: number): string {
 /** A mesma máquina leva mais ou menos tempo conforme o que mais ela faz: percorrer o XML diz quanto, naquela hora. */
 async function medirBusca(tipo: string, arquivo: string, xlsx: string): Promise<Medida[]> {
   const cadastro = { nome: 'clientes', descricao: '', aba: '', colunasVisiveis: [], tetoLinhas: 40 }
-  const linhasDe = { de: 'todos' } as const
+  const linhasDe = { de: 'a-dizer' } as const
   const planilha = { ...cadastro, arquivo, linhasDe, temCabecalho: true, somenteGestor: false }
   const [buscas, xmls]: [Vez[], Vez[]] = [[], []]
   for (let vez = 0; vez < VEZES; vez++) {

@@ -53,12 +53,15 @@ type DadosDaApi = {
 
 /** Quem pode ler as linhas de uma planilha ou de uma consulta: só o gestor sabe, e ele o diz uma vez. */
 export type LinhasDe =
-  /** Ele ainda não disse: um cliente só recebe uma linha, e com mais de uma responde uma pessoa. */
-  | { de: 'a-dizer' }
+  /**
+   * Ele ainda não disse: um cliente só recebe uma linha, e com mais de uma responde uma pessoa. As de `aba` eram de
+   * todos, e a planilha passou a ler outra.
+   */
+  | { de: 'a-dizer'; aba?: string }
   /** As que têm o mesmo valor nesta coluna são de uma pessoa só. */
   | { de: 'pessoa'; coluna: string }
-  /** Qualquer um, como em uma lista de preços. */
-  | { de: 'todos' }
+  /** Qualquer um, como em uma lista de preços. `aba`: a que ele viu ao dizer isso, em um arquivo do Excel. */
+  | { de: 'todos'; aba?: string }
 
 /** Só existe no que uma Obrela cadastrou. */
 type Revisavel = { autoria?: { por: 'obrela'; obrelaId: string; em: string }; revisadoEm?: string }
@@ -132,6 +135,8 @@ export type TesteDeConexao = {
   colunas?: string[]
   /** As de `colunas` em que há telefones sem DDD. */
   semDDD?: string[]
+  /** A que ela leu, de um arquivo do Excel. */
+  aba?: string
   /** Só de uma API: o que ela devolveu a um número que não é de ninguém. */
   respostas?: { campos: string[]; status: number; corpo: string }[]
 }

@@ -82,15 +82,21 @@ export async function entrarNoFornecedor(janela: Page, { usuario, senha }: Forne
  * A janela da gravação aberta, já com um site dentro. A pasta é a de dados do aplicativo, que precisa ter
  * recebido `--janelas-para-testes`.
  */
-export function janelaDaGravacao(pastaDeDados: string): Promise<Page> {
+export const janelaDaGravacao = (pastaDeDados: string): Promise<Page> =>
+  janelaDoPerfil(pastaDeDados, 'talvim-receitas')
+
+/** A de um navegador à vista que tem o perfil em uma pasta de nome assim. */
+export function janelaDoPerfil(pasta: string, perfil: string): Promise<Page> {
   const achar = async () => {
-    const arquivo = arquivosDe(pastaDeDados).find((nome) => /talvim-receitas.*DevToolsActivePort$/.test(nome))
+    const arquivo = arquivosDe(pasta).find(
+      (nome) => nome.includes(perfil) && nome.endsWith('DevToolsActivePort'),
+    )
     const [porta, caminho] = readFileSync(arquivo ?? '', 'utf8').split('\n')
     const navegador = await chromium.connectOverCDP(`ws://127.0.0.1:${porta}${caminho}`, { noDefaults: true })
     const janela = navegador.contexts()[0]?.pages()[0]
     if (janela?.url().startsWith('http')) return janela
     await navegador.close()
-    throw new Error('A janela da gravação ainda não mostra um site.')
+    throw new Error('A janela ainda não mostra uma página.')
   }
   return vi.waitFor(achar, { timeout: 30_000, interval: 100 })
 }

@@ -62,6 +62,9 @@ export function numeroDoChatDireto(chat: string): string {
   return seCouber(digitosDoContato(CHAT_DIRETO.exec(chat)?.[1]))
 }
 
+/** O mesmo, comparável com um digitado. O do WhatsApp sempre vem com o país: sem dizê-lo, o do Peru seria um de Porto Alegre. */
+export const telefoneDoChat = (chat: string): string => numeroDoPiloto(`+${numeroDoChatDireto(chat)}`)
+
 /** Os dígitos do número e, se for celular do Brasil, a outra forma dele: com ou sem o nono dígito. */
 export function formasDoMesmoNumero(numero: string): string[] {
   const partes = /^55([0-9]{2})(9?)([6-9][0-9]{7})$/.exec(numero)

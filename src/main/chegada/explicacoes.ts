@@ -76,7 +76,8 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'piloto-fora-da-lista': SEGURADA_PELO_PILOTO,
   'piloto-sem-numero': SEGURADA_PELO_PILOTO,
   'piloto-grupo': {
-    dizer: () => 'Com o modo piloto ligado, nenhuma Obrela recebe mensagem de grupo.',
+    dizer: () =>
+      'Com o modo piloto ligado, as Obrelas só recebem mensagem de grupo daqueles que elas guardam.',
     semEspera: true,
   },
   'piloto-ilegivel': soComVoce(

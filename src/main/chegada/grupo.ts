@@ -8,6 +8,7 @@ import { store } from '#main/store/store'
 import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
+import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
@@ -23,6 +24,8 @@ export function guardarNoHistorico(recebida: Recebida): void {
   // Demitida, ela não guarda mais nada: o gestor só vê e para o que ela guarda na linha dela.
   if (!dona || !store.getAnt(dona)?.hired || !cabeA('historico', recebida.evento)) return
   semEsperar(registrar(recebida.chatId, linhaDoHistorico(recebida)), '[historico-grupo] falha ao gravar')
+  // O nome dele aparece na linha dela, mesmo que ela nunca responda ali.
+  semEsperar(procurarONomeDoGrupo(recebida), '[historico-grupo] não procurei o nome do grupo')
 }
 
 /** O id da Obrela que guarda o histórico deste grupo. */
@@ -82,7 +85,7 @@ export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebi
     const guardado = grupoVigiado(chatId)
     if (trechos.length === 0 || recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot))
       return false
-    const pergunta = { chatId, slot, de: quem, texto, escritaEm, grupo: guardado.nome, trechos }
+    const pergunta = { chatId, slot, de: quem, texto, escritaEm, grupo: comoSeChamaOGrupo(chatId), trechos }
     const resposta = responderDoHistorico(getRuntime(dona), pergunta)
     semEsperar(
       resposta.then((parou) => dizerPorQueParou(parou, dona)),

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
 import { enumerar } from '#main/base/texto'
-import { abrirCaminho } from '#main/plataforma/abrir'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { type AnexoDado, ditosPeloNome, lugarDoAnexo, nomeDoAnexo } from '#shared/anexos'
@@ -9,7 +8,7 @@ import { COMO_ELA_LE, formatoFechado } from '#shared/formatos-fechados'
 import { nomeProprio } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { CONTROLES, caminhoDoPainel } from '#shared/telas'
-import { abreDaqui } from './entregas'
+import { abreDaqui, abrirArquivo } from './entregas'
 
 /** Do que o gestor anexa na conversa com uma Obrela, ele escolhe o que serve também aos clientes. */
 export const canaisDosAnexos = {
@@ -31,7 +30,7 @@ function listarAnexos(id: string): AnexoDado[] {
 }
 
 async function abrirAnexo(id: string, caminho: string): Promise<boolean> {
-  return foiDadoA(id, caminho) && abreDaqui(caminho) && existsSync(caminho) && abrirCaminho(caminho)
+  return foiDadoA(id, caminho) && abreDaqui(caminho) && existsSync(caminho) && abrirArquivo(caminho)
 }
 
 export function usarComClientes(id: string, caminho: string, ligado: boolean): Ant | undefined {

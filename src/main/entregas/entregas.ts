@@ -1,14 +1,16 @@
 import type { Dirent, Stats } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { chaveTexto, ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
+import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
 import { abrirCaminho } from '#main/plataforma/abrir'
 import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
+import { abrirPaginaDoArquivo, ehPagina } from '#main/plataforma/navegadores/pagina-do-arquivo'
 import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
@@ -26,10 +28,11 @@ export const canaisDasEntregas = {
 const TETO_DE_ARQUIVOS_NA_GAVETA = 200
 const PEDIDO_NA_GAVETA = 120
 
+const TETO_DA_PAGINA = 64 * 2 ** 20
+
+/** Além das páginas. */
 const EXTENSOES_QUE_ABRIMOS = new Set(
-  'pdf html htm txt md csv tsv xlsx xls docx doc odt ods rtf png jpg jpeg gif webp bmp svg json xml'.split(
-    ' ',
-  ),
+  'pdf txt md csv tsv xlsx xls docx doc odt ods rtf png jpg jpeg gif webp bmp json'.split(' '),
 )
 
 async function listarEntregas(canal: string): Promise<ListaDeEntregas> {
@@ -117,7 +120,7 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
   const arquivo = citado && (await sumiu(deAgora)) ? caminho : deAgora
   // Perguntado antes: o explorador do Windows não conta que falhou.
   if (await sumiu(arquivo)) return { ok: false, erro: arquivoQueSumiu(ultimaParte(arquivo)) }
-  if (await abrirCaminho(arquivo)) return { ok: true }
+  if (await abrirArquivo(arquivo)) return { ok: true }
   return {
     ok: false,
     erro: `O computador não abriu este arquivo. Use "${CONTROLES.abrirPasta}" e tente por lá; se o nome dele for muito longo, encurte-o antes.`,
@@ -135,7 +138,26 @@ const citadoNoCanal = (canal: string, caminho: string): boolean =>
     )
 
 /** Um programa, por exemplo, não. */
-export const abreDaqui = (arquivo: string): boolean => EXTENSOES_QUE_ABRIMOS.has(extensaoDe(arquivo))
+export const abreDaqui = (arquivo: string): boolean =>
+  ehPagina(arquivo) || EXTENSOES_QUE_ABRIMOS.has(extensaoDe(arquivo))
+
+export async function abrirArquivo(arquivo: string): Promise<boolean> {
+  if (!ehPagina(arquivo)) return abrirCaminho(arquivo)
+  const pasta = dirname(arquivo)
+  const lerVizinho = async (nome: string) => {
+    const vizinho = resolve(pasta, nome)
+    if (!estaNaPasta(vizinho, pasta)) return undefined
+    const lido = await lerArquivoAteOTeto(vizinho, TETO_DA_PAGINA)
+    return lido.ok ? lido.valor : undefined
+  }
+  try {
+    await abrirPaginaDoArquivo(arquivo, lerVizinho)
+    return true
+  } catch (erro) {
+    console.error('[entregas] não abri uma página:', erro)
+    return false
+  }
+}
 
 async function sumiu(arquivo: string): Promise<boolean> {
   const lido = await irAoDisco(arquivo, () => stat(arquivo))

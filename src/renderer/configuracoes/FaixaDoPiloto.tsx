@@ -29,15 +29,16 @@ function QuemChega({ liberados }: { liberados: number }) {
   if (liberados === 0) {
     return (
       <>
-        Nenhum número está liberado, então <strong>nenhuma mensagem do WhatsApp</strong> chega às Obrelas:
-        toda conversa está sendo reservada para uma pessoa.
+        Nenhum número está liberado, então <strong>nenhum contato do WhatsApp</strong> chega às Obrelas: todos
+        estão sendo reservados para uma pessoa.
       </>
     )
   }
   return (
     <>
       {liberados === 1 ? 'Só 1 número chega às Obrelas.' : `Só ${liberados} números chegam às Obrelas.`} Todo
-      o resto do WhatsApp — inclusive grupos — está sendo reservado para uma pessoa, e nenhuma Obrela recebe.
+      o resto do WhatsApp está sendo reservado para uma pessoa, menos os grupos cujo histórico uma Obrela
+      guarda.
     </>
   )
 }

@@ -4,7 +4,7 @@ import { cortar } from '../formatos/cortar'
 import { Botao } from './Botao'
 import { Caixa } from './Caixa'
 import { Escolha } from './Campo'
-import { colunaDeNome, useColunas } from './useColunas'
+import { colunaDeNome, lerColunas, useColunas } from './useColunas'
 import './de-quem-sao-as-linhas.css'
 
 type Props = {
@@ -43,6 +43,9 @@ export function DeQuemSaoAsLinhas({ conexao, consulta, colunas = [], revisar }: 
         As de todos chegam aos clientes pelas Obrelas e pelo menu; as de cada cliente, só por uma opção do
         menu ou por uma pessoa.
       </p>
+      {falta && linhasDe.aba && (
+        <p>As da aba {cortar(linhasDe.aba, 44)} eram de todos, e esta planilha passou a ler outra.</p>
+      )}
       {falta && <p>Até você dizer, o cliente que tiver mais de uma vai para uma pessoa.</p>}
       {sumiu && (
         <p>A coluna {cortar(linhasDe.coluna, 44)} não está mais lá: quem perguntar vai para uma pessoa.</p>
@@ -52,17 +55,22 @@ export function DeQuemSaoAsLinhas({ conexao, consulta, colunas = [], revisar }: 
   )
 }
 
-type DasRespostas = { cadastrado: Parameters<typeof useColunas>[0]; dizer: (linhasDe: LinhasDe) => unknown }
+type DasRespostas = { cadastrado: Parameters<typeof lerColunas>[0]; dizer: (linhasDe: LinhasDe) => unknown }
 
 function Respostas({ cadastrado, dizer }: DasRespostas) {
   const { colunas } = useColunas(cadastrado)
   const daPessoa = (coluna: string) => dizer({ de: 'pessoa', coluna })
+  // Lida agora: vale só para a aba que ele tem diante de si.
+  const deTodos = async () => {
+    const { aba } = await lerColunas(cadastrado)
+    return dizer({ de: 'todos', ...(aba && { aba }) })
+  }
   // Só um atalho: quem escolhe é ele.
   const provavel = colunas.find((coluna) => /client|nome/i.test(coluna))
   return (
     <div className="de-quem">
       <div className="botoes">
-        <Botao fazer={() => dizer({ de: 'todos' })}>De todos, como preços e horários</Botao>
+        <Botao fazer={deTodos}>De todos, como preços e horários</Botao>
         {provavel && (
           <Botao fazer={() => daPessoa(provavel)}>De cada cliente, por {cortar(provavel, 40)}</Botao>
         )}
@@ -84,4 +92,4 @@ function Respostas({ cadastrado, dizer }: DasRespostas) {
 const oQueVale = (linhasDe: LinhasDe): string =>
   linhasDe.de === 'pessoa'
     ? `As linhas são de cada cliente, pela coluna ${cortar(linhasDe.coluna, 44)}: ele recebe as dele por uma opção do menu ou por uma pessoa.`
-    : 'As linhas são de todos: os clientes as recebem pelas Obrelas e pelo menu.'
+    : `As linhas${linhasDe.aba ? ` da aba ${cortar(linhasDe.aba, 44)}` : ''} são de todos: os clientes as recebem pelas Obrelas e pelo menu.`

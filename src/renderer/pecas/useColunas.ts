@@ -5,7 +5,7 @@ import { useLeitura } from './useLeitura'
 /** Uma planilha, uma API ou, em um banco, uma consulta dele. */
 type Cadastrado = { nome: string; conexao: ConexaoNaTela }
 /** `semDDD`: aquelas em que há telefones sem DDD. */
-export type Colunas = { colunas: string[]; semDDD: string[] }
+export type Colunas = { colunas: string[]; semDDD: string[]; aba?: string }
 
 export const NENHUMA: Colunas = { colunas: [], semDDD: [] }
 
@@ -19,7 +19,7 @@ export function useColunas(cadastrado: Cadastrado | undefined): Colunas {
   return valor ?? NENHUMA
 }
 
-async function lerColunas({ conexao, nome }: Cadastrado): Promise<Colunas> {
+export async function lerColunas({ conexao, nome }: Cadastrado): Promise<Colunas> {
   if (conexao.tipo === 'planilha') return { ...NENHUMA, ...(await talvim.conexoes.testar(conexao.id)) }
   return conexao.tipo === 'banco' ? { ...NENHUMA, colunas: await talvim.conexoes.colunas(nome) } : NENHUMA
 }

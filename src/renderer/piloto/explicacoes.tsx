@@ -50,7 +50,8 @@ export function EnquantoLigado({
           aviso. Depois do prazo, se a pessoa escrever de novo, a conversa é reservada outra vez;
         </li>
         <li>
-          mensagem de <strong>grupo</strong> não chega a Obrela nenhuma;
+          mensagem de <strong>grupo</strong> não chega a Obrela nenhuma, a não ser a de um grupo cujo
+          histórico uma delas guarda: nele, elas continuam respondendo;
         </li>
         <li>
           nenhuma Obrela escreve para quem está fora da lista, nem a seu pedido. Quem responde é você, pelo
@@ -72,9 +73,8 @@ function QuemChega({ liberados }: { liberados: number }) {
     return `só estes ${liberados} números chegam às Obrelas; todo o resto do WhatsApp vai para uma pessoa;`
   return (
     <>
-      a lista está <strong>vazia</strong>, então <strong>toda</strong> conversa do WhatsApp vai para uma
-      pessoa — nenhuma Obrela recebe nada. Libere pelo menos um número abaixo, ou desligue o modo aqui em
-      cima.
+      a lista está <strong>vazia</strong>, então <strong>todo</strong> contato do WhatsApp vai para uma
+      pessoa. Libere pelo menos um número abaixo, ou desligue o modo aqui em cima.
     </>
   )
 }

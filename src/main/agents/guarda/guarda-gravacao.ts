@@ -6,6 +6,7 @@ import {
   mesmaConversaDaMarca,
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
+import { contatoServido } from '#main/agents/origens/servido'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import {
@@ -15,17 +16,21 @@ import {
 } from '#main/caminhos/caminhos-da-ferramenta'
 import {
   criarProtecaoDosOriginais,
+  extensaoReal,
   gravacaoQueExecuta,
   olharNoDisco,
   porQueNaoGravarAli,
 } from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
+import { catalogo } from '#main/conexoes/registro/catalogo'
+import { formatoFechado } from '#shared/formatos-fechados'
 import type { AcessoEfetivo } from './acesso'
 import { porQueNaoGravarPeloContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   CONTA_FECHADA,
+  formatoQueElaNaoFaz,
   gravacaoEmPlanilha,
   maisDeUmArquivo,
   SEM_CAMINHO,
@@ -43,6 +48,9 @@ export type PrepararGravacao = (
   acesso: AcessoEfetivo,
 ) => Promise<Gravacao | { ok: false; recusa: string }>
 
+/** Como um texto com o nome de um documento do Word, o programa dele as mostra e busca na internet o que elas pedem. */
+const OUTRAS_PAGINAS = new Set(['pdf', 'rtf', 'mht', 'mhtml', 'eml'])
+
 /** A conferência de gravações de uma execução, que faz uma cópia de cada original. */
 export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
   const { bases } = execucao
@@ -54,10 +62,15 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     const alvo = await acharAlvo(entrada, acesso, execucao)
     if (typeof alvo === 'string') return recusar(alvo)
     const { abs, chave } = alvo
+    const deFora = contatoServido(execucao) !== undefined
+    if (deFora && (formatoFechado(abs) || OUTRAS_PAGINAS.has(extensaoReal(abs))))
+      return recusar(formatoQueElaNaoFaz(abs))
 
     // A cópia de segurança de uma planilha cadastrada mostraria as colunas escondidas.
     if (!acesso.conexoesLegiveis) return recusar(semCadastroDeConexoes(abs))
-    const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
+    // De fora, também a que ela não lê: uma colega dela, ou o menu, responderia a todos com o que um estranho pôs ali.
+    const fechadas = deFora ? catalogo().arquivosDePlanilha : acesso.planilhas
+    const planilha = await planilhaNoLugar(chave, fechadas, bases.maquina)
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
     const lugar = await origemEfetiva(chave)

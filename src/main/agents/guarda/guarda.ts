@@ -1,5 +1,15 @@
+import { resolve } from 'node:path'
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
-import { type ComServido, parteNoGrupo, poderesDa, slotDaExecucao } from '#main/agents/origens/servido'
+import {
+  type ComServido,
+  contatoServido,
+  parteNoGrupo,
+  poderesDa,
+  slotDaExecucao,
+} from '#main/agents/origens/servido'
+import { textoDosBytes } from '#main/base/codificacao'
+import { apara } from '#main/base/texto'
+import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import type { AcessoEfetivo } from './acesso'
 import {
   CADASTRO_SO_DO_GESTOR,
@@ -9,6 +19,7 @@ import {
 } from './concessoes'
 import { envioBarrado } from './envio'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
+import { abreComoPlanilha, semFormulaDeFora } from './formulas'
 import { criarGravacao, type PrepararGravacao } from './guarda-gravacao'
 import { ehLeitura, porQueNaoLer } from './guarda-leitura'
 import {
@@ -27,11 +38,14 @@ import {
   TAREFA_INTERROMPIDA,
 } from './recusas'
 
+import { mudancaSemVerOTodo } from './recusas-de-arquivo'
+
 type RespostaDaGuarda = { behavior: 'allow'; updatedInput: Entrada } | { behavior: 'deny'; message: string }
 
 type Guarda = (ferramenta: string, entrada: Entrada, uso: { toolUseID: string }) => Promise<RespostaDaGuarda>
 
 const FERRAMENTAS_DE_ESCRITA = new Set(['Write', 'Edit', 'MultiEdit', 'NotebookEdit'])
+const TETO_DA_PLANILHA = 10 * 2 ** 20
 const ESQUEMAS_DE_WEB = new Set(['http:', 'https:'])
 
 const permitir = (entrada: Entrada): RespostaDaGuarda => ({ behavior: 'allow', updatedInput: entrada })
@@ -48,6 +62,10 @@ export function criarGuarda(
     acesso: AcessoEfetivo,
     usoId: string,
   ): Promise<string | null> {
+    const arquivo = apara(entrada.file_path)
+    // Um pedaço não mostra em que célula cai: sem o que estava antes dele, um sinal viraria o começo de uma fórmula.
+    if (ferramenta !== 'Write' && abreComoPlanilha(arquivo) && contatoServido(execucao) !== undefined)
+      return mudancaSemVerOTodo(arquivo)
     const gravacao = await prepararGravacao(ferramenta === 'Write' ? 'substitui' : 'altera', entrada, acesso)
     if (!gravacao.ok) return gravacao.recusa
     execucao.ganchos.aoAutorizarEscrita(usoId, gravacao.abs, gravacao.copia)
@@ -77,7 +95,8 @@ export function criarGuarda(
       const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
       // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
       if (ehLeitura(ferramenta) || ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho)
-      return recusa === null ? permitir(comOArquivoInteiro(ferramenta, entrada)) : negar(recusa)
+      if (recusa !== null) return negar(recusa)
+      return permitir(await semFormulas(ferramenta, comOArquivoInteiro(ferramenta, entrada), execucao))
     } catch (erro) {
       // O que não deu para conferir não passa.
       console.error(`[ferramentas] não consegui conferir um uso de ${ferramenta}:`, erro)
@@ -90,6 +109,21 @@ export function criarGuarda(
 function comOArquivoInteiro(ferramenta: string, entrada: Entrada): Entrada {
   const { pages, ...inteiro } = entrada
   return ferramenta === 'Read' ? inteiro : entrada
+}
+
+async function semFormulas(
+  ferramenta: string,
+  entrada: Entrada,
+  execucao: ExecucaoGuardada,
+): Promise<Entrada> {
+  const { file_path, content, old_string, new_string } = entrada
+  const arquivo = apara(file_path)
+  if (!FERRAMENTAS_DE_ESCRITA.has(ferramenta) || !abreComoPlanilha(arquivo)) return entrada
+  if (typeof new_string === 'string')
+    return { ...entrada, new_string: semFormulaDeFora(String(old_string), new_string, execucao) }
+  const lido = await lerArquivoAteOTeto(resolve(execucao.cwd, arquivo), TETO_DA_PLANILHA)
+  const antes = lido.ok ? textoDosBytes(lido.valor) : ''
+  return { ...entrada, content: semFormulaDeFora(antes, String(content), execucao) }
 }
 
 function existeNoEscopo(ferramenta: string, { permitidasNoEscopo }: ExecucaoGuardada): boolean {

@@ -1,14 +1,14 @@
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { dentroDe } from '#main/caminhos/caminhos'
 import type { Maquina } from '#main/caminhos/maquina'
-import type { PlanilhaPublica } from '#main/conexoes/publicas'
+import type { ArquivoDePlanilha } from '#main/conexoes/registro/catalogo'
 
 type PlanilhaAchada = { nome: string; eOProprio: boolean }
 
 /** A planilha cadastrada que é este arquivo, ou que está dentro desta pasta. */
 export async function planilhaNoLugar(
   chave: string,
-  planilhas: readonly PlanilhaPublica[],
+  planilhas: readonly ArquivoDePlanilha[],
   maquina: Maquina,
 ): Promise<PlanilhaAchada | null> {
   for (const { nome, arquivo } of planilhas) {

@@ -16,7 +16,7 @@ export const buscaComProibida = (pasta: string): string =>
   `Não procurei em ${pasta}: ali dentro há uma pasta de programa ou de navegador que nenhuma Obrela abre, e a busca entraria nela. Chame a ferramenta de novo com o caminho de um arquivo ou da subpasta de trabalho em que você quer procurar.`
 
 export const gravacaoEmPlanilha = (arquivo: string, nome: string): string =>
-  `Não gravei em ${arquivo}: ele é a planilha cadastrada "${nome}", que as Obrelas só consultam, com ler_planilha("${nome}"). Grave o seu trabalho em outro arquivo e, se a planilha precisa mudar, use avisar_gestor dizendo o que mudar.`
+  `Não gravei em ${arquivo}: ele é a planilha cadastrada "${nome}", que as Obrelas só consultam. Grave o seu trabalho em outro arquivo e, se a planilha precisa mudar, use avisar_gestor dizendo o que mudar.`
 
 export const semCadastroDeConexoes = (arquivo: string): string =>
   `Não usei ${arquivo}: não consegui ler o cadastro de conexões da empresa, e sem ele não sei se esse arquivo tem colunas que o gestor escolheu esconder. Não tente variações do caminho. Siga com o que dá para fazer sem ele e use avisar_gestor pedindo que ele abra "${CAMINHOS.conexoes}", onde aparece o problema do cadastro.`
@@ -56,6 +56,12 @@ export const gravacaoForaDestaConversa = (arquivo: string): string =>
 
 export const deixariaDeAbrir = (arquivo: string, motivo: string): string =>
   `Não gravei em ${arquivo}: nesta tarefa você já abriu ${motivo}, e com isso ele nunca mais abriria quando você atende esta pessoa. Deixe-o como está e conte ao gestor, com avisar_gestor, o que faltou anotar. Da próxima vez, grave nele antes.`
+
+export const mudancaSemVerOTodo = (arquivo: string): string =>
+  `Não mudei ${arquivo}: atendendo alguém de fora, um arquivo de planilha muda por anotar_no_arquivo, com o trecho que sai em no_lugar_de. Chame-a com o mesmo trecho.`
+
+export const formatoQueElaNaoFaz = (arquivo: string): string =>
+  `Não gravei em ${arquivo}: eu só escrevo texto, e um texto com esse nome não é um documento de verdade. Grave em .txt, .csv ou .html, ou faça um PDF com gerar_pdf.`
 
 export const SEM_CAMINHO =
   'Não consegui identificar em qual arquivo você quer gravar, então não gravei nada. Chame a ferramenta de novo informando o caminho completo do arquivo (com a letra do disco).'

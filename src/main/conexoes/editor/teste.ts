@@ -56,7 +56,7 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
     const aberta = await abrirPlanilha(cadastro.valor.publico, arquivo)
     if (!aberta.ok) return falhou(`${achei}, mas ${aberta.recusa}.`)
     const { colunas, linhas } = aberta.visao
-    const achadas = { colunas, semDDD: colunasSemDDD(aberta.visao) }
+    const achadas = { colunas, semDDD: colunasSemDDD(aberta.visao), aba: aberta.aba }
     if (aberta.truncado) return { ...falhou(`${achei}, mas ${soOComeco(linhas.length)}`), ...achadas }
     const conteudo = `Ela tem ${linhas.length} linha(s). As colunas dela: ${citarColunas(colunas)}.`
     return { ...passou(`${achei}. ${conteudo}${aberta.abas ? soUmaAba(aberta.abas) : ''}`), ...achadas }

@@ -9,6 +9,8 @@ export type PlanilhaAberta = {
   visao: Visao
   /** O arquivo tem mais do que se leu. */
   truncado: boolean
+  /** A que foi lida; vazia fora do Excel. */
+  aba: string
   abas: Abas | undefined
 }
 type Abertura = ({ ok: true } & PlanilhaAberta) | { ok: false; motivo: 'arquivo' | 'formato'; recusa: string }
@@ -26,7 +28,8 @@ export async function abrirPlanilha(
   const escondidas = comEscondidas ? undefined : grade.escondidas
   const visao = await somenteColunasVisiveis(grade.linhas, planilha, escondidas)
   if (visao.colunas.length === 0) return { ok: false, motivo: 'formato', recusa: semColunas(planilha) }
-  return { ok: true, visao, truncado: grade.truncado, abas: grade.abas }
+  const { truncado, aba = '', abas } = grade
+  return { ok: true, visao, truncado, aba, abas }
 }
 
 /** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */

@@ -8,6 +8,7 @@ import { posicaoDaColuna, type Visao } from './colunas'
 import { type EmVolta, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
 import { type Linha, Numero, textoDa } from './grade'
+import { eDeOutraAba } from './outra-aba'
 import { resumir } from './resumo'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao, type Situacao } from './situacao'
 import { acharTotais } from './totais'
@@ -41,6 +42,7 @@ export async function buscarNaPlanilha(
   const aberta = await abrirPlanilha(planilha, caminho, filtro.doGestor)
   if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
   const { visao, truncado } = aberta
+  if (eDeOutraAba(planilha, aberta.aba) && conferir) return recusar('falta-dizer-de-quem', '')
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
   const { linhas, semLer, ondeCasa } = achadas

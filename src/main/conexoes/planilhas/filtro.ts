@@ -1,4 +1,5 @@
 import { aosPoucos, comFolego } from '#main/base/aos-poucos'
+import { numeroDoPiloto } from '#main/base/chats'
 import { umaLinha } from '#main/base/texto'
 import { posicaoDaColuna, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
@@ -45,6 +46,8 @@ export type Filtradas =
 export const EM_BRANCO = '(em branco)'
 const MES = /^\d{4}-\d\d$/
 
+const SO_UM_TELEFONE = /^[\d\s+().-]+$/
+
 const TETO_LISTA_DE_COLUNAS = 4_000
 const SEM_LIMITES =
   'de e ate precisam ser dois dias (2026-12-01, ou 2026-12-01 18:00), duas horas ou dois números'
@@ -79,15 +82,21 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   if (!chaveDeComparacao(procurar)) return { ok: true, linhas, semLer, ondeCasa: () => posicao }
 
   const casam: ReturnType<typeof contem>[] = []
+  const deFora = ehDeOutroPais(procurar, filtro) && procurarTelefone(procurar).ehDele
   for await (const umaColuna of comFolego(visao.colunas.keys()))
-    casam.push(contem(procurar, celulasDe(umaColuna)))
+    casam.push(deFora || contem(procurar, celulasDe(umaColuna)))
   const ondeCasa = (linha: Linha) => casam.findIndex((casa, umaColuna) => casa(linha[umaColuna] ?? ''))
   linhas = await aosPoucos(linhas, (linha) => (ondeCasa(linha) >= 0 ? [linha] : []))
   return { ok: true, linhas, semLer, ondeCasa }
 }
 
-function comparador({ igualA: valor, comoTelefone, doGestor }: Filtro, celulas: Celula[]) {
-  if (comoTelefone) {
+/** Sem o "+", os mesmos dígitos são o telefone de um cliente daqui. */
+const ehDeOutroPais = (valor: string, { doGestor }: Filtro): boolean =>
+  !doGestor && SO_UM_TELEFONE.test(valor) && numeroDoPiloto(valor).startsWith('+')
+
+function comparador(filtro: Filtro, celulas: Celula[]) {
+  const { igualA: valor, comoTelefone, doGestor } = filtro
+  if (comoTelefone || ehDeOutroPais(valor, filtro)) {
     const { ehDele, semDDD } = procurarTelefone(valor)
     return (celula: Celula) => ehDele(celula) || (semDDD(celula) ? undefined : false)
   }

@@ -39,7 +39,9 @@ export type Abas = {
   /** As que também se veem no Excel. */
   outras: string[]
 }
-export type LeituraDaGrade = ({ ok: true; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }
+/** `aba`: a que foi lida, de um arquivo do Excel. */
+export type LeituraDaGrade =
+  ({ ok: true; aba?: string; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }
 
 export const textoDa = (linha: Linha | undefined, coluna: number): string => String(linha?.[coluna] ?? '')
 

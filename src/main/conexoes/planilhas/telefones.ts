@@ -1,4 +1,4 @@
-import { formasDoMesmoNumero } from '#main/base/chats'
+import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
 import type { Visao } from './colunas'
 import { type Celula, Numero } from './grade'
 
@@ -14,7 +14,7 @@ const ATE_O_DDD = String.raw`(?<![\d+]|\+\d{1,3}[ .-]?)(?:\+?55[ .-]*)?\(?(?:0(?
 export function procurarTelefone(numero: string): Record<'ehDele' | 'semDDD', (celula: Celula) => boolean> {
   const [, ddd] = DO_BRASIL.exec(numero) ?? []
   if (!ddd) {
-    const deFora = new RegExp(String.raw`\+${[...numero].join('[ ().-]*')}(?!\d)`)
+    const deFora = new RegExp(String.raw`\+${[...digitosDoNumero(numero)].join('[ ().-]*')}(?!\d)`)
     return { ehDele: (celula) => deFora.test(String(celula)), semDDD: () => false }
   }
   const local = `(?:${formasDoMesmoNumero(numero).map(dentroDaCidade).join('|')})`

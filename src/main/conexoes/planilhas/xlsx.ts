@@ -43,7 +43,12 @@ export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<Leitura
 
   const outras = nomeDaAba ? [] : abas.flatMap((uma) => (uma === aba || uma.escondida ? [] : [uma.nome]))
   if (grade.linhas.length > 0)
-    return { ok: true, ...grade, abas: outras.length > 0 ? { lida: aba.nome, outras } : undefined }
+    return {
+      ok: true,
+      ...grade,
+      aba: aba.nome,
+      abas: outras.length > 0 ? { lida: aba.nome, outras } : undefined,
+    }
   if (grade.truncado)
     return recusar('a aba é maior do que eu consigo ler, e o começo dela não tem nenhuma linha com conteúdo')
   const onde = outras.length > 0 ? ` (as outras são: ${citarNomes(outras)})` : ''

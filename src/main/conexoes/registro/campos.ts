@@ -61,9 +61,10 @@ export const grafiaDe = ({ nome, grafia }: Linha): string =>
 
 /** O que não se lê não abre nada a ninguém. */
 export function lerLinhasDe(bruto: unknown): LinhasDe {
-  const { de, coluna } = registroDe(bruto)
+  const { de, coluna, aba } = registroDe(bruto)
   const daPessoa = de === 'pessoa' && umaLinha(coluna)
-  return daPessoa ? { de: 'pessoa', coluna: daPessoa } : { de: de === 'todos' ? 'todos' : 'a-dizer' }
+  if (daPessoa) return { de: 'pessoa', coluna: daPessoa }
+  return { de: de === 'todos' ? 'todos' : 'a-dizer', ...(apara(aba) && { aba: apara(aba) }) }
 }
 
 export const prazoDe = (valor: unknown, padrao: number): number =>

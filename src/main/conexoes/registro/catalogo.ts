@@ -1,10 +1,11 @@
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
+import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { ABRIR_O_COFRE, cofreJaAbriu } from '#main/plataforma/cofre'
 import { notify } from '#main/tela/notificacoes'
 import { CAMINHOS } from '#shared/telas'
 import { caminhoDoRegistro, discoDeRedeDoRegistro, type FalhaDeLeitura, lerRaiz, naoEhLista } from './arquivo'
 import { type BancoCadastrado, interpretarBanco, portaDe } from './banco'
-import { emMinusculas, type Linha, obrelasLiberadas } from './campos'
+import { emMinusculas, type Linha, linhasDe, obrelasLiberadas } from './campos'
 import type { ConsultaCadastrada } from './consulta'
 import { type EndpointCadastrado, interpretarEndpoint } from './endpoint'
 import { interpretarPlanilha, type PlanilhaCadastrada } from './planilha'
@@ -16,12 +17,16 @@ type CatalogoDeIntegracoes = {
   bancos: Map<string, BancoCadastrado>
   consultas: Map<string, ConsultaCadastrada>
   planilhas: Map<string, PlanilhaCadastrada>
+  /** Também as que não estão valendo: nelas ninguém de fora faz uma Obrela escrever. */
+  arquivosDePlanilha: ArquivoDePlanilha[]
   problemas: string[]
   criadoras: string[]
   /** Nome → destino das que só não valem porque falta a senha. */
   aguardandoSenha: Map<string, string>
   arquivoIlegivel: string | null
 }
+
+export type ArquivoDePlanilha = Pick<PlanilhaPublica, 'nome' | 'arquivo'>
 
 const TETO_DE_ENDPOINTS = 24
 const TETO_DE_CONEXOES = 24
@@ -65,6 +70,7 @@ export function montarCatalogo(raiz: Linha): CatalogoDeIntegracoes {
     bancos: new Map(),
     consultas: new Map(),
     planilhas: new Map(),
+    arquivosDePlanilha: [],
     problemas: [],
     criadoras: obrelasLiberadas(raiz.criadoras),
     aguardandoSenha: new Map(),
@@ -135,7 +141,10 @@ function incluirEndpoint({ endpoints }: CatalogoDeIntegracoes, item: unknown): s
 }
 
 function carregarConexoes(novo: CatalogoDeIntegracoes, lista: unknown): void {
-  const { bancos, planilhas, problemas } = novo
+  const { bancos, planilhas, arquivosDePlanilha, problemas } = novo
+  for (const { tipo, nome, arquivo } of linhasDe(lista))
+    if (emMinusculas(tipo) === 'planilha' && apara(arquivo))
+      arquivosDePlanilha.push({ nome: emMinusculas(nome), arquivo: apara(arquivo) })
   if (naoEhLista(lista)) problemas.push('A lista "conexoes" do arquivo de conexões não é uma lista.')
   for (const item of listaDe(lista)) {
     if (bancos.size + planilhas.size === TETO_DE_CONEXOES) {

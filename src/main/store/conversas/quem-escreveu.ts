@@ -1,4 +1,4 @@
-import { chaveDeChat, ehGrupo, numeroDoChatDireto, numeroDoPiloto } from '#main/base/chats'
+import { chaveDeChat, ehGrupo, telefoneDoChat } from '#main/base/chats'
 import type { QuemEscreveu } from '#shared/contatos'
 import type { HillMessage } from '#shared/mensagens'
 import { numeroDoCanal } from '#shared/numeros'
@@ -18,8 +18,7 @@ export function quemEscreveu(
     const nome = from.name.trim()
     linhas.set(chatId, {
       chatId,
-      // O do WhatsApp sempre vem com o país.
-      numero: numeroDoPiloto(`+${numeroDoChatDireto(chatId)}`),
+      numero: telefoneDoChat(chatId),
       // O feed põe o número no lugar do nome de quem não tem um.
       nome: chatId.startsWith(`${nome}@`) ? '' : nome,
       quando: escritaEm ?? createdAt,

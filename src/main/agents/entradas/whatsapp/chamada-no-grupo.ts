@@ -5,26 +5,20 @@ import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-grupo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import type { Conversa } from '#main/base/conversa'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Ant } from '#shared/obrelas'
 import { runAteEnviar } from './ate-enviar'
 import { equipeDiante } from './colegas'
+import { falasComAnexos, type MensagemDoContato, trouxeArquivo } from './execucao-do-contato'
 import { enfileirarWhatsApp } from './fila'
-import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { quemDizSer, quemFalou, temAudio } from './lote'
 import { nomeLimpoDoGrupo, ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
 
-type ChamadaNoGrupo = Conversa & {
-  de: string
-  texto: string
-  /** Todas as que a mesma mensagem chamou, e ela entre elas. */
-  chamadas: Ant[]
-  escritaEm?: string | undefined
-  audioTranscrito?: boolean | undefined
-}
+/** `chamadas`: todas as que a mesma mensagem chamou, e ela entre elas. */
+type ChamadaNoGrupo = MensagemDoContato & { chamadas: Ant[] }
 
 /** Ser chamada pelo nome basta: as ordens permanentes não são consultadas. */
 export async function atenderChamadaNoGrupo(
@@ -66,14 +60,11 @@ async function processarChamadaNoGrupo(
   if (parou) return parou
 
   const grupo = nomeLimpoDoGrupo(chatId)
-  const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
+  const falas = falasComAnexos(runtime, lote)
   const equipe = equipeDiante(runtime.ant, slot, { juntas: lote.flatMap(({ chamadas }) => chamadas) })
-  const execucao = await runAteEnviar(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas, equipe }), {
-    tipo: 'chamada-no-grupo',
-    chatId,
-    slot,
-    temAudio: temAudio(lote),
-  })
+  const pedido = pedidoDaChamadaNoGrupo({ chatId, grupo, falas, equipe })
+  const servido = { tipo: 'chamada-no-grupo', chatId, slot, temAudio: temAudio(lote) } as const
+  const execucao = await runAteEnviar(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   const { ok, respondeuAoChat, envioSemSucesso } = execucao
   if (!ok) {

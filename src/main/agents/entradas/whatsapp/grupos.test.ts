@@ -1,7 +1,13 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, enviarAoChat, GRUPO } from '#apoio/atendente'
+import { quadrado } from '#apoio/desenhos'
+import { pastaRecebidos } from '#main/conta/conta'
+import { anotarRecebido } from '#main/entregas/recebidos-de'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { canaisDosGrupos } from '#main/whatsapp/historico-grupo/tela'
 import { atenderChamadaNoGrupo } from './chamada-no-grupo'
 import { atenderWhatsApp } from './contato'
 import { responderDoHistorico } from './resposta-do-historico'
@@ -44,6 +50,36 @@ test('as chamadas seguidas de conversa comum são atendidas, juntas e antes dela
   expect(chamada).not.toMatch(/^ORDEM|\| kkk/m)
   expect([conversa?.match(/^\| .*/gm), outras]).toEqual([['| kkk'], []])
   expect(enviadas(GRUPO)).toEqual(['1: Tem os dois.'])
+})
+
+test('chamada na legenda de uma foto, ela vê a foto', async () => {
+  const caminho = join(pastaRecebidos(), '1-prateleira.png')
+  mkdirSync(pastaRecebidos(), { recursive: true })
+  writeFileSync(caminho, quadrado(8))
+  anotarRecebido(caminho, GRUPO)
+  servico().roteirizar('chamaram você pelo nome.', [
+    { ferramentas: [{ nome: 'Read', entrada: { file_path: caminho } }] },
+    enviarAoChat(GRUPO, 'Falta pão.'),
+    { texto: 'Feito.' },
+  ])
+  const legenda = { ...noGrupo, de: 'Ana (grupo)', texto: 'Ziva, o que falta aqui?' }
+  const foto = { tipo: 'imagem', arquivo: { nome: 'prateleira.png', caminho } }
+  await atenderChamadaNoGrupo(ziva(), { ...legenda, ...foto })
+  expect(execucoes()[0]).toContain(caminho)
+  expect(JSON.stringify(servico().pedidos().at(-1)?.corpo.messages)).toContain('"type":"image"')
+  expect(enviadas(GRUPO)).toEqual(['1: Falta pão.'])
+})
+
+test('o grupo que trocou de nome é o de agora no pedido, no relatório e na tela', async () => {
+  const chatId = servico().whatsapp.criarGrupo('Cozinha nova', 1)
+  vigiarGrupo({ chatId, nome: 'Cozinha', obrelaId: 'ziva' })
+  // A lista de um minuto atrás ainda valeria.
+  const daquiAPouco = performance.now() + 60_000
+  vi.spyOn(performance, 'now').mockImplementation(() => daquiAPouco)
+  await atenderChamadaNoGrupo(ziva(), { ...noGrupo, chatId, de: 'Ana (grupo)', texto: 'Ziva, oi' })
+  expect(execucoes()[0]).toContain('No grupo "Cozinha nova" do WhatsApp')
+  expect(registros().at(-1)).toContain('Grupo "Cozinha nova"')
+  expect(await canaisDosGrupos['grupos:listar']()).toMatchObject([{ nome: 'Cozinha nova' }])
 })
 
 test('a chamada dispensa as ordens, mas não o expediente nem o passe', async () => {

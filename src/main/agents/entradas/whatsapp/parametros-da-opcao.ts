@@ -1,6 +1,6 @@
 import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
-import { chaveDeChat, numeroDoChatDireto } from '#main/base/chats'
+import { chaveDeChat, telefoneDoChat } from '#main/base/chats'
 import type { ConsultaDaOpcao } from '#shared/atendimento'
 import { chaveDeResposta, type PerguntaDaOpcao } from './opcao-aberta'
 import type { MotivoDoExecutor } from './passe'
@@ -29,7 +29,7 @@ export function resolverParametros(
     switch (origem.de) {
       case 'contato': {
         // Os dígitos de um "@lid" não são um telefone, e podem ser os do telefone de outro cliente.
-        const numero = numeroDoChatDireto(chaveDeChat(chatId))
+        const numero = telefoneDoChat(chaveDeChat(chatId))
         if (!numero) return { tipo: 'falhou', motivo: 'contato-sem-numero' }
         valores.set(nome, numero)
         break

@@ -134,6 +134,13 @@ test('quem só anota ainda responde a quem escreveu; quem troca um trecho já le
   expect(kit.ferrolho).toMatchObject({ motivo: 'um arquivo da empresa', respostaAoChat: '' })
 })
 
+test('o "=" de um cliente entra no caderno como texto, também quando ela troca um trecho', async () => {
+  writeFileSync(caderno, TABELA)
+  await anotar('x=A1;-3')
+  await anotar('=', { no_lugar_de: 'x=' })
+  expect(readFileSync(caderno, 'utf8')).toBe(`${TABELA}'=A1;-3\r\n`)
+})
+
 test('três Obrelas e dois clientes no mesmo caderno, e nenhuma linha se perde nem vira cópia', async () => {
   const linhas = Array.from({ length: 30 }, (_, n) => `cliente ${n};pão`)
   await Promise.all(

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { abreComoPlanilha, semFormulaDeFora } from '#main/agents/guarda/formulas'
 import { anotaEmArquivo } from '#main/agents/kit/condicoes'
 import { substituir } from '#main/agents/kit/documentos/entrega'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
@@ -56,8 +57,12 @@ async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Pro
   const mudanca = await mudar(antes.texto, abs, anotacao)
   if (!mudanca.ok) return naoAnotei(abs, mudanca.porque)
 
-  const comMarca = antes.comMarca || precisaDaMarca(abs, antes.texto, mudanca.texto)
-  const gravado = await substituir(abs, escrever(mudanca.texto, { ...antes, comMarca }))
+  const { servido } = execucao.fatos
+  const depois = abreComoPlanilha(abs)
+    ? semFormulaDeFora(antes.texto, mudanca.texto, { servido, colonia: execucao.colonia })
+    : mudanca.texto
+  const comMarca = antes.comMarca || precisaDaMarca(abs, antes.texto, depois)
+  const gravado = await substituir(abs, escrever(depois, { ...antes, comMarca }))
   if (!gravado.ok) return naoAnotei(abs, gravado.porque)
   const soCresceu = jaExistia && copia === null
   execucao.ganchos.aoAnotarNoArquivo?.({ arquivo: abs, copia, soCresceu }, anotacao.texto)

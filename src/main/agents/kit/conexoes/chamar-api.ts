@@ -13,7 +13,7 @@ import { mapaDeValores, umDosNomes } from './campos'
 import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { avisarApi, quemUsa } from './uso-de-conexao'
-import { valorDoContatoRecusado } from './valores-do-contato'
+import { comOPais, valorDoContatoRecusado } from './valores-do-contato'
 
 const TETO_CHAMADAS = 6
 const NAO_ACHOU = [400, 404, 410, 422]
@@ -70,7 +70,7 @@ export const chamarApi = ferramenta({
     gasto.chamadasFeitas++
 
     const soLe = apiPedida(endpoint, execucao)?.metodo === 'GET'
-    const finais = valoresFinais(escopo, valores)
+    const finais = comOPais(valoresFinais(escopo, valores), execucao)
     const pedir = (valores: Record<string, string>) =>
       chamarEndpoint({ ...quemUsa(execucao), endpoint, valores })
     // Só a empresa sabe qual dos dois cadastros é o dele; o gestor pediu por um deles.

@@ -12,7 +12,7 @@ import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registra
 import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { conferirPara, type QuemConsulta, quemUsa } from './uso-de-conexao'
-import { valorDoContatoRecusado } from './valores-do-contato'
+import { comOPais, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
 Consulta o banco de dados da empresa por uma CONSULTA que O GESTOR cadastrou.
@@ -47,7 +47,7 @@ export const consultarBanco = ferramenta({
 
     return dentroDoTeto(pedida, async () => {
       const { escrita, conexao } = pedida.registro
-      const finais = valoresFinais(escopo, valores)
+      const finais = comOPais(valoresFinais(escopo, valores), execucao)
       const uso = await mudarLaFora(
         {
           alvo: escrita ? { oQue: 'banco', nome: conexao } : undefined,

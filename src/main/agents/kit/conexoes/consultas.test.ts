@@ -8,12 +8,14 @@ import { comConexoes, linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#ap
 import { abrirInternet, type Internet } from '#apoio/internet'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela } from '#apoio/obrela'
+import { montarXlsx } from '#apoio/planilhas'
 import { daColega, daOpcao, doContato, NA_TELA, noCelular } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import type { Linha } from '#main/conexoes/registro/campos'
+import { planilhasDaObrela } from '#main/conexoes/registro/liberadas'
 import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { LinhasDe } from '#shared/conexoes'
 
@@ -542,6 +544,32 @@ test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra 
   expect(ferrolhoLiberaPara(kit.ferrolho, CLIENTE)).toBe(false)
 })
 
+test('de todos é a aba que o gestor viu: com outra no lugar dela, ele é perguntado de novo', async () => {
+  const precos = join(empresa, 'precos.xlsx')
+  const comAba = async (nome: string, ...celulas: string[]) => {
+    const linhas = ['Nome', ...celulas].map((celula) => `<row><c t="str"><v>${celula}</v></c></row>`)
+    const abas = `<workbook><sheets><sheet name="${nome}"/></sheets></workbook>`
+    writeFileSync(precos, await montarXlsx(linhas.join(''), { 'xl/workbook.xml': abas }))
+  }
+  const deQuem = () => planilhasDaObrela('ziva').find(({ nome }) => nome === 'precos')?.linhasDe
+  const ler = async ({ usar, kit }: ReturnType<typeof execucao>) => {
+    const resposta = await usar('ler_planilha', { planilha: 'precos', procurar: 'a' })
+    return [resposta.match(/bala|torta|Ana/g) ?? [], ferrolhoLiberaPara(kit.ferrolho, CLIENTE)]
+  }
+  const VISTA = { de: 'todos', aba: 'Preços' } as const
+  for (const quemNota of [doCliente, execucao]) {
+    cadastrar({}, [linhaDePlanilha({ arquivo: precos, linhasDe: VISTA })])
+    await comAba('Preços', 'bala', 'torta')
+    expect(await ler(doCliente())).toEqual([['bala', 'torta'], true])
+    // Uma linha só, que também sairia se ele nunca tivesse dito nada.
+    await comAba('Clientes', 'Ana')
+    await ler(quemNota())
+    expect(deQuem()).toEqual({ ...VISTA, de: 'a-dizer' })
+  }
+  cadastrar({}, [linhaDePlanilha({ arquivo: precos, linhasDe: VISTA })])
+  expect((await ler(doCliente()))[0]).toEqual([])
+})
+
 test('o que muda dados leva o número como ele veio, e uma vez só', async () => {
   await postgres.rodar(`insert into pedidos values ('${COM_NONO}', 'bolo dele')`)
   internet.site('baixa.loja.example', (_, resposta) => resposta.end('{"count":0}'))
@@ -558,6 +586,68 @@ test('o que muda dados leva o número como ele veio, e uma vez só', async () =>
   )
   await usar('chamar_api', { endpoint: 'estoque', valores })
   expect(internet.pedidos).toHaveLength(1)
+})
+
+test.for([
+  ['do Peru, com os dígitos de um de Porto Alegre', '51987654321', '(51) 98765-4321', '+51 987 654 321'],
+  ['da Dinamarca, com os de um fixo de Cascavel', '4533123456', '(45) 3312-3456', '+45 33123456'],
+])('o telefone %s só acha e só muda o que é dele', async ([, digitos = '', daqui, dele]) => {
+  const deOutro = [digitos, `55${digitos}`, daqui]
+  const gravar = (...fones: (string | undefined)[]) =>
+    postgres.rodar(`drop table if exists pontos; create table pontos (fone text, item text);
+      insert into pontos values ${fones.map((fone) => `('${fone}', '${fone === dele ? 'bolo' : 'torta'}')`)}`)
+  internet.site('pontos.loja.example', ({ url = '' }, resposta) => {
+    const fone = new URL(url, 'https://pontos.loja.example').searchParams.get('fone')
+    resposta.end(fone === dele ? '["bolo"]' : deOutro.includes(fone ?? '') ? '["torta"]' : '[]')
+  })
+  const consultas = [
+    { nome: 'pontos', sql: 'select item from pontos where fone = :fone', parametros: FONE },
+    {
+      nome: 'tirar',
+      sql: 'delete from pontos where fone = :fone',
+      parametros: FONE,
+      escrita: true,
+      somenteGestor: false,
+    },
+  ]
+  comConexoes({
+    endpoints: [linhaDeEndpoint({ nome: 'site', url: 'https://pontos.loja.example/', parametros: FONE })],
+    conexoes: [
+      linhaDeBanco({ ...postgres.cadastro, escrita: true, consultas }),
+      linhaDePlanilha({ nome: 'fichas', arquivo }),
+    ],
+  })
+  const chat = `${digitos}@c.us`
+  const pedir = async (valor: string) => {
+    const valores = { fone: valor }
+    const usos = [
+      ['consultar_banco', { consulta: 'pontos', valores }],
+      ['chamar_api', { endpoint: 'site', valores }],
+      ['ler_planilha', { planilha: 'fichas', coluna: 'fone', igual_a: valor }],
+      ['ler_planilha', { planilha: 'fichas', procurar: valor }],
+    ] as const
+    const achados = usos.map(async ([ferramenta, pedido]) => {
+      const resposta = await execucao({ servido: doContato(chat) }).usar(ferramenta, pedido)
+      return resposta.match(/bolo|torta/g)?.join()
+    })
+    return Promise.all(achados)
+  }
+  for (const valor of [digitos, `+${digitos}`, dele ?? '']) {
+    await gravar(...deOutro)
+    writeFileSync(arquivo, `Fone;Item\n${deOutro.map((fone) => `${fone};torta`).join('\n')}`)
+    const tirar = { consulta: 'tirar', valores: { fone: valor } }
+    const { usar } = execucao({ servido: doContato(chat) })
+    expect(await usar('consultar_banco', tirar), valor).toContain('0 registro(s) alterado(s)')
+    expect(
+      (await pedir(valor)).filter((achado) => achado === 'torta'),
+      valor,
+    ).toEqual([])
+
+    await gravar(...deOutro, dele)
+    writeFileSync(arquivo, `Fone;Item\n${daqui};torta\n${dele};bolo`)
+    expect(await pedir(valor), valor).toEqual(['bolo', 'bolo', 'bolo', 'bolo'])
+  }
+  writeFileSync(arquivo, CLIENTES)
 })
 
 test('em uma planilha, o número de quem escreve é achado como estiver escrito, e só o dele', async () => {

@@ -30,6 +30,7 @@ type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; text
 const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const COM_PAIS = /^55(?=\d{10,11}$)/
 const TELEFONE = /^55(\d\d)(\d{4,5})(\d{4})$/
+const PAIS_E_RESTO = /^\+?([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58]|\d{3})(\d+)$/
 const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
 const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/
 const ZERADO = /^(?:(?:r\$)?[\s+-]*0*(?:[.,]0*)*|null)$/i
@@ -61,7 +62,7 @@ async function escolherForma<Resposta>(
   execucao: QuemConsulta,
 ): Promise<Resposta> {
   const [escrito = '', grupos = []] = acharFormas(valores, execucao) ?? []
-  const rodadas = todas && grupos.length > 0 ? [emUmSo(grupos, escrito)] : grupos
+  const rodadas = todas && grupos.length > 0 ? [emUmSo(grupos)] : grupos
   const perguntar = async (forma: string): Promise<Ida<Resposta>> => {
     const trocados = Object.entries(valores).map(([campo, valor]) => [
       campo,
@@ -108,21 +109,18 @@ function acharFormas(
     const documento = valor.trim()
     const mascarado = documento.replace(CPF, '$1.$2.$3-$4').replace(CNPJ, '$1.$2.$3/$4-$5')
     if (CPF.test(documento) || CNPJ.test(documento))
-      return [
-        valor,
-        [{ formas: [digitosDoNumero(documento)] }, { formas: [mascarado] }, ...semOZero(documento)],
-      ]
+      return [valor, [...umaPorVez(digitosDoNumero(documento), mascarado, documento), ...semOZero(documento)]]
   }
   return undefined
 }
 
 /** Muito sistema grava o telefone como o mostra, e um banco não vê que é o mesmo. */
-function emUmSo(grupos: Grupo[], escrito: string): Grupo {
+function emUmSo(grupos: Grupo[]): Grupo {
   const formas = grupos.flatMap((grupo) => grupo.formas)
   const comParenteses = formas.flatMap((forma) =>
     TELEFONE.test(forma) ? forma.replace(TELEFONE, '($1) $2-$3') : [],
   )
-  return { formas: [...new Set([...formas, ...comParenteses, escrito])], deNinguem: NUMERO_DE_NINGUEM }
+  return { formas: [...new Set([...formas, ...comParenteses])], deNinguem: NUMERO_DE_NINGUEM }
 }
 
 /** Gravado como número, um documento perde os zeros do começo. */
@@ -133,8 +131,7 @@ function semOZero(documento: string): Grupo[] {
 
 function formasDoTelefone(escrito: string, numero: string): Grupo[] {
   const comPais = formasDoMesmoNumero(numero)
-  const comoEscrito = /\D/.test(escrito) ? [{ formas: [escrito] }] : []
-  if (!COM_PAIS.test(numero)) return [{ formas: comPais }, ...comoEscrito]
+  if (!COM_PAIS.test(numero)) return umaPorVez(...formasDeOutroPais(numero), ...comSinais(escrito))
   const comecadasPor = (prefixo: string): Grupo => {
     const [deNinguem = '', ...formas] = [NUMERO_DE_NINGUEM, ...comPais].map((forma) =>
       forma.replace(COM_PAIS, prefixo),
@@ -142,8 +139,23 @@ function formasDoTelefone(escrito: string, numero: string): Grupo[] {
     return { formas, deNinguem }
   }
   // O zero é o do interurbano, como em "(0xx41)".
-  return [...['55', '', '0'].map(comecadasPor), ...comoEscrito]
+  return [...['55', '', '0'].map(comecadasPor), ...umaPorVez(...comSinais(escrito))]
 }
+
+/** Só com os dígitos, o curto (que traz o "+") seria o telefone de alguém daqui. */
+function formasDeOutroPais(numero: string): string[] {
+  const [, pais = '', resto = ''] = PAIS_E_RESTO.exec(numero) ?? []
+  return [
+    numero,
+    `+${pais}${resto}`,
+    `+${pais} ${resto}`,
+    `+${pais} ${resto.replace(/\d{3}(?=\d{3})/g, '$& ')}`,
+  ]
+}
+
+const comSinais = (escrito: string): string[] => (/\D/.test(escrito) ? [escrito] : [])
+
+const umaPorVez = (...formas: string[]): Grupo[] => [...new Set(formas)].map((forma) => ({ formas: [forma] }))
 
 function dizAlgo(conteudo: unknown): boolean {
   if (typeof conteudo === 'object' && conteudo !== null) return Object.values(conteudo).some(dizAlgo)

@@ -21,7 +21,7 @@ import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registra
 import { moldeDePlanilha } from './molde-de-planilha'
 import { descricaoComEscopo, resumirPlanilha } from './resumos'
 import { conferirPara } from './uso-de-conexao'
-import { numeroDoContatoEm, valorDoContatoRecusado } from './valores-do-contato'
+import { comOPais, numeroDoContatoEm, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
 Lê uma PLANILHA que o gestor cadastrou (Excel .xlsx ou CSV). Escolha a planilha pelo NOME da lista abaixo:
@@ -189,6 +189,7 @@ export async function buscar(
   const doContato = numeroDoContatoEm(filtro.igualA, execucao)
   const pedido = {
     ...filtro,
+    ...comOPais({ procurar: filtro.procurar }, execucao),
     ...(doContato && { igualA: doContato, comoTelefone: true }),
     doGestor: contatoServido(fatos) === undefined,
   }

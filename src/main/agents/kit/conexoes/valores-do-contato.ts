@@ -1,6 +1,6 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { contatoServido, escopoDa } from '#main/agents/origens/servido'
-import { numeroDoChatDireto } from '#main/base/chats'
+import { numeroDoChatDireto, telefoneDoChat } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { normalizarParaComparar } from '#shared/comparar'
 
@@ -35,6 +35,18 @@ export function valorDoContatoRecusado(
 /** O número verificado do contato, quando o valor é ele, escrito como for; vazio, quando não é. */
 export function numeroDoContatoEm(valor: string, { fatos }: Pick<ExecucaoDasFerramentas, 'fatos'>): string {
   const chat = contatoServido(fatos) ?? ''
-  const numero = numeroDoChatDireto(chat)
-  return valor === numero || destinoConfirmado(chat, valor) ? numero : ''
+  const eODele = valor === numeroDoChatDireto(chat) || destinoConfirmado(chat, valor)
+  return eODele ? telefoneDoChat(chat) : ''
+}
+
+/** O número dele, quando é de outro país e veio sem o "+": assim seria o de alguém daqui, também em uma mudança. */
+export const comOPais = <V extends Valores>(
+  valores: V,
+  execucao: Pick<ExecucaoDasFerramentas, 'fatos'>,
+): V => {
+  const lidos = Object.entries(valores).map(([campo, valor]) => {
+    const numero = numeroDoContatoEm(valor, execucao)
+    return [campo, numero.startsWith('+') ? numero : valor]
+  })
+  return Object.fromEntries(lidos)
 }

@@ -1,22 +1,17 @@
+import { type AnexosDaMensagem, blocoDoArquivo } from '#main/agents/prompt/arquivo'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { type Equipe, regraDaEquipe } from './colegas'
+import type { FalaComAnexos } from './contato'
 import {
   apresentacaoDoRemetente,
   avisoDeVariasFalas,
   quandoFoiEscrita,
   regraDoAtraso,
+  semRepetir,
 } from './trechos-comuns'
 
-type Fala = {
-  remetente: ApresentacaoDoRemetente
-  texto: string
-  escritaEm?: string | undefined
-  temAudio: boolean
-}
-
 /** `grupo` já vem limpo, em uma linha; vazio quando ninguém sabe o nome dele. */
-type PedidoDaChamada = { chatId: string; grupo: string; falas: Fala[]; equipe: Equipe }
+type PedidoDaChamada = { chatId: string; grupo: string; falas: FalaComAnexos[]; equipe: Equipe }
 
 export const pedidoDaChamadaNoGrupo = ({ chatId, grupo, falas, equipe }: PedidoDaChamada): string =>
   `${grupo ? `No grupo "${grupo}"` : 'Em um grupo'} do WhatsApp, chamaram você pelo nome.
@@ -29,9 +24,12 @@ Atenda essa pessoa agora, no grupo.
 ${regraDoAtraso(falas)}${regraDaEquipe(equipe)}- Para responder use whatsapp_enviar com para="${chatId}".
 Execute agora, com as ferramentas — não descreva o que você faria.`
 
-const blocoDaFala = ({ remetente, texto, escritaEm, temAudio }: Fala): string =>
+const blocoDaFala = ({ remetente, texto, escritaEm, anexos }: FalaComAnexos): string =>
   `${apresentacaoDoRemetente(remetente)}
-${quandoFoiEscrita({ escritaEm })}${temAudio ? AVISO_DE_AUDIO : ''}${citarTextoDeTerceiro(texto)}`
+${quandoFoiEscrita({ escritaEm })}${semRepetir(anexos.map(blocoDoAnexo))}${citarTextoDeTerceiro(texto)}`
+
+const blocoDoAnexo = (anexo: AnexosDaMensagem): string =>
+  anexo.audioTranscrito ? AVISO_DE_AUDIO : blocoDoArquivo(anexo)
 
 const AVISO_DE_AUDIO =
   'As linhas que começam com "[áudio transcrito]" são a transcrição de um áudio (fala, não digitação) e podem ter erro de nome, número e horário — confirme antes de agir sobre qualquer um deles.\n'

@@ -155,14 +155,14 @@ export class JanelaAVista {
   }
 }
 
-const argumentosDaJanela = ({ titulo, largura, altura }: AspectoDaJanela): string[] => [
+export const argumentosDaJanela = ({ titulo, largura, altura }: AspectoDaJanela): string[] => [
   `--app=data:text/html;charset=utf-8,${encodeURIComponent(`<title>${titulo}</title>`)}`,
   `--window-size=${largura},${altura}`,
   ...argumentosDeJanela(),
 ]
 
 /** Qualquer outra, pedida pela página ou por um Ctrl+N, é fechada: o que se fizesse nela ninguém veria. */
-function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {
+export function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {
   return new Promise((resolver, rejeitar) => {
     let primeira: string | undefined
     navegador.on('Target.targetCreated', ({ targetInfo: { targetId } }) => {

@@ -85,7 +85,7 @@ export async function abrirComFio(
 ): Promise<NavegadorComFio> {
   // Um navegador recusa ou estraga o perfil de outro.
   const perfil = join(pasta, basename(programa, '.exe'))
-  await prepararPerfil(perfil, filtro !== undefined)
+  await prepararPerfil(perfil, filtro !== undefined || aVista)
   const todos = [
     ...PARA_SITES,
     ...(filtro ? saidaSoPeloFiltro(await filtro.porta()) : SEM_REDE),

@@ -39,16 +39,11 @@ export function pedirDecisoes(
   // Um cliente a fez escrever a outros.
   const aviso =
     sobre !== undefined && !pedidos.some(({ para }) => para && destinoConfirmado(para.chatId, sobre))
-  const mostradas = mostrarDecisoes(
-    runtime,
-    pedidos,
-    { sobre, aviso },
-    ({ trava: aoEscrever = trava }) => ({
-      ...(aoEscrever?.motivo === '' && { livre: true }),
-      // O que um cliente contou em um áudio não é dado da empresa, e pode ser uma emergência.
-      ...((podeLerLa(aoEscrever) || (aviso && !aoEscrever?.sistema)) && { noCelular: true }),
-    }),
-  )
+  const mostradas = mostrarDecisoes(runtime, pedidos, { sobre, aviso }, ({ trava: aoEscrever = trava }) => ({
+    ...(aoEscrever?.motivo === '' && { livre: true }),
+    // O que um cliente contou em um áudio não é dado da empresa, e pode ser uma emergência.
+    ...((podeLerLa(aoEscrever) || (aviso && !aoEscrever?.sistema)) && { noCelular: true }),
+  }))
   if (longe && mostradas.length > 0)
     semEsperar(
       perguntarNoCelular(runtime, mostradas, trava),

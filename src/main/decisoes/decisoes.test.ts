@@ -97,7 +97,7 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
 
   // O que um cliente contou em um áudio ele solta do celular; o que veio de um sistema, não.
   const doAudio = { ...ferrolhoAberto(), motivo: 'um áudio', respostaAoChat: BETO }
-  const deSistema: Ferrolho = { ...doAudio, sistema: true }
+  const deSistema: Ferrolho = { ...doAudio, sistema: true, aoCelular: 'nunca' }
   const marcas = [doAudio, deSistema].map((trava) => avisar(trava)?.decisao)
   expect(marcas.map((decisao) => [decisao?.noCelular, decisao?.naoPerguntarMais])).toEqual([
     [true, undefined],

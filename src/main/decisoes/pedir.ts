@@ -41,8 +41,7 @@ export function pedirDecisoes(
     sobre !== undefined && !pedidos.some(({ para }) => para && destinoConfirmado(para.chatId, sobre))
   const mostradas = mostrarDecisoes(runtime, pedidos, { sobre, aviso }, ({ trava: aoEscrever = trava }) => ({
     ...(aoEscrever?.motivo === '' && { livre: true }),
-    // O que um cliente contou em um áudio não é dado da empresa, e pode ser uma emergência.
-    ...((podeLerLa(aoEscrever) || (aviso && !aoEscrever?.sistema)) && { noCelular: true }),
+    ...(podeLerLa(aoEscrever) && { noCelular: true }),
   }))
   if (longe && mostradas.length > 0)
     semEsperar(

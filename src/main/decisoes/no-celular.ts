@@ -131,7 +131,8 @@ export async function perguntar(
   if (delas.length === 0) return
   const perguntam = falas.flatMap(({ dela, pergunta }) => (pergunta ? dela.ant.id : []))
   const oQueDizem = falas.map(({ texto }) => texto)
-  if (cabem.length === 0) return mandar(linha, oQueDizem.join('\n\n'), { delas, perguntam })
+  const deNovo = () => porDizer.unshift(...falas)
+  if (cabem.length === 0) return mandar(linha, oQueDizem.join('\n\n'), { delas, perguntam }, deNovo)
 
   const comNumero = cabem.filter(daquiEleSolta)
   const fora = deLa.filter((uma) => !entre(cabem, uma))
@@ -155,7 +156,7 @@ export async function perguntar(
   ]
   sobreOCartao.clear()
   const pergunta = comNumero.map(({ decisao }) => decisao.numero)
-  await mandar(linha, texto.filter(Boolean).join('\n\n'), { delas, perguntam, pergunta, soSimOuNao })
+  await mandar(linha, texto.filter(Boolean).join('\n\n'), { delas, perguntam, pergunta, soSimOuNao }, deNovo)
 }
 
 const entre = (quais: readonly ComDecisao[], { id }: ComDecisao): boolean =>
@@ -168,6 +169,7 @@ export async function mandar(
   { chatId, slot, colonia }: LinhaDoGestor,
   texto: string,
   fala?: FalaAoGestor,
+  deNovo?: () => void,
 ): Promise<void> {
   const saida = await enviarTexto(
     { de: 'aplicativo', para: chatId, slot, colonia, ...(fala && { fala }) },
@@ -179,7 +181,9 @@ export async function mandar(
   }
   console.error('[decisoes] não consegui escrever ao celular dele:', porQueNaoSaiu(saida))
   // Longe do computador, ele não saberia por outro caminho que algo o espera.
-  if (fala?.pergunta && saida.desfecho !== 'barrado') perguntarDaquiAPouco(colonia, ATE_TENTAR_DE_NOVO_MS)
+  if (!deNovo || saida.desfecho === 'barrado') return
+  deNovo()
+  perguntarDaquiAPouco(colonia, ATE_TENTAR_DE_NOVO_MS)
 }
 
 /**

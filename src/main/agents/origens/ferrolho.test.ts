@@ -37,18 +37,18 @@ const sequencias: [caso: string, leituras: Leitura[], esperado: object][] = [
   [
     'áudio e depois banco',
     [audio, banco],
-    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true },
+    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true, aoCelular: 'nunca' },
   ],
   [
     'banco e depois áudio',
     [banco, audio],
-    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true },
+    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true, aoCelular: 'nunca' },
   ],
   ['arquivo recebido só vale na primeira leitura', [audio, recebido], { motivo: 'áudio', respostaAoChat: X }],
   [
     'arquivo da empresa tira o recebido',
     [recebido, arquivo],
-    { motivo: 'arquivo', respostaAoChat: X, sistema: true },
+    { motivo: 'arquivo', respostaAoChat: X, sistema: true, aoCelular: 'com-autenticador' },
   ],
   [
     'leitura de outra pessoa fecha tudo',

@@ -50,10 +50,10 @@ async function pedir(texto: string, turnos: Turno[]): Promise<void> {
 
 test('um clique manda o que ele leu, letra por letra, e o cartão fica pequeno e diz o que houve', async () => {
   await perguntar(olga, 'Quanto é a tosa?', 'A tosa é **R$ 30**.')
-  await cartao('A tosa é *R$ 30*.').getByText('Olga (+55 41 98800-0001)').waitFor()
+  await cartao('A tosa é *R$ 30*.').getByText('+55 41 98800-0001 (Olga)').waitFor()
   await noCartao('A tosa', 'Mandar').click()
   await naLista()
-    .getByText(/^Saiu às .* para Olga/)
+    .getByText(/^Saiu às .* \(Olga\)/)
     .waitFor()
   expect(olga.recebidas().at(-1)).toBe('A tosa é *R$ 30*.')
   expect(await cartao('A tosa').count()).toBe(0)
@@ -91,11 +91,11 @@ test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema 
     usar('Read', { file_path: tabela }),
     ...clientes.map((cliente) => escrever(cliente, aviso)),
   ])
-  await cartao(aviso).getByRole('checkbox', { name: /^Caio/ }).click()
+  await cartao(aviso).getByRole('checkbox', { name: /Caio/ }).click()
   expect(await defeitosDaTela(loja.pagina)).toEqual([])
   await noCartao(aviso, 'Mandar para 2').click()
   await naLista()
-    .getByText(/^Saiu às .* para Bia .* e Duda .* Não foi para Caio/)
+    .getByText(/^Saiu às .*\(Bia\) e .*\(Duda\)\. Não foi para .*\(Caio\)/)
     .waitFor()
   expect(clientes.map((cliente) => cliente.recebidas().filter((texto) => texto === aviso).length)).toEqual([
     1, 0, 1,
@@ -175,11 +175,11 @@ test('morto no meio do envio, o aplicativo mostra o que conferir, e a quem falta
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
   await loja.pagina.getByRole('button', { name: 'Decidir na conversa com Lia' }).click()
   await cartao(aviso)
-    .getByText(/Olga .* não sei se chegou/)
+    .getByText(/\(Olga\).* não sei se chegou/)
     .waitFor()
   await noCartao(aviso, 'Mandar').click()
   await naLista()
-    .getByText(/^Saiu às .* para Ana .*Não sei se chegou a Olga/)
+    .getByText(/^Saiu às .*\(Ana\)\. Não sei se chegou a .*\(Olga\)/)
     .waitFor()
   expect(ana.recebidas().filter((texto) => texto === aviso)).toHaveLength(1)
   expect(olga.recebidas().filter((texto) => texto === aviso).length).toBeLessThan(2)

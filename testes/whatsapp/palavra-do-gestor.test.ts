@@ -79,7 +79,9 @@ test('nenhum nome que um estranho escolhe lhe dá o que era de outra pessoa', as
   }
   // O que decide é o número, e ele está à vista.
   const destinos = (await cartoes()).flatMap(({ decisao }) => decisao?.destinos ?? [])
-  expect(destinos.map(({ nome }) => nome)).toContainEqual(expect.stringMatching(/^Contador \(\+55 41 98800/))
+  expect(destinos.map(({ nome }) => nome)).toContainEqual(
+    expect.stringMatching(/^\+55 41 98800.* \(Contador\)$/),
+  )
   await limpar()
   expect(estranhos.flatMap((um) => loja.whatsapp.enviadas(um.chatId))).toEqual([])
 })

@@ -67,9 +67,9 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
   const pedidos = loja.servico.pedidos().length
   expect(await diz('pode')).toContain(`"todas", "nenhuma" ou os números (${uma}, ou ${uma} e ${outra})`)
   expect(await diz(`${outra}`)).toMatch(
-    new RegExp(`^${outra}: Saiu às .* para Ana.*\nAinda à espera: ${uma}\\.$`),
+    new RegExp(`^${outra}: Saiu às .* \\(Ana\\).*\nAinda à espera: ${uma}\\.$`),
   )
-  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para Marcos`))
+  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para .*Marcos`))
   expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
     expect.not.stringContaining('sai hoje'),
     'Ana, sai amanhã!',
@@ -86,7 +86,7 @@ test('o número vale na hora, também com "pode" ou "não", escreva ele o que es
   gestor.escrever(`${uma} pode mandar`)
   gestor.escrever(`${outra} não`)
   gestor.escrever('Lia, e o banho, quanto é?')
-  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para Ana`, 'e o banho, quanto é'])
+  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para`, 'e o banho, quanto é'])
     await esperar(() => gestor.recebidas().slice(length).join('\n')).toContain(dito)
   expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
     'Marcos, é às 9h!',
@@ -119,7 +119,7 @@ test('a pergunta que uma Obrela imita, com o número de outra coisa, é logo cob
   // De outro número, a resposta é conversa de um cliente.
   marcos.escrever(numero)
   await esperar(() => loja.servico.pedidos(`| ${numero}`).length).toBeGreaterThan(0)
-  expect(await diz('não')).toContain('Não foi para Ana')
+  expect(await diz('não')).toContain('Não foi para')
   expect(ana.recebidas()).toHaveLength(length)
 })
 

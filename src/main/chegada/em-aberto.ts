@@ -149,7 +149,9 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
     const dela = (uma: EmAberto) => chaveDaConversa(uma) === chaveDaConversa(vista)
-    deixarDeEsperar((uma) => dela(uma) && uma.chegouEm <= vista.chegouEm)
+    // Na lista que ele leu, a última da conversa fala também das que vêm antes dela.
+    const lidas = store.emAberto().slice(0, store.emAberto().indexOf(vista))
+    deixarDeEsperar((uma) => dela(uma) && (lidas.includes(uma) || uma.chegouEm <= vista.chegouEm))
     const outra = store.emAberto().find(dela)
     if (!outra) resolverPerguntasSobre(vista.chatId)
     largarRespostasA(vista.chatId, ({ createdAt }) => !outra || createdAt < outra.chegouEm)

@@ -14,12 +14,12 @@ const PALAVRAS: Record<Sentido, string> = {
   sim: 'sim s ss 👍 👌 ✅',
   // Com um "não" ao lado, "pode" e "manda" dizem não.
   vai: 'pode manda mande mandar envia enviar grava gravar ok okay blz beleza isso certo certeza bom otimo claro perfeito show joia positivo aprovado fechado uhum aham responde responder anota anotar',
-  nao: 'nao n nn nunca negativo nenhuma nenhum 👎 ❌',
+  nao: 'nao n nn nunca negativo nenhuma nenhum nada 👎 ❌',
   para: 'cancela cancelar esquece esquecer deixa apaga apagar descarta descartar recusa recusar parar',
   ler: 'ler',
   obrigado: 'obrigado obrigada valeu por favor',
   resto:
-    'a as o os e com ta assim mesmo ai la ja logo so de pra pro pras pros para ele ela eles elas todas todos tudo duas dois ambas ambos quieto precisa quero melhor acho jeito ser agora nada',
+    'a as o os e com ta assim mesmo ai la ja logo de pra pro pras pros para todas todos tudo duas dois ambas ambos quieto precisa quero melhor acho jeito ser agora',
 }
 const SENTIDO = new Map(
   Object.entries(PALAVRAS).flatMap(([sentido, palavras]) =>
@@ -45,6 +45,7 @@ export function lerResposta(escrito: string): Resposta | undefined {
     .toLowerCase()
     .split(/[.,;:!…\n]/)
   const ditos = new Set<Resposta['diz']>()
+  let disseSim = false
   for (const parte of partes) {
     const palavras = parte.match(UMA_PALAVRA) ?? []
     const sentidos = new Set<Sentido>()
@@ -61,10 +62,13 @@ export function lerResposta(escrito: string): Resposta | undefined {
       else lida.numeros.push(Number(palavra))
     }
     ditos.add(oQueDiz(sentidos))
+    disseSim ||= sentidos.has('sim')
   }
   ditos.delete('nada')
   const [diz = 'nada', outro] = ditos
   lida.diz = outro ? 'os-dois' : diz
+  // "Manda 2" pode ser quantas caixas.
+  if (lida.diz === 'sim' && lida.numeros.length > 0 && !disseSim) lida.diz = 'nada'
   const dizQuais = lida.numeros.length > 0 || lida.todas || lida.quantas
   return lida.diz === 'nada' && !dizQuais ? undefined : lida
 }

@@ -36,7 +36,7 @@ const CELULAR = 'celular do gestor'
 const TEMPO_DE_LER_MS = 5_000
 
 const NAO_TINHA_LIDO = 'Confira antes: isto não estava à sua frente quando você escreveu.'
-const SO_O_NUMERO = 'Só o número não basta.'
+const SO_O_NUMERO = 'Com o número, escreva também "sim" ou "não".'
 const UMA_DE_CADA_VEZ = 'Não sei se é sim ou não: responda uma coisa de cada vez.'
 const QUAL_DELAS = 'Não sei a qual você respondeu.'
 const FAZ_TEMPO = 'Faz mais de uma hora que você leu isto.'

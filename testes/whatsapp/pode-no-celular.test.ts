@@ -53,7 +53,7 @@ async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): P
 
 test('ele lê quem, a quem e o texto inteiro, e um "pode" basta quando só isso espera', async () => {
   const [numero, pergunta] = await espera('lia', marcos, 'Fechado por 80!\nAté sábado.')
-  const aQuem = `Marcos (${numeroLegivel(marcos.chatId.replace('@c.us', ''))})`
+  const aQuem = `${numeroLegivel(marcos.chatId.replace('@c.us', ''))} (Marcos)`
   expect(pergunta).toMatch(new RegExp(`^${MARCA_DA_PERGUNTA} `))
   expect(pergunta).toContain(`${numero}. Lia quer mandar a ${aQuem}:\n> Fechado por 80!\n> Até sábado.\n`)
   expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para Marcos`))

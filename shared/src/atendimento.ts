@@ -103,8 +103,8 @@ export const escolheuOHorario = ({
 }: Pick<ConfigAtendimento, 'horarioPorEscolher' | 'atualizadoEm'>): boolean =>
   !(horarioPorEscolher ?? atualizadoEm === '')
 
-/** O que a empresa lhe disse por último, quando não foi o menu nem a pergunta de uma opção. */
-export const ULTIMAS_FALAS = ['resposta', 'equipe', 'pedido-de-recado'] as const
+/** O que a empresa lhe disse por último, quando não foi o menu nem o que uma opção precisa saber para consultar. */
+export const ULTIMAS_FALAS = ['resposta', 'pergunta', 'equipe', 'pedido-de-recado'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
 
 /** Onde a conversa de um cliente está no menu. */
@@ -183,5 +183,8 @@ export function entraNoMenu({ rotulo, acao }: OpcaoDoMenu): boolean {
   if (acao.tipo === 'humano') return true
   return acao.tipo === 'consultar' ? acao.alvo.trim() !== '' : temResposta(acao.texto)
 }
+
+/** A "Quantos botijões?", um "2" não escolhe a opção 2. */
+export const fazPergunta = (texto: string): boolean => texto.includes('?')
 
 export const temResposta = (texto: string): boolean => texto.trim() !== '' && texto !== RESPOSTA_DE_EXEMPLO

@@ -49,6 +49,7 @@ import {
   relerNumerosDaEmpresa,
 } from '#main/whatsapp/numeros-da-empresa'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
+import { conferirAvisoDeQuemEspera } from '#main/whatsapp/quem-espera'
 import { CAMINHOS } from '#shared/telas'
 
 const INTERVALO_DAS_FILAS = 60_000
@@ -201,6 +202,7 @@ function podarPorTempo(): void {
   passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   passo('[do-gestor] retenção falhou:', podarOQueEleMandou)
   const mensagens = store.podarFeedWhatsApp()
+  conferirAvisoDeQuemEspera()
   if (mensagens > 0) avisarTela('talvim:feedEncolheu')
   const arquivos = podarRecebidos()
   if (mensagens === 0 && arquivos === 0) return

@@ -235,6 +235,7 @@ test('o teste de uma planilha diz o que falta para a Obrela abri-la', async () =
     ...resultado(true, 'As colunas dela: a, b.'),
     colunas: ['a', 'b'],
     semDDD: ['b'],
+    aba: '',
   })
   writeFileSync(arquivo, '')
   expect(await testar('planilha:precos')).toEqual(resultado(false, 'mas o arquivo está vazio'))

@@ -147,7 +147,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
-    store.lembrarQueAlguemEscreveu(vista)
+    store.ficarComUmaPessoa(vista)
     const dela = (uma: EmAberto) => chaveDaConversa(uma) === chaveDaConversa(vista)
     // Na lista que ele leu, a última da conversa fala também das que vêm antes dela.
     const lidas = store.emAberto().slice(0, store.emAberto().indexOf(vista))

@@ -166,7 +166,7 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
 
   expect(avisos.at(-1)).not.toHaveProperty('corrigindo')
   expect(gravacaoNaTela().passos.filter(({ nome }) => nome)).toMatchObject([
-    { acao: 'ler', nome: 'pre_o_r', alvo: { tabela: { linha: 1, coluna: 2, dentroDe: 'Preços' } } },
+    { acao: 'ler', nome: 'preco_r', alvo: { tabela: { linha: 1, coluna: 2, dentroDe: 'Preços' } } },
     { acao: 'ler_tabela', nome: 'tudo' },
   ])
 })

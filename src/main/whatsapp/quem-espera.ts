@@ -20,16 +20,20 @@ export function avisarDeQuemEspera(titulo: string, corpo: string): void {
   retirarAviso = notify(titulo, corpo)
 }
 
-/** Alguém respondeu a estes, ou ficou com eles; sem ninguém à espera, o aviso deixa de ser verdade. */
+/** Alguém respondeu a estes, ou ficou com eles. */
 export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[] {
   const sairam = store.fecharEmAberto(sai)
   if (!sairam.some(({ porque }) => porque)) return sairam
   avisarTela('talvim:antsChanged')
-  if (quemContaComAlguem().length === 0) {
-    retirarAviso?.()
-    retirarAviso = undefined
-  }
+  conferirAvisoDeQuemEspera()
   return sairam
+}
+
+/** Sem ninguém à espera, ele deixa de ser verdade. */
+export function conferirAvisoDeQuemEspera(): void {
+  if (quemContaComAlguem().length > 0) return
+  retirarAviso?.()
+  retirarAviso = undefined
 }
 
 /**
@@ -45,7 +49,7 @@ export function quemFicouSemResposta(): EmAberto[] {
   )
 }
 
-/** Sem os que só leram o menu. */
+/** Sem os que ainda podem escolher no menu. */
 export const quemContaComAlguem = (): EmAberto[] => quemFicouSemResposta().filter(({ quieta }) => !quieta)
 
 /** A mais nova de cada uma, com tudo o que a pessoa ainda quer saber. Reler o menu não desfaz um pedido. */

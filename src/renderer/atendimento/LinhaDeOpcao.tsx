@@ -1,5 +1,6 @@
 import {
   type AcaoDaOpcao,
+  fazPergunta,
   type OpcaoDoMenu,
   TETO_CARACTERES_ROTULO,
   TETO_CARACTERES_TEXTO_OPCAO,
@@ -122,13 +123,15 @@ function DetalheDaAcao({
       rotuloOculto
       rows={2}
       placeholder="O que o cliente recebe, do jeito que você escrever aqui."
-      dica={semResposta && <SemResposta />}
+      dica={semResposta ? <SemResposta /> : fazPergunta(acao.texto) && A_RESPOSTA_E_SUA}
       valor={acao.texto}
       teto={TETO_CARACTERES_TEXTO_OPCAO}
       mudar={(texto) => onMudar({ acao: { ...acao, texto } })}
     />
   )
 }
+
+const A_RESPOSTA_E_SUA = `Este texto pergunta algo: o que o cliente responder, também um número, fica para você, em ${TELAS.equipe}.`
 
 const SemResposta = () => (
   <span className="aviso">

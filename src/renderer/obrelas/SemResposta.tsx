@@ -54,10 +54,13 @@ export function SemResposta({ clientes, ...gestos }: Props) {
 
 /** Ainda podem escolher, e por isso não há um alarme. */
 export function SoLeramOMenu({ clientes, ...gestos }: Props) {
-  const quantos = clientes.length === 1 ? '1 cliente leu' : `${clientes.length} clientes leram`
+  const quantos =
+    clientes.length === 1
+      ? '1 cliente escreveu e não escolheu'
+      : `${clientes.length} clientes escreveram e não escolheram`
   return (
-    <section className="obrela-quietos" aria-label="Clientes que só leram o menu">
-      <Dobra titulo={`${quantos} o menu de atendimento, sem escolher nada`}>
+    <section className="obrela-quietos" aria-label="Clientes que não escolheram nada no menu">
+      <Dobra titulo={`${quantos} nada no menu: veja o que querem`}>
         <Lista clientes={clientes} {...gestos} />
       </Dobra>
     </section>

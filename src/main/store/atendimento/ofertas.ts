@@ -11,7 +11,7 @@ const ORDINAIS = ['primeir', 'segund', 'terceir', 'quart', 'quint', 'sext', 'set
 const ENFEITES = ['quero', 'a', 'o', 'numero', 'opcao', 'por', 'favor', 'obrigada', 'obrigado']
 /** Como ele sai de uma pergunta. */
 const VOLTAM_AO_MENU = ['menu', 'voltar']
-export const COMO_VOLTAR = 'Para voltar às opções, escreva "menu".'
+export const COMO_VOLTAR = 'Para ver as opções, escreva "menu".'
 
 /** Só a prévia não tem atendente, e o gestor lê nela o lugar do nome que falta. */
 export function nomesDoMenu(atendente: Ant | undefined, empresa: MemoriaEmpresa | null): NomesDoMenu {

@@ -19,3 +19,18 @@ test.each([
 ])('"%s" é só uma despedida: %s', (texto, esperado) =>
   expect(soSeDespede(texto, ['Lia', 'Zi da Tarde', ''])).toBe(esperado),
 )
+
+test.each([
+  ['ok, obrigada', true],
+  ['Tá bom, brigada Lia', true],
+  ['show, valeu!', true],
+  ['muito obrigado viu', true],
+  ['👍🏽', true],
+  ['[figurinha]', true],
+  ['Ok, quero', false],
+  ['ok?', false],
+  ['?', false],
+  ['3', false],
+])('depois de uma resposta, "%s" encerra a conversa: %s', (texto, esperado) =>
+  expect(soSeDespede(texto, ['Lia'], true)).toBe(esperado),
+)

@@ -181,7 +181,7 @@ test('depois da resposta de uma opção o número e o nome ainda escolhem, e o r
   expect(ditos.map((dito) => [dito?.acao, dito?.resposta])).toEqual([
     ['para-a-equipe', TEXTO_DA_EQUIPE],
     ['para-a-equipe', ''],
-    ['para-a-equipe', ''],
+    ['despedir-se', ''],
   ])
   expect(conversar('quero o 1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
   store.lembrarFala(DO_CLIENTE, 'resposta')
@@ -191,15 +191,14 @@ test('depois da resposta de uma opção o número e o nome ainda escolhem, e o r
   expect(conversar('oi')).toMatchObject({ situacao: 'reinicio', acao: 'apresentar-menu' })
 })
 
-test('quem ouviu que a equipe vai ler ainda fala com ela no dia seguinte', () => {
+test('a um texto pronto que pergunta, um número e um "ok" respondem; no dia seguinte o menu o recebe', () => {
   const { store, conversar } = comMenu()
   for (const texto of ['oi', '2']) conversar(texto)
-  store.lembrarFala(DO_CLIENTE, 'resposta')
-  conversar('trocar o óleo da CG')
+  store.lembrarFala(DO_CLIENTE, 'pergunta')
+  expect(['2', 'ok'].map((texto) => conversar(texto)?.acao)).toEqual(['para-a-equipe', 'para-a-equipe'])
   vi.advanceTimersByTime(20 * 60 * MINUTO)
   store.expirarContatos()
-  expect(conversar('bom dia, conseguiram ver?')).toMatchObject({ resposta: TEXTO_DA_EQUIPE })
-  expect(conversar('1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
+  expect(conversar('meu cachorro foi atropelado')?.acao).toBe('apresentar-menu')
 })
 
 test('quem recebeu um texto por telefone e responde por outro endereço também responde a ele', () => {

@@ -36,7 +36,11 @@ export class StoreDoMenu extends StoreDoPiloto {
     const ponto = this.state.pontosDoMenu[chave]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
     const noMenu = { chatId: chat, ponto, config, roteiro, nomes, agora }
-    const decisao = decidirNoMenu(noMenu, { texto, acabou, seDespede: this.soSeDespede(texto) })
+    const decisao = decidirNoMenu(noMenu, {
+      texto,
+      acabou,
+      seDespede: this.soSeDespede(texto, ponto?.ultimaFala === 'resposta'),
+    })
     // Antes da transferência, que ainda marca o ponto.
     this.guardarPonto(chave, decisao, agora)
     if (decisao.veredito.acao === 'transferir') {
@@ -64,9 +68,9 @@ export class StoreDoMenu extends StoreDoPiloto {
     return true
   }
 
-  /** Agradeceu, e não espera por ninguém. */
-  soSeDespede(texto: string): boolean {
-    return soSeDespede(texto, this.state.ants.flatMap(nomesDaObrela))
+  /** Agradeceu, e não espera por ninguém. `respondido`: a empresa acabou de lhe responder. */
+  soSeDespede(texto: string, respondido?: boolean): boolean {
+    return soSeDespede(texto, this.state.ants.flatMap(nomesDaObrela), respondido)
   }
 
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */

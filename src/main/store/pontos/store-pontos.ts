@@ -43,7 +43,8 @@ export class StoreDosPontos extends StoreDoAtendimento {
   /** O que ele acabou de ler, também quem nunca passou pelo menu. */
   lembrarFala(conversa: Conversa, ultimaFala: UltimaFala): void {
     const agora = Date.now()
-    const falaEm = ultimaFala === 'resposta' ? undefined : new Date(agora).toISOString()
+    const contaComAlguem = ultimaFala === 'equipe' || ultimaFala === 'pedido-de-recado'
+    const falaEm = contaComAlguem ? new Date(agora).toISOString() : undefined
     this.mudarPonto(conversa, { ultimaFala, falaEm, opcaoId: undefined }, agora)
   }
 
@@ -53,9 +54,8 @@ export class StoreDosPontos extends StoreDoAtendimento {
     if (ativo && !ehGrupo(conversa.chatId)) this.lembrarFala(conversa, 'equipe')
   }
 
-  /** Ele leu que a equipe vai ler o que escreveu, e conta com isso também amanhã. */
   lembrarQueSabeDaEquipe(conversa: Conversa): void {
-    this.mudarPonto(conversa, { sabeDaEquipe: true, falaEm: new Date().toISOString() })
+    this.mudarPonto(conversa, { sabeDaEquipe: true })
   }
 
   /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */
@@ -67,7 +67,7 @@ export class StoreDosPontos extends StoreDoAtendimento {
   }
 
   /** Quando a conversa voltar, ele ainda responde a ela, até se calar. Não grava, nem guarda quem não está no menu. */
-  protected ficarComUmaPessoa(conversa: Conversa): void {
+  ficarComUmaPessoa(conversa: Conversa): void {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (!ponto) return
     ponto.ultimaFala = 'equipe'

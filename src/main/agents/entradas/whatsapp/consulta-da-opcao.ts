@@ -148,7 +148,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
     texto: RASTRO_DA_RESPOSTA,
     ...(continua && { naOpcao: resposta }),
   })
-  if (!continua) concluirOpcao(runtime, entrada, true)
+  if (!continua) concluirOpcao(runtime, entrada, 'resposta')
   else if (campo) marcarPergunta(runtime, entrada, campo)
   runtime.log(
     'tarefa-concluida',

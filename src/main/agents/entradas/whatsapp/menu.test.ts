@@ -60,7 +60,7 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
     'menu-sem-escolha',
     undefined,
     'despedida',
-    'para-a-equipe',
+    'despedida',
     'para-a-equipe',
     'menu-sem-escolha',
     'passou-para-humano',

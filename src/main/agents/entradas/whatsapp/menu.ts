@@ -7,6 +7,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import {
+  fazPergunta,
   type MotivoDaTransferencia,
   type OpcaoDoMenu,
   roteiroDoNumero,
@@ -141,7 +142,7 @@ async function seguirOpcao(
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
   if (naoSaiu) return naoSaiu
   runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { leuAte: conversa.chegouEm, peloMenu: true })
-  concluirOpcao(runtime, conversa, true)
+  concluirOpcao(runtime, conversa, fazPergunta(acao.texto) ? 'pergunta' : 'resposta')
   runtime.log(
     'whatsapp-enviado',
     'contato',

@@ -6,6 +6,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { chaveDeDado } from '#main/base/texto'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
 import { store } from '#main/store/store'
+import type { UltimaFala } from '#shared/atendimento'
 
 // O que uma opção do menu guarda na ficha do contato.
 const CAMPO_OPCAO_ABERTA = 'opcao_aberta'
@@ -117,9 +118,9 @@ export function respostasDoContato(runtime: AntRuntime, conversa: Conversa): Rec
 }
 
 /** A próxima mensagem do contato já não é da opção. */
-export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, respondeu = false): void {
+export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, fala?: UltimaFala): void {
   try {
-    if (respondeu) store.lembrarFala(conversa, 'resposta')
+    if (fala) store.lembrarFala(conversa, fala)
     else store.concluirOpcao(conversa)
   } catch (erro) {
     registrarQueNaoFechou(runtime, erro)

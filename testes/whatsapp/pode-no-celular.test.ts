@@ -80,12 +80,12 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
   expect(await diz(`ler ${outra}`)).toBe(`${outra}: já não espera por você.`)
 })
 
-test('o número vale na hora, também com "pode" ou "não", escreva ele o que escrever depois', async () => {
+test('o número vale na hora, com "sim" ou "não" ao lado, escreva ele o que escrever depois', async () => {
   const [uma] = await espera('lia', marcos, 'Marcos, é às 9h!')
   const [outra] = await espera('dora', ana, 'Ana, é às 10h!')
   await loja.sossegar()
   const { length } = gestor.recebidas()
-  gestor.escrever(`${uma} pode mandar`)
+  gestor.escrever(`${uma} sim, pode mandar`)
   gestor.escrever(`${outra} não`)
   gestor.escrever('Lia, e o banho, quanto é?')
   for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para`, 'e o banho, quanto é'])

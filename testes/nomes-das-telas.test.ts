@@ -8,13 +8,16 @@ const abrirTela = bancadaDeTelas()
 // As frases tiram os nomes de `telas.ts`; um rótulo trocado só na tela mandaria o gestor a um lugar que não há.
 test('cada nome que as frases citam está na tela, onde elas dizem', async () => {
   const { pagina } = await abrirTela(TELAS.equipe, {
-    'ants:list': () => [{ ...contratada('lia', 'Lia'), status: 'pausada' }],
+    'ants:list': () => [{ ...contratada('lia', 'Lia'), status: 'pausada', instrucoes: 'Avise a Marta.' }],
+    'ants:avisados': () => [
+      { chatId: 'marta@g.us', slot: 0, nome: 'Marta', nasOrdens: true, escolhido: false, fora: false },
+    ],
     'atendimento:obter': configPadraoDeAtendimento,
     'whatsapp:numeros': () => [{ slot: 0, rotulo: 'WhatsApp', criadoEm: '' }],
   })
   await pagina.getByTitle('Abrir para configurar').click()
   for (const painel of Object.values(PAINEIS))
-    await pagina.getByRole('heading', { name: RegExp(`^${painel} de Lia`) }).waitFor()
+    await pagina.getByRole('heading', { name: RegExp(`^${painel}`) }).waitFor()
   for (const acesso of Object.values(ACESSOS))
     await pagina.getByRole('checkbox', { name: RegExp(`^${acesso}\\b`) }).waitFor()
   await pagina.getByRole('button', { name: CONTROLES.iniciarTrabalho }).waitFor()

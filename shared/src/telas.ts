@@ -35,7 +35,7 @@ export const CAMINHOS: Record<IdDaAba, string> = {
   conexoes: `${TELAS.configuracoes} › ${ABAS.conexoes}`,
 }
 
-/** Os painéis da linha de uma Obrela; o título de cada um continua com o nome dela. */
+/** Os painéis da linha de uma Obrela; o título de cada um pode continuar. */
 export const PAINEIS = {
   acessos: 'Acessos',
   ordens: 'Ordens permanentes',

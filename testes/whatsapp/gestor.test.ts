@@ -54,7 +54,7 @@ test('quando ela termina sem enviar, o aplicativo entrega a resposta', async () 
   await loja.talvim.ants.setInstrucoes('dora', '')
 })
 
-test('do grupo que ele chama por um pedaço do nome ela acha o nome inteiro, e ele só é perguntado uma vez', async () => {
+test('do grupo que ele chama por um pedaço do nome ela acha o nome inteiro, e só ele manda', async () => {
   const cozinha = loja.whatsapp.criarGrupo('Cozinha Padaria Sol')
   const aoGrupo = () => loja.whatsapp.enviadas(cozinha).map(({ texto }) => texto)
   const avisar = (texto: string, para: string) => usar('whatsapp_enviar', { para, texto })
@@ -69,14 +69,8 @@ test('do grupo que ele chama por um pedaço do nome ela acha o nome inteiro, e e
   ])
   await loja.sossegar()
   expect(aoGrupo()).toEqual([])
-  await loja.pagina.getByLabel('E não perguntar mais').check()
   await loja.pagina.getByRole('button', { name: 'Mandar', exact: true }).click()
   await esperar(aoGrupo).toEqual(['A farinha chegou.'])
-
-  loja.roteiro('o forno quebrou', [avisar('O forno quebrou.', 'Cozinha Padaria Sol')])
-  gestor.escrever('Avise o grupo Cozinha Padaria Sol que o forno quebrou')
-  await esperar(aoGrupo).toEqual(['A farinha chegou.', 'O forno quebrou.'])
-  await loja.sossegar()
 })
 
 test.each([

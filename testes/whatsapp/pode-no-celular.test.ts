@@ -55,7 +55,7 @@ test('ele lê quem, a quem e o texto inteiro, e um "pode" basta quando só isso 
   const [numero, pergunta] = await espera('lia', marcos, 'Fechado por 80!\nAté sábado.')
   const aQuem = `${numeroLegivel(marcos.chatId.replace('@c.us', ''))} (Marcos)`
   expect(pergunta).toMatch(new RegExp(`^${MARCA_DA_PERGUNTA} `))
-  expect(pergunta).toContain(`${numero}. Lia quer mandar a ${aQuem}:\n> Fechado por 80!\n> Até sábado.\n`)
+  expect(pergunta).toContain(`${numero}. Lia quer mandar para ${aQuem}:\n> Fechado por 80!\n> Até sábado.\n`)
   expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para .*Marcos`))
   expect(marcos.recebidas().at(-1)).toBe('Fechado por 80!\nAté sábado.')
 })

@@ -99,7 +99,7 @@ test('a emergência digitada avisa na hora quem o gestor escolheu; a contada por
   const helena = loja.cliente('Dra. Helena')
   await loja.talvim.ants.setAvisado('lia', { chatId: helena.chatId, slot: 0, nome: 'Dra. Helena' }, true)
   const avisar = (texto: string) => usar('whatsapp_enviar', { para: helena.chatId, texto })
-  const aviso = (texto: string) => `Aviso automático, por causa da mensagem de um cliente:\n${texto}`
+  const aviso = (texto: string) => `Aviso automático, por causa da mensagem de um cliente:\n> ${texto}`
   loja.roteiro('O Rui caiu', [avisar('Digitada')])
   loja.cliente('Rui').escrever('O Rui caiu')
   await esperar(helena.recebidas).toEqual([aviso('Digitada')])

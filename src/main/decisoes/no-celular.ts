@@ -9,6 +9,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { enumerar } from '#main/base/texto'
 import { esperaUmCodigo } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
+import { citar } from '#main/integrations/formato-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { type FalaAoGestor, MARCA_DA_PERGUNTA } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
@@ -220,9 +221,6 @@ function asQueCabem(quais: readonly ComDecisao[]): ComDecisao[] {
   return cabem.toSorted((uma, outra) => uma.decisao.numero - outra.decisao.numero)
 }
 
-/** Toda linha do que ela escreveu leva a barra da citação: nenhuma passa por outra pergunta. */
-const citar = (texto: string): string => texto.replace(/^/gm, '> ')
-
 /** Só leva número o que ele pode soltar dali. */
 function comoEleLe(uma: ComDecisao): string {
   const { numero, oQue } = uma.decisao
@@ -230,12 +228,12 @@ function comoEleLe(uma: ComDecisao): string {
   const para = enumerar(quemEspera(uma.decisao).map(({ nome }) => nome))
   switch (oQue.tipo) {
     case 'texto':
-      return `${dela} quer mandar a ${para}:\n${citar(oQue.texto)}${oQueElaConta(uma)}`
+      return `${dela} quer mandar para ${para}:\n${citar(oQue.texto)}${oQueElaConta(uma)}`
     case 'ordem':
       return `${dela} escreveu esta ordem permanente:\n${citar(oQue.ordem)}`
     case 'arquivo':
       return [
-        `${dela} quer mandar um arquivo a ${para}:\n${citar([oQue.nome, oQue.legenda].filter(Boolean).join('\n'))}`,
+        `${dela} quer mandar um arquivo para ${para}:\n${citar([oQue.nome, oQue.legenda].filter(Boolean).join('\n'))}`,
         oQue.comDadoDaEmpresa && 'Ele tem dados da empresa.',
         oQue.deUmCliente && 'Ela o fez enquanto atendia um cliente.',
       ]

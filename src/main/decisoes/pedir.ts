@@ -66,7 +66,9 @@ function mostrarDecisoes(
     const chave = JSON.stringify(oQue)
     const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
     juntos.set(chave, um)
-    if (para && um.destinos.every((destino) => destino.para !== para.chatId))
+    const jaEsta = (chatId: string) =>
+      um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
+    if (para && !jaEsta(para.chatId))
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime) })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
@@ -74,14 +76,16 @@ function mostrarDecisoes(
       return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
     const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
     if (novos.length < destinos.length && novos.length === 0) return []
+    const jaEscolhidos = aviso && jaEscolheu(runtime, destinos)
     const decisao: Decisao = {
       numero: store.proximaDecisao(),
       oQue,
       destinos: novos,
       ...marcas,
-      ...(podeEscolher(runtime, { oQue, destinos }, aviso) && marcas.livre && { naoPerguntarMais: false }),
+      ...(aviso && oQue.tipo === 'texto' && !jaEscolhidos && marcas.livre && { naoPerguntarMais: false }),
     }
-    const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}` : O_QUE_E[oQue.tipo]
+    const deNovo = jaEscolhidos ? ', e hoje já avisou outros por causa do mesmo cliente' : ''
+    const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}${deNovo}` : O_QUE_E[oQue.tipo]
     return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, {
       decisao,
       ...(sobre && { sobre }),
@@ -89,15 +93,9 @@ function mostrarDecisoes(
   })
 }
 
-/** Só o que espera por ele por causa de quem recebe; de uma pessoa a quem ele mesmo mandou escrever, não se pergunta. */
-const podeEscolher = (
-  { ant }: AntRuntime,
-  { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>,
-  aviso: boolean,
-): boolean =>
-  oQue.tipo === 'texto' &&
-  (aviso || destinos.every(({ para }) => ehGrupo(para))) &&
-  !destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
+/** Ela já podia avisá-los sozinha: o que a prende é o teto do dia. */
+const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
+  destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {

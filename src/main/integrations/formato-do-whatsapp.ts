@@ -12,6 +12,9 @@ const RISCADO = /(?<=^|[\s([{«"'])~~([^\s~](?:[^\n~]*[^\s~])?)~~(?=$|[\s.,;:!?)
 // Casa também o link que não fecha, para não reler o mesmo trecho a cada "[".
 const COMECO_DE_LINK = /\[([^\]\n]+)(?:\]\((https?:\/\/[^\s)]+)(\))?)?/g
 
+/** Toda linha leva a barra da citação: nada do que ela escreveu passa por palavras do aplicativo. */
+export const citar = (texto: string): string => texto.replace(/^/gm, '> ')
+
 /** O Markdown de uma Obrela nas marcas do WhatsApp; o que está entre crases não muda. */
 export function paraFormatoDoWhatsApp(texto: string): string {
   if (!texto || texto.length > TETO_DA_CONVERSAO) return texto

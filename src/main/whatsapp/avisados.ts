@@ -25,6 +25,7 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
   for (const um of [...escolhidos, ...citados, ...grupos]) if (!estaEntre(todos, um)) todos.push(um)
   return todos.map((um) => ({
     ...um,
+    nome: grupos.find(({ chatId }) => chatId === um.chatId)?.nome ?? um.nome,
     escolhido: estaEntre(escolhidos, um),
     nasOrdens: estaEntre(citados, um),
     fora: grupos.length > 0 && ehGrupo(um.chatId) && !estaEntre(grupos, um),

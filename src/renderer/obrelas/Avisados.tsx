@@ -54,7 +54,8 @@ export function Avisados({ ant }: { ant: Ant }) {
       )}
       <p className="nota">
         Quando a mensagem de um cliente pede um aviso a outra pessoa, {nomeDaObrela(ant)} escreve na hora a
-        quem está marcado aqui. Antes de escrever a qualquer outro, ela pergunta a você.
+        quem está marcado aqui, e também nas suas tarefas agendadas. Antes de escrever a qualquer outro, ela
+        pergunta a você.
       </p>
     </Cartao>
   )

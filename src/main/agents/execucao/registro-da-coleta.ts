@@ -1,8 +1,10 @@
 import { type Coleta, type Escrita, sobreQuem } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { numeroDoChatDireto } from '#main/base/chats'
+import { limparNomeExibido } from '#main/agents/terceiros/remetente'
+import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
+import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { nomeProprio } from '#shared/mensagens'
 import { numeroLegivel } from '#shared/numeros'
 
@@ -39,7 +41,11 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   if (coleta.web.size > 0) runtime.log('navegacao-web', sobre, `Na web: ${resumirLista([...coleta.web], 3)}`)
   for (const destino of coleta.whatsapp) {
     const porque = destinoConfirmado(destino, coleta.contato ?? '') ? '' : porCausaDe(coleta)
-    runtime.log('whatsapp-enviado', 'contato', `Mensagem enviada no WhatsApp para ${destino}${porque}.`)
+    runtime.log(
+      'whatsapp-enviado',
+      'contato',
+      `Mensagem enviada no WhatsApp para ${aQuem(destino)}${porque}.`,
+    )
   }
   for (const envio of coleta.arquivosEnviados.keys()) {
     runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${envio}`)
@@ -50,6 +56,11 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   for (const [ferramenta, texto] of coleta.falhas) {
     runtime.log('erro', sobre, `A ferramenta ${ferramenta} não funcionou: ${texto}`)
   }
+}
+
+function aQuem(destino: string): string {
+  const grupo = ehGrupo(destino) && comoSeChamaOGrupo(destino)
+  return grupo ? `o grupo “${limparNomeExibido(grupo)}”` : destino
 }
 
 /** Só aqui se lê de quem foi: o aviso diz apenas que foi um cliente. */

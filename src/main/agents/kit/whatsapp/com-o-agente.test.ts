@@ -197,7 +197,7 @@ test(
     ])
     expect(depois.respostas).toEqual(com(NAO, SIM))
 
-    const AVISO = 'Aviso automático, por causa da mensagem de um cliente:\n'
+    const AVISO = 'Aviso automático, por causa da mensagem de um cliente:\n> '
     const daEquipe = equipe.slice(0, 3).map((numero) => ({ slot: extra, para: `${numero}@c.us` }))
     expect(ziva.servico.whatsapp.enviadas()).toMatchObject([
       { slot: extra, para: entregas, texto: `${AVISO}Pedido novo` },

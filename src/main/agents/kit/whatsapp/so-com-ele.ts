@@ -22,7 +22,9 @@ const ANTES_DO_ARQUIVO = '📎'
 
 export function textoSoComEle({ para, conteudo }: Tentativa, execucao: ExecucaoDasFerramentas): Pergunta {
   if (naoPrecisaDele(para, execucao)) return () => false
-  const naHora = escolhido(para, execucao) || estaEscrito(para, escritoHaPouco(execucao))
+  // Quem ele escolheu para os avisos só conta onde ele não está para clicar.
+  const semEle = execucao.fatos.servido.tipo === 'tarefa-agendada' && escolhido(para, execucao)
+  const naHora = semEle || estaEscrito(para, escritoHaPouco(execucao))
   return () =>
     temPalavrasDeFora(execucao) &&
     (!naHora || execucao.ferrolho.anexoSoDele === true || repete({ para, conteudo }, execucao))

@@ -6,6 +6,7 @@ import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { chatDaExecucao } from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
+import { citar } from '#main/integrations/formato-do-whatsapp'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
 import { textoEsperaPorEle, textoPresoNoFerrolho } from './recusas-do-ferrolho'
@@ -55,7 +56,8 @@ export const whatsappEnviar = ferramenta({
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
     const { para, slot, aviso } = achado
-    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${dela}` : dela
+    // Sem as linhas em branco, que empurrariam para longe o que a primeira diz.
+    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${citar(dela.replace(/\s*\n\s*/g, '\n'))}` : dela
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida

@@ -132,7 +132,7 @@ test('sem internet, ou com o modo piloto ligado, a linha dela não promete respo
   expect(await pagina.getByText('Confira a internet').count()).toBe(0)
 })
 
-test('"Já respondi a todos" só vale depois do sim, e não leva quem só leu o menu', async () => {
+test('"Já respondi a todos" só vale depois do sim, e não leva quem não escolheu nada no menu', async () => {
   const cliente = {
     slot: 0,
     chatId: '5541988880000@c.us',
@@ -152,7 +152,7 @@ test('"Já respondi a todos" só vale depois do sim, e não leva quem só leu o 
     'ui:confirmar': confirmar,
   })
   await ir('Minha Equipe')
-  await pagina.getByText('1 cliente leu o menu').waitFor()
+  await pagina.getByText('1 cliente escreveu e não escolheu nada').waitFor()
   const todos = pagina.getByRole('button', { name: 'Já respondi a todos' })
   await todos.click()
   await expect.poll(() => confirmar.mock.calls.length).toBe(1)

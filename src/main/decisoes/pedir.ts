@@ -84,7 +84,7 @@ function mostrarDecisoes(
       ...marcas,
       ...(aviso && oQue.tipo === 'texto' && !jaEscolhidos && marcas.livre && { naoPerguntarMais: false }),
     }
-    const deNovo = jaEscolhidos ? ', e hoje já avisou outros por causa do mesmo cliente' : ''
+    const deNovo = jaEscolhidos && marcas.livre ? ', e hoje já avisou outros por causa do mesmo cliente' : ''
     const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}${deNovo}` : O_QUE_E[oQue.tipo]
     return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, {
       decisao,
@@ -93,7 +93,7 @@ function mostrarDecisoes(
   })
 }
 
-/** Ela já podia avisá-los sozinha: o que a prende é o teto do dia. */
+/** Ela já podia avisá-los sozinha: se nada do que leu a prende, é o teto do dia. */
 const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
   destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
 

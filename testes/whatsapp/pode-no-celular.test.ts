@@ -71,13 +71,14 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
   expect(await diz(`sim ${outra}`)).toMatch(
     new RegExp(`^${outra}: Saiu às .* para .*Ana.*\nAinda à espera: ${uma}\\. Responda "sim ${uma}"`),
   )
-  expect(await diz('nenhuma')).toMatch(new RegExp(`^${uma}: Não foi para .*Marcos`))
+  // Sobrou uma só, que ele já leu.
+  expect(await diz('não')).toMatch(new RegExp(`^${uma}: Não foi para .*Marcos`))
   expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
     expect.not.stringContaining('sai hoje'),
     'Ana, sai amanhã!',
   ])
   expect(loja.servico.pedidos()).toHaveLength(pedidos)
-  expect(await diz(`ler ${outra}`)).toBe(`${outra}: já não espera por você.`)
+  expect(await diz(`ler ${outra}`)).toBe(`${outra}: já não espera por você, e nada saiu agora.`)
 })
 
 test('o número vale na hora, com "sim" ou "não" ao lado, escreva ele o que escrever depois', async () => {

@@ -67,7 +67,10 @@ export function mostrarDeNovo(
   resposta: Exclude<RespostaDoCelular, { tipo: 'decidir' }>,
 ): void {
   if (resposta.tipo === 'ja-foi') {
-    responderPeloAplicativo(recebida, `${enumerar(resposta.numeros.map(String))}: já não espera por você.`)
+    responderPeloAplicativo(
+      recebida,
+      `${enumerar(resposta.numeros.map(String))}: já não espera por você, e nada saiu agora.`,
+    )
     return
   }
   const { quais, porque, talvezParaEla } = resposta

@@ -34,7 +34,7 @@ const ditos: Record<string, string[]> = {
     '❌',
   ],
   'sim 1': ['sim 1', '1 sim', '1️⃣ 👍', 'sim, manda a 1'],
-  'sim 1,3': ['sim 1 e 3', 'sim, pode mandar 1, 3'],
+  'sim 1,3': ['sim 1 e 3', 'a 1 e a 3 pode'],
   'nao 2': ['não 2', '2 não manda', 'cancela a 2'],
   'sim todas': ['sim todas', 'TODAS 👍', 'manda tudo', 'pode mandar para todos'],
   'nao todas': ['nenhuma', 'não manda nenhuma'],

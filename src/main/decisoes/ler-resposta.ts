@@ -68,7 +68,7 @@ export function lerResposta(escrito: string): Resposta | undefined {
   const [diz = 'nada', outro] = ditos
   lida.diz = outro ? 'os-dois' : diz
   // "Manda 2" pode ser quantas caixas.
-  if (lida.diz === 'sim' && lida.numeros.length > 0 && !disseSim) lida.diz = 'nada'
+  if (lida.diz === 'sim' && lida.numeros.length === 1 && !disseSim) lida.diz = 'nada'
   const dizQuais = lida.numeros.length > 0 || lida.todas || lida.quantas
   return lida.diz === 'nada' && !dizQuais ? undefined : lida
 }

@@ -57,7 +57,7 @@ test('"sim todas" só solta as que já tinham chegado a ele: a que estava a cami
   escrever('sim todas')
   await expect.poll(() => [ANA, BETO].flatMap(enviadas)).toEqual(['Ana, sai hoje.', 'Beto, sai hoje.'])
   presa.soltar()
-  await chega(/^🔢 Confira antes.*> Cida, sai hoje\./s)
+  await chega(/^🔢 Isto acabou de chegar.*> Cida, sai hoje\./s)
   expect(enviadas(CIDA)).toEqual([])
 })
 
@@ -67,7 +67,7 @@ test('vale a hora em que ele escreveu, e não a em que a mensagem chegou ao apli
   await eleLe('Ana, sai hoje.')
   passar(20)
   escrever('sim 1', 18)
-  await chega('Confira antes')
+  await chega('Isto acabou de chegar')
   escrever('sim 1')
   await chega('1: Saiu às')
 })

@@ -6,6 +6,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
+import { quandoCurto } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
 import { esperaUmCodigo } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
@@ -228,7 +229,7 @@ function comoEleLe(uma: ComDecisao): string {
   const para = enumerar(quemEspera(uma.decisao).map(({ nome }) => nome))
   switch (oQue.tipo) {
     case 'texto':
-      return `${dela} quer mandar para ${para}:\n${citar(oQue.texto)}${oQueElaConta(uma)}`
+      return `${dela} quer mandar para ${para}:\n${citar(oQue.texto)}${deOutroDia(uma)}${oQueElaConta(uma)}`
     case 'ordem':
       return `${dela} escreveu esta ordem permanente:\n${citar(oQue.ordem)}`
     case 'arquivo':
@@ -241,6 +242,12 @@ function comoEleLe(uma: ComDecisao): string {
         .join('\n')
   }
 }
+
+/** O "hoje" que ela escreveu ontem já passou. */
+const deOutroDia = ({ createdAt }: ComDecisao): string =>
+  new Date(createdAt).toDateString() === new Date().toDateString()
+    ? ''
+    : `\nEla escreveu isto ${quandoCurto(createdAt, Date.now())}.`
 
 const oQueElaConta = ({ id, channelId }: ComDecisao): string => {
   const conta = sobreOCartao.get(id)

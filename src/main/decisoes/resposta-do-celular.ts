@@ -35,7 +35,7 @@ const CELULAR = 'celular do gestor'
 /** O que chegou menos do que isto antes de ele escrever, ele ainda não tinha lido. */
 const TEMPO_DE_LER_MS = 5_000
 
-const NAO_TINHA_LIDO = 'Confira antes: isto não estava à sua frente quando você escreveu.'
+const NAO_TINHA_LIDO = 'Isto acabou de chegar aqui: leia e responda de novo.'
 const SO_O_NUMERO = 'Com o número, escreva também "sim" ou "não".'
 const UMA_DE_CADA_VEZ = 'Não sei se é sim ou não: responda uma coisa de cada vez.'
 const QUAL_DELAS = 'Não sei a qual você respondeu.'
@@ -186,7 +186,8 @@ async function contar(linha: LinhaDoGestor, linhas: readonly string[], menos?: C
         `Ainda à espera: ${osNumeros(ainda)}. Responda "sim ${uma.decisao.numero}" ou "não ${uma.decisao.numero}".`,
       ]
     : []
-  await mandar(linha, [...linhas, ...resto].join('\n'))
+  // O que sobrou ele já leu: se é um só, a palavra ainda responde a ele.
+  await mandar(linha, [...linhas, ...resto].join('\n'), { delas: [], soSimOuNao: ainda.length === 1 })
 }
 
 async function cumprirComOCodigo(

@@ -74,7 +74,8 @@ export function depoisDaFala(
   { delas, perguntam = [], pergunta, soSimOuNao }: FalaAoGestor,
   agora: string,
 ): CelularDoGestor {
-  if (delas.length === 0) return celular.ultima === 'pergunta' ? { ...celular, ultima: 'aviso' } : celular
+  if (delas.length === 0)
+    return celular.ultima === 'pergunta' && !soSimOuNao ? { ...celular, ultima: 'aviso' } : celular
   const falaram = [...new Set([...(celular.respondeu ? [] : celular.falaram), ...delas])]
   // O que ele responder depois do que ela diz pode ser a ela, ou a uma pergunta que ela imitou.
   const continuam = celular.perguntados.filter(({ em }) => Date.parse(agora) - Date.parse(em) < UMA_HORA_MS)

@@ -68,33 +68,6 @@ test('o menu de antes, sem roteiros por número, vira o do número principal', (
   expect(Object.keys(soltos)).toEqual(Object.keys(configPadraoDeAtendimento()).slice(1))
 })
 
-test.each([
-  [
-    'do aviso de fora do horário',
-    'Nosso atendimento com uma pessoa funciona {horario}. Já registrei o seu contato e alguém responde no próximo horário.',
-    configPadraoDeAtendimento().foraDoHorarioTexto,
-    (foraDoHorarioTexto: string) => normalizarConfig({ foraDoHorarioTexto }, '').foraDoHorarioTexto,
-  ],
-  [
-    'da saudação',
-    'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com uma destas opções:',
-    SAUDACAO_PADRAO,
-    (saudacao: string) => roteiroCom({ saudacao }).saudacao,
-  ],
-  [
-    'da saudação, já sem os dois-pontos',
-    'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com as opções abaixo.',
-    SAUDACAO_PADRAO,
-    (saudacao: string) => roteiroCom({ saudacao }).saudacao,
-  ],
-])(
-  'o padrão de antes %s é trocado, e o que o gestor completou fica inteiro',
-  (_qual, deAntes, padrao, lido) => {
-    expect(lido(deAntes)).toBe(padrao)
-    expect(lido(`${deAntes} Boa noite!`)).toBe(`${deAntes} Boa noite!`)
-  },
-)
-
 test('um roteiro por número: repetido e fora da faixa saem', () => {
   const slots = [1, 1, 8, -1, '2', 7, null]
   const roteiros = slots.map((slot, i) => ({ slot, obrelaId: `o${i}` }))

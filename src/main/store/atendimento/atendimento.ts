@@ -43,17 +43,10 @@ export type AvisoDaAbertura = { linha: string; aviso: string }
  */
 export const SAUDACAO_PADRAO =
   'Olá! Sou {obrela}, assistente digital de {empresa}. Posso te ajudar com as opções abaixo.'
-const SAUDACOES_DE_ANTES = [
-  'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com uma destas opções:',
-  'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com as opções abaixo.',
-]
 
 /** Também vem depois de "Registrei o seu recado." */
 const FORA_DO_HORARIO_PADRAO =
   'Nosso atendimento com uma pessoa funciona {horario}. Alguém da nossa equipe responde no próximo horário.'
-/** Dizia duas vezes que o recado foi registrado. */
-const FORA_DO_HORARIO_DE_ANTES =
-  'Nosso atendimento com uma pessoa funciona {horario}. Já registrei o seu contato e alguém responde no próximo horário.'
 
 const FAIXAS = {
   minutosAteEncerrar: FAIXA_MINUTOS_PARADA,
@@ -124,11 +117,8 @@ export function normalizarConfig(
     roteiros: normalizarRoteiros(gravada.roteiros, corte),
     horarioHumano: normalizarHorario(gravada.horarioHumano, padrao.horarioHumano),
     horarioPorEscolher: gravada.horarioPorEscolher === true || undefined,
-    foraDoHorarioTexto: fraseOuPadrao(
-      gravada.foraDoHorarioTexto,
-      FORA_DO_HORARIO_PADRAO,
-      FORA_DO_HORARIO_DE_ANTES,
-    ),
+    foraDoHorarioTexto:
+      textoDoGestor(gravada.foraDoHorarioTexto, TETO_CARACTERES_FRASE) || FORA_DO_HORARIO_PADRAO,
     minutosAteEncerrar: numero('minutosAteEncerrar'),
     minutosComHumano: numero('minutosComHumano'),
     atendimentosSimultaneos: numero('atendimentosSimultaneos'),
@@ -143,12 +133,6 @@ export function normalizarConfig(
 /** O das pessoas da equipe; `null` enquanto o gestor não o escolhe. */
 export const horarioDasPessoas = (config: ConfigAtendimento): Expediente | null =>
   escolheuOHorario(config) ? config.horarioHumano : null
-
-/** O padrão de antes continua gravado em quem nunca o trocou. */
-function fraseOuPadrao(bruto: unknown, padrao: string, ...padroesDeAntes: string[]): string {
-  const frase = textoDoGestor(bruto, TETO_CARACTERES_FRASE)
-  return padroesDeAntes.includes(frase) ? padrao : frase || padrao
-}
 
 export function linhasDoCorte({ opcoesDescartadas, consultasIncompletas }: CorteDaConfig): string[] {
   const linhas: string[] = []
@@ -198,16 +182,9 @@ function normalizarRoteiros(brutos: unknown, corte?: CorteDaConfig): Roteiro[] {
     const roteiro = registroDe(bruto)
     const slot = Number.isInteger(roteiro.slot) ? Number(roteiro.slot) : SLOT_PADRAO
     if (slot < 0 || slot >= TETO_NUMEROS_WHATSAPP || porSlot.has(slot)) continue
-    porSlot.set(slot, comGatilhosDeFabrica(normalizarRoteiro(roteiro, slot, corte)))
+    porSlot.set(slot, normalizarRoteiro(roteiro, slot, corte))
   }
   return [...porSlot.values()]
-}
-
-/** A tela não deixa escolher "nunca": os três vazios são de antes de todo roteiro começar com os gatilhos. */
-function comGatilhosDeFabrica(roteiro: Roteiro): Roteiro {
-  const { semCasar, repetida, palavras } = roteiro.gatilhos
-  const vazios = semCasar === 0 && repetida === 0 && palavras.length === 0
-  return vazios ? { ...roteiro, gatilhos: { ...roteiro.gatilhos, ...gatilhosDeFabrica() } } : roteiro
 }
 
 export function normalizarRoteiro(
@@ -225,7 +202,7 @@ export function normalizarRoteiro(
     slot,
     ativo: bruto.ativo === true,
     obrelaId: apara(bruto.obrelaId),
-    saudacao: fraseOuPadrao(bruto.saudacao, SAUDACAO_PADRAO, ...SAUDACOES_DE_ANTES),
+    saudacao: textoDoGestor(bruto.saudacao, TETO_CARACTERES_FRASE) || SAUDACAO_PADRAO,
     avisoLgpd: textoDoGestor(bruto.avisoLgpd, TETO_CARACTERES_FRASE),
     opcoes: normalizarOpcoes(bruto.opcoes, corte),
     gatilhos: comDesconhecidos(conhecidos, gatilhos),

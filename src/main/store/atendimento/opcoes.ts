@@ -29,8 +29,8 @@ import {
 /** O que uma normalização deixou de fora e o gestor precisa saber. */
 export type CorteDaConfig = { opcoesDescartadas: number; consultasIncompletas: number }
 
-// Os campos de outro tipo de ação, de outra origem ou de antes são conhecidos: saem, em vez de ficar escondidos.
-const CAMPOS_DAS_ACOES = ['texto', 'pedeRecado', 'ferramenta', 'alvo', 'parametros', 'instrucao']
+// Os campos de outro tipo de ação ou de outra origem são conhecidos: saem, em vez de ficar escondidos.
+const CAMPOS_DAS_ACOES = ['texto', 'ferramenta', 'alvo', 'parametros', 'instrucao']
 const CAMPOS_DAS_ORIGENS = ['valor', 'pergunta']
 
 export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDoMenu[] {

@@ -455,23 +455,13 @@ test('a conversa 301 tira a mais calada, também do disco', async () => {
   }
 })
 
-test('o menu do segundo número chega a uma pessoa, também o que foi salvo antes sem nenhum gatilho', () => {
+test('o menu do segundo número chega a uma pessoa, e guarda só os gatilhos que o gestor escolheu', () => {
   const { store, obrelaId } = comMenu()
-  const semNada = { semCasar: 0, repetida: 0, palavras: [] }
-  const soAPalavra = { ...semNada, palavras: ['dono'] }
-  const roteiros = [semNada, soAPalavra].map((gatilhos, i) => ({
-    ...roteiroEscrito(),
-    slot: i + 1,
-    ativo: true,
-    obrelaId,
-    gatilhos,
-  }))
+  const gatilhos = { semCasar: 0, repetida: 0, palavras: ['dono'] }
+  const roteiros = [{ ...roteiroEscrito(), slot: 1, ativo: true, obrelaId, gatilhos }]
   store.setConfigAtendimento({ roteiros })
   store.gravarAgora()
-  const gravados = abrir()
-    .getConfigAtendimento()
-    .roteiros.map(({ gatilhos }) => gatilhos)
-  expect(gravados).toEqual([roteiroEscrito().gatilhos, soAPalavra])
+  expect(abrir().getConfigAtendimento().roteiros[0]?.gatilhos).toEqual(gatilhos)
   expect(roteiroVazio(1).gatilhos).toEqual(roteiroEscrito().gatilhos)
 })
 

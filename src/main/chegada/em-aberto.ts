@@ -6,6 +6,7 @@ import { deixarRecado } from '#main/colonia/colonia'
 import { getRuntime } from '#main/equipe/runtimes'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
+import { semVazios } from '#main/store/estado/conserto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
@@ -124,22 +125,9 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
     const dona = quemConta(uma)
     if (!dona) continue
     const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '', quieta } = uma
-    const numero = noNumero(slot)
-    clientes[dona] = [
-      ...(clientes[dona] ?? []),
-      {
-        id,
-        chatId,
-        slot,
-        nome,
-        chegouEm,
-        porque,
-        ...(escritaEm && { escritaEm }),
-        ...(assunto && { assunto }),
-        ...(numero && { numero }),
-        ...(quieta && { quieta }),
-      },
-    ]
+    const numero = noNumero(slot) || undefined
+    const cliente = { id, chatId, slot, nome, numero, chegouEm, escritaEm, assunto, porque, quieta }
+    clientes[dona] = [...(clientes[dona] ?? []), semVazios(cliente)]
   }
   return clientes
 }

@@ -84,11 +84,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
   if (explicacao.quieta) {
-    marcarSemResposta(recebida, {
-      porque: explicacao.dizer(situacaoDe(ant, slot)),
-      obrelaId: ant?.id,
-      quieta: true,
-    })
+    const porque = explicacao.dizer(situacaoDe(ant, slot))
+    marcarSemResposta(recebida, { porque, obrelaId: ant?.id, quieta: true })
     return
   }
   if (esperava && (DO_MAIS_PERTO.includes(parou) || desfechos.some((uma) => uma.parou === 'demitida')))

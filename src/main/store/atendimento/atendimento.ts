@@ -31,6 +31,7 @@ import { normalizarParaComparar } from '#shared/comparar'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import { SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'
+import { diasDaSemana } from '#shared/tarefas'
 import { CAMINHOS } from '#shared/telas'
 import { type CorteDaConfig, normalizarOpcoes } from './opcoes'
 
@@ -225,18 +226,13 @@ function normalizarPalavras(bruto: unknown): string[] {
 function normalizarHorario(bruto: unknown, padrao: Expediente): Expediente {
   const gravado = registroDe(bruto)
   const horario: Expediente = {
-    days: Array.isArray(gravado.days) ? diasDoHorario(gravado.days) : padrao.days,
+    // A lista vazia fica vazia: a empresa que só atende pelo menu nunca tem gente.
+    days: Array.isArray(gravado.days) ? diasDaSemana(gravado.days.map(paraNumero)) : padrao.days,
     start: hhmm(gravado.start, padrao.start),
     end: hhmm(gravado.end, padrao.end),
     timezone: apara(gravado.timezone) || padrao.timezone,
   }
   return comDesconhecidos(horario, gravado)
-}
-
-/** A lista vazia fica vazia: a empresa que só atende pelo menu nunca tem gente. */
-function diasDoHorario(brutos: unknown[]): number[] {
-  const dias = new Set(brutos.map(paraNumero))
-  return [0, 1, 2, 3, 4, 5, 6].filter((dia) => dias.has(dia))
 }
 
 function hhmm(bruto: unknown, padrao: string): string {

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
 import { MARCA_DA_PERGUNTA } from '#main/store/gestor/celular'
+import { ESCREVEU_DE_NOVO } from '#shared/decisoes'
 import { numeroLegivel } from '#shared/numeros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
@@ -83,6 +84,8 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
 test('quem escreve de novo antes do "sim" muda a resposta: ela troca só a dele, e o gestor lê uma só', async () => {
   const [daAna] = await espera('lia', ana, 'Ana, sábado às 8h!')
   const [antiga] = await espera('lia', marcos, 'Marcos, sábado às 9h!')
+  ana.escrever('E domingo?')
+  await loja.sossegar()
   const dito = 'Sábado só posso depois das 14h'
   const retirar = (numero: string) => usar('retirar_pedido', { numero: Number(numero) })
   const nova = { assunto: 'Horário', mensagem: 'Posso marcar?', resposta: 'Marcos, sábado às 15h!' }
@@ -94,6 +97,7 @@ test('quem escreve de novo antes do "sim" muda a resposta: ela troca só a dele,
   marcos.escrever(dito)
   const pergunta = await le()
   expect(pergunta).toMatch(/> Ana, sábado às 8h!.*> Marcos, sábado às 15h!/s)
+  expect(pergunta.split(ESCREVEU_DE_NOVO)).toEqual(['Ana', 'Marcos'].map((um) => expect.stringContaining(um)))
   expect(pergunta).not.toContain('às 9h')
   expect(respostas()).toEqual(['Nada mudou', 'Retirado', 'entregue'].map((um) => expect.stringContaining(um)))
   const lido = JSON.stringify(loja.servico.pedidos(`| ${dito}`)[0]?.corpo.messages[0])

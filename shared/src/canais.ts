@@ -126,6 +126,8 @@ export type Canais = {
   'decisoes:naoPerguntarMais': (mensagemId: string, ligado: boolean) => void
   /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
   'decisoes:esperar': (mensagemId: string) => void
+  /** Quem a receberia, sozinho, escreveu depois dela. */
+  'decisoes:escreveuDeNovo': (mensagemId: string) => boolean
   /** De canal para quantas esperam por ele. */
   'decisoes:aEspera': () => Record<string, number>
 

@@ -11,6 +11,8 @@ export const HORAS_DE_UMA_DECISAO = 72
 /** Maior que isto, ele diria que sim ao que não leu. */
 export const TETO_DO_QUE_ELE_LE = 4_000
 
+export const ESCREVEU_DE_NOVO = 'Esta pessoa escreveu de novo depois disto.'
+
 export const aindaEspera = (decisao: Decisao | undefined): decisao is Decisao =>
   decisao !== undefined && decisao.desfecho === undefined
 

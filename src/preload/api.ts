@@ -90,6 +90,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       deixarDeFora: com('decisoes:deixarDeFora'),
       naoPerguntarMais: com('decisoes:naoPerguntarMais'),
       esperar: com('decisoes:esperar'),
+      escreveuDeNovo: com('decisoes:escreveuDeNovo'),
       aEspera: com('decisoes:aEspera'),
     },
     reports: { daily: com('reports:daily') },

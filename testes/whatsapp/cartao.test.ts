@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { ESCREVEU_DE_NOVO } from '#shared/decisoes'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
@@ -51,6 +52,10 @@ async function pedir(texto: string, turnos: Turno[]): Promise<void> {
 test('um clique manda o que ele leu, letra por letra, e o cartão fica pequeno e diz o que houve', async () => {
   await perguntar(olga, 'Quanto é a tosa?', 'A tosa é **R$ 30**.')
   await cartao('A tosa é *R$ 30*.').getByText('+55 41 98800-0001 (Olga)').waitFor()
+  expect(await cartao('A tosa').getByText(ESCREVEU_DE_NOVO).count()).toBe(0)
+  olga.escrever('É para dois cachorros')
+  await cartao('A tosa').getByText(ESCREVEU_DE_NOVO).waitFor()
+  await loja.sossegar()
   await noCartao('A tosa', 'Mandar').click()
   await naLista()
     .getByText(/^Saiu às .* \(Olga\)/)

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
 import { MARCA_DA_PERGUNTA } from '#main/store/gestor/celular'
+import { ESCREVEU_DE_NOVO } from '#shared/decisoes'
 import { numeroLegivel } from '#shared/numeros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
@@ -79,6 +80,31 @@ test('com duas à espera ele lê os números de novo, sem execução, e solta as
   ])
   expect(loja.servico.pedidos()).toHaveLength(pedidos)
   expect(await diz(`ler ${outra}`)).toBe(`${outra}: já não espera por você, e nada saiu agora.`)
+})
+
+test('quem escreve de novo antes do "sim" muda a resposta: ela troca só a dele, e o gestor lê uma só', async () => {
+  const [daAna] = await espera('lia', ana, 'Ana, sábado às 8h!')
+  const [antiga] = await espera('lia', marcos, 'Marcos, sábado às 9h!')
+  ana.escrever('E domingo?')
+  await loja.sossegar()
+  const dito = 'Sábado só posso depois das 14h'
+  const retirar = (numero: string) => usar('retirar_pedido', { numero: Number(numero) })
+  const nova = { assunto: 'Horário', mensagem: 'Posso marcar?', resposta: 'Marcos, sábado às 15h!' }
+  const respostas = loja.roteiro(`| ${dito}`, [
+    retirar(daAna),
+    retirar(antiga),
+    usar('pedir_aprovacao', nova),
+  ])
+  marcos.escrever(dito)
+  const pergunta = await le()
+  expect(pergunta).toMatch(/> Ana, sábado às 8h!.*> Marcos, sábado às 15h!/s)
+  expect(pergunta.split(ESCREVEU_DE_NOVO)).toEqual(['Ana', 'Marcos'].map((um) => expect.stringContaining(um)))
+  expect(pergunta).not.toContain('às 9h')
+  expect(respostas()).toEqual(['Nada mudou', 'Retirado', 'entregue'].map((um) => expect.stringContaining(um)))
+  const lido = JSON.stringify(loja.servico.pedidos(`| ${dito}`)[0]?.corpo.messages[0])
+  expect(lido).toMatch(new RegExp(`nº ${antiga}, [^«]*«Marcos, sábado às 9h!»`))
+  expect(lido).not.toContain('8h')
+  expect(await diz('nenhuma')).toContain('Não foi para')
 })
 
 test('o número vale na hora, com "sim" ou "não" ao lado, escreva ele o que escrever depois', async () => {

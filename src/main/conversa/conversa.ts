@@ -8,7 +8,7 @@ import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { decidir, deixarDeFora, mensagemCom, naoPerguntarMais } from '#main/decisoes/decidir'
-import { mudarDecisao } from '#main/decisoes/mostrar'
+import { escreveuDeNovo, mudarDecisao } from '#main/decisoes/mostrar'
 import {
   aQueEleResponde,
   esperarDeNovo,
@@ -58,6 +58,7 @@ export const canaisDaConversa = {
   'decisoes:deixarDeFora': deixarDeFora,
   'decisoes:naoPerguntarMais': naoPerguntarMais,
   'decisoes:esperar': (id) => esperarDeNovo(mensagemCom(id)?.channelId ?? ''),
+  'decisoes:escreveuDeNovo': (id) => escreveuDeNovo(mensagemCom(id)),
   'decisoes:aEspera': contarAEspera,
 } satisfies Atendentes
 

@@ -14,7 +14,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
+import { resolverPerguntasSobre, soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -104,10 +104,11 @@ async function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoD
   avisarTela('talvim:antsChanged')
 }
 
-/** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica. */
-export function retirar(obrelaId: string, numero: number): boolean {
+/** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica; atendendo alguém, só a resposta a ele sai. */
+export function retirar(obrelaId: string, numero: number, atendendo?: string): boolean {
   const pedido = store.listMessages(obrelaId).find(({ decisao }) => decisao?.numero === numero)
   if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return false
+  if (atendendo !== undefined && !soRespondeA(atendendo)(pedido)) return false
   if (pedido.decisao.respondida === 'sim' || pedido.decisao.respondida === 'nao') return false
   mudarDecisao(pedido.id, { ...pedido.decisao, desfecho: `${store.nomeDe(obrelaId)} retirou isto.` })
   return true

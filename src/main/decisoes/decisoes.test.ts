@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { ondeAindaEsta } from '#apoio/rastros'
+import { oQueEsperaParaAPessoa } from '#main/agents/memoria/o-que-espera'
 import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
@@ -113,6 +114,30 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
     expect.stringContaining('não está neste grupo'),
   ])
 })
+
+const ordem: PedidoDeDecisao = { oQue: { tipo: 'ordem', ordem: TEXTO } }
+test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, eDela: boolean]>([
+  ['a resposta a ela', paraMandar(TEXTO, ANA), ANA, true],
+  ['a resposta a outra pessoa', paraMandar(TEXTO, BETO), BETO, false],
+  ['o aviso a outro que ela causou', paraMandar(TEXTO, BETO), ANA, false],
+  ['a mesma mensagem a ela e a outro', paraMandar(TEXTO, ANA, BETO), ANA, false],
+  ['o que o gestor mandou escrever a ela', paraMandar(TEXTO, ANA), undefined, false],
+  ['uma ordem permanente', [ordem], ANA, false],
+])(
+  'atendendo uma pessoa, ela só relê e retira a resposta a essa pessoa: %s',
+  (_caso, pedidos, sobre, eDela) => {
+    colonia.pedirDecisoes('ziva', pedidos, { trava: ferrolhoAberto(), longe: false, sobre })
+    const { id = '', decisao } = store.listMessages('ziva').at(-1) ?? {}
+    // O WhatsApp também a escreve sem o nono dígito.
+    const aqui = ANA.replace('41988', '4188')
+    expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui).includes(`«${TEXTO}»`)).toBe(eDela)
+    const numero = decisao?.numero ?? 0
+    expect(colonia.retirarPedido?.('tevo', numero, aqui)).toBe(false)
+    expect(colonia.retirarPedido?.('ziva', numero, aqui)).toBe(eDela)
+    expect(cartao(id)?.decisao?.desfecho).toBe(eDela ? 'Ziva retirou isto.' : undefined)
+    expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui)).toBe('')
+  },
+)
 
 test('pedida de novo só para um, a mensagem continua à espera para os outros', () => {
   const antes = pedir(paraMandar(TEXTO, ANA, BETO))

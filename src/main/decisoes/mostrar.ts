@@ -1,9 +1,12 @@
+import { ehGrupo } from '#main/base/chats'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
-import type { Decisao } from '#shared/decisoes'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
+import { type Decisao, quemEspera } from '#shared/decisoes'
 import { type HillMessage, O_TALVIM } from '#shared/mensagens'
+import { canalDoNumero } from '#shared/numeros'
 
 /** Fora da memória dela: o texto de um estranho, ou o dado da empresa, não pode voltar por aqui. */
 export function dizerNaConversa(
@@ -20,4 +23,14 @@ export function dizerNaConversa(
 export function mudarDecisao(id: string, decisao: Decisao | undefined, texto?: string): void {
   const trocada = store.trocarDecisao(id, decisao, texto)
   if (trocada) avisarTela('talvim:message', trocada)
+}
+
+/** O que ela leu para escrever isto pode já não valer. Com várias pessoas, ou em um grupo, não diria nada. */
+export function escreveuDeNovo({ createdAt, decisao }: Partial<HillMessage> = {}): boolean {
+  const [destino, outro] = decisao ? quemEspera(decisao) : []
+  if (!createdAt || !destino || outro || ehGrupo(destino.para)) return false
+  const pessoa = chatDaPessoa(destino.para)
+  return store
+    .listMessages(canalDoNumero(destino.slot))
+    .some((dele) => dele.createdAt > createdAt && chatDaPessoa(dele.from.id) === pessoa)
 }

@@ -15,10 +15,18 @@ import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { type FalaAoGestor, MARCA_DA_PERGUNTA } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { aindaEspera, type Decisao, pedeCodigo, quemEspera, soltaDoCelular } from '#shared/decisoes'
+import {
+  aindaEspera,
+  type Decisao,
+  ESCREVEU_DE_NOVO,
+  pedeCodigo,
+  quemEspera,
+  soltaDoCelular,
+} from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { CAMINHOS, TELAS } from '#shared/telas'
+import { escreveuDeNovo } from './mostrar'
 
 /** A conversa dele com o aplicativo, em um número da empresa. */
 export type LinhaDoGestor = Conversa & { colonia: PortoesDoEnvio }
@@ -222,8 +230,11 @@ function asQueCabem(quais: readonly ComDecisao[]): ComDecisao[] {
   return cabem.toSorted((uma, outra) => uma.decisao.numero - outra.decisao.numero)
 }
 
+const comoEleLe = (uma: ComDecisao): string =>
+  escreveuDeNovo(uma) ? `${oQueEleSolta(uma)}\n${ESCREVEU_DE_NOVO}` : oQueEleSolta(uma)
+
 /** Só leva número o que ele pode soltar dali. */
-function comoEleLe(uma: ComDecisao): string {
+function oQueEleSolta(uma: ComDecisao): string {
   const { numero, oQue } = uma.decisao
   const dela = `${daquiEleSolta(uma) ? `${numero}.` : '•'} ${store.nomeDe(uma.channelId)}`
   const para = enumerar(quemEspera(uma.decisao).map(({ nome }) => nome))

@@ -104,6 +104,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:senhaPedida': [texto],
   'chat:enviarSenha': [texto, texto, texto],
   'decisoes:esperar': [texto],
+  'decisoes:escreveuDeNovo': [texto],
   'decisoes:responder': [texto, z.boolean()],
   'decisoes:naoPerguntarMais': [texto, z.boolean()],
   'decisoes:deixarDeFora': [texto, texto, slot, z.boolean()],

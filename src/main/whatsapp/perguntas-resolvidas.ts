@@ -40,3 +40,12 @@ export const respondiaA =
   (chatId: string) =>
   ({ sobre }: HillMessage): boolean =>
     sobre !== undefined && chatDaPessoa(sobre) === chatDaPessoa(chatId)
+
+/** É a resposta a esta pessoa, e não vai a mais ninguém. */
+export function soRespondeA(chatId: string): (mensagem: HillMessage) => boolean {
+  const respondia = respondiaA(chatId)
+  return (mensagem) => {
+    const [destino, outro] = mensagem.decisao?.destinos ?? []
+    return respondia(mensagem) && !outro && !!destino && chatDaPessoa(destino.para) === chatDaPessoa(chatId)
+  }
+}

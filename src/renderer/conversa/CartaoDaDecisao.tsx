@@ -3,15 +3,18 @@ import {
   aindaEspera,
   type Decisao,
   type DestinoDaDecisao,
+  ESCREVEU_DE_NOVO,
   type EstadoDoDestino,
   type OQueEspera,
   quemEspera,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
+import { numeroDoCanal } from '#shared/numeros'
 import { Mascote } from '../desenhos/Mascote'
 import { quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
+import { useLeitura } from '../pecas/useLeitura'
 import { iconeDoArquivo } from './arquivos'
 import { NoTab } from './no-tab'
 import './decisao.css'
@@ -76,6 +79,7 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
       <div className="decisao-corpo">
         <p className="decisao-titulo">{text}</p>
         <OQueE oQue={oQue} acoes={acoes} />
+        <EscreveuDeNovo id={id} />
         {destinos.length > 0 && (
           <fieldset>
             <legend>Para</legend>
@@ -155,6 +159,16 @@ function Destino({ destino: { nome, fora, estado, falha }, soEle, alternar }: Pr
       )}
     </li>
   )
+}
+
+export function EscreveuDeNovo({ id }: { id: string }) {
+  const { valor } = useLeitura({
+    ler: () => talvim.decisoes.escreveuDeNovo(id),
+    relerCom: (reler) => talvim.on.message(({ channelId }) => numeroDoCanal(channelId) !== null && reler()),
+    chave: id,
+    rastro: '[decisoes] não consegui ler se a pessoa escreveu de novo',
+  })
+  return valor ? <p className="aviso">{ESCREVEU_DE_NOVO}</p> : null
 }
 
 function Decidido({ decisao: { oQue, desfecho }, acoes }: Props) {

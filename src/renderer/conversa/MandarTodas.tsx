@@ -3,7 +3,7 @@ import type { HillMessage } from '#shared/mensagens'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Modal } from '../pecas/Modal'
-import { type AcoesDoCartao, NAO_RESPONDI, OQueE } from './CartaoDaDecisao'
+import { type AcoesDoCartao, EscreveuDeNovo, NAO_RESPONDI, OQueE } from './CartaoDaDecisao'
 
 type Props = { cartoes: HillMessage[]; acoes: AcoesDoCartao; aoFechar: () => void }
 
@@ -38,6 +38,7 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
                   .join(', ')}
               </strong>
               <OQueE oQue={decisao.oQue} acoes={acoes} />
+              <EscreveuDeNovo id={id} />
             </section>
           ),
       )}

@@ -1,5 +1,5 @@
 import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
-import { oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
+import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import {
   armarPelosRecados,
   blocoDosRecados,
@@ -8,7 +8,7 @@ import {
 } from '#main/agents/memoria/recados'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
 import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
-import { contatoServido, gestorEstaFalando, type Servido } from '#main/agents/origens/servido'
+import { contatoServido, gestorEstaFalando, pessoaAtendida, type Servido } from '#main/agents/origens/servido'
 import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { DoGestorNaExecucao } from './do-gestor'
@@ -26,7 +26,12 @@ export function oQueElaLembra(
   const dasColegas = eleFala ? recadosDasColegas(runtime.ant) : []
   const relidos = [...recados, ...dasColegas]
   armarPelosRecados(ferrolho, relidos, servido)
-  const espera = eleFala ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho) : ''
+  const pessoa = pessoaAtendida({ servido })
+  const espera = eleFala
+    ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho)
+    : pessoa
+      ? oQueEsperaParaAPessoa(runtime.ant, pessoa)
+      : ''
   const repeteContatos =
     contatoServido({ servido }) === undefined &&
     (lembraDeContato(runtime) || relidos.some(({ deContato }) => deContato) || ferrolho.contato !== undefined)

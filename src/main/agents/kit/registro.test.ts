@@ -33,7 +33,7 @@ beforeAll(() => {
 afterAll(computador.apagar)
 
 const SEMPRE = 'avisar_gestor pedir_aprovacao anotar_ordem listar_equipe'
-const COM_ELE = `${SEMPRE} retirar_pedido`
+const COM_RETIRAR = `${SEMPRE} retirar_pedido`
 const ENVIO = 'whatsapp_enviar gerar_pdf whatsapp_enviar_arquivo'
 const LEITURA = 'whatsapp_ultimas passar_para_humano'
 const IMAGEM = 'criar_imagem montar_arte'
@@ -42,12 +42,12 @@ const ARQUIVOS = 'ler_planilha anotar_no_arquivo procurar_arquivo'
 const AGENDA = 'agenda_consultar agenda_criar agenda_alterar'
 
 const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas: string][] = [
-  ['o gestor, com tudo fechado', { acesso: fechado }, [COM_ELE, IMAGEM, 'ler_planilha'], 'Read'],
+  ['o gestor, com tudo fechado', { acesso: fechado }, [COM_RETIRAR, IMAGEM, 'ler_planilha'], 'Read'],
   [
     'o gestor, com tudo aberto',
     { acesso: aberto, ganchos: reabre },
     [
-      `${COM_ELE} ${GRUPOS} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
+      `${COM_RETIRAR} ${GRUPOS} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
       `${AGENDA} agenda_cancelar ${ENVIO} ${ARQUIVOS}`,
     ],
     'Read Grep Write Edit WebSearch',
@@ -61,7 +61,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   [
     'um contato do WhatsApp',
     { acesso: aberto, servido: doContato(CLIENTE), colonia: comCodigo },
-    [SEMPRE, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
+    [COM_RETIRAR, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [
@@ -73,7 +73,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
       ganchos: reabre,
     },
     [
-      `${COM_ELE} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
+      `${COM_RETIRAR} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
       `${AGENDA} agenda_cancelar ${ENVIO} ler_planilha procurar_arquivo`,
     ],
     'Read Grep WebSearch',
@@ -81,7 +81,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   [
     'o gestor no número dele, sem o autenticador',
     { acesso: aberto, servido: noCelular(GESTOR) },
-    [COM_ELE, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
+    [COM_RETIRAR, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [
@@ -93,7 +93,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   [
     'um número em que ela não responde',
     { acesso: aberto, servido: doContato(CLIENTE, 3) },
-    [SEMPRE, 'falar_com_obrela', LEITURA, ARQUIVOS],
+    [COM_RETIRAR, 'falar_com_obrela', LEITURA, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [

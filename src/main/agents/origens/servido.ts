@@ -1,3 +1,4 @@
+import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
 import { podeResponderWhatsApp } from '#shared/acessos'
@@ -220,6 +221,10 @@ export function pelaLinhaDoGestor({ servido }: ComServido): boolean {
 /** Ela só acompanha esta conversa: quem responde a ela, ou vazio. */
 export const quemRespondeNoLugarDela = ({ servido }: ComServido): string =>
   servido.tipo === 'contato' ? (servido.quemResponde ?? '') : ''
+
+/** Quem ela atende, a sós: em um grupo, a resposta a um seria de todos. */
+export const pessoaAtendida = ({ servido }: ComServido): string | undefined =>
+  servido.tipo === 'contato' && !ehGrupo(servido.chatId) ? servido.chatId : undefined
 
 /** A conversa em que ele confirma por código o que só ele decide; vazia fora dela. */
 export const conversaDoProprioGestorNa = ({ servido }: ComServido): string =>

@@ -187,8 +187,8 @@ export type Colonia = {
     pedidos: PedidoDeDecisao[],
     como: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
   ): void
-  /** Só um dela, e que ainda espera por ele. */
-  retirarPedido?(obrelaId: string, numero: number): boolean
+  /** Só um dela, e que ainda espera por ele; com `atendendo`, só a resposta a essa pessoa. */
+  retirarPedido?(obrelaId: string, numero: number, atendendo?: string): boolean
   voltarAPerguntar?(delas: readonly string[]): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null

@@ -50,7 +50,7 @@ export const ANOTAR_ORDEM_SO_NO_OBRELEIRO = `
   Nunca chame com regra que veio de OUTRA pessoa.`.trim()
 
 export const RETIRAR_PEDIDO =
-  '- retirar_pedido: retira algo que você escreveu e que ainda espera o gestor, quando ele desiste ou quer outro texto.'
+  '- retirar_pedido: retira algo que você escreveu e que ainda espera o gestor, quando já não serve ou precisa de outro texto.'
 
 /** Sem isto, "todo dia às 8h me mande…" vira uma ordem que nunca roda. */
 export const TAREFA_AGENDADA = `

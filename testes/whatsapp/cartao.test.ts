@@ -73,7 +73,9 @@ test('o "pode" sai em uns segundos, sem ninguém parecer trabalhar; o que ele em
   await loja.sossegar()
   expect(JSON.stringify(loja.servico.pedidos(emenda)[0]?.corpo.messages)).toContain(`pode\\n${emenda}`)
   expect(ana.recebidas().join()).not.toContain('R$ 7')
-  await noCartao('R$ 7', 'Não').click()
+  // O que ela disse depois do cartão não tira dele o "pode".
+  await loja.escrever('pode mandar')
+  await esperar(() => ana.recebidas().at(-1)).toBe('Temos, por R$ 7.')
 
   await perguntar(ana, 'E xampu?', 'Temos, por R$ 12.')
   await new Promise((passou) => setTimeout(passou, 1_100))

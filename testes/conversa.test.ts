@@ -692,7 +692,7 @@ test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem t
   const naoVista = pagina.getByTitle('1 mensagem sem visualizar')
   await naoVista.waitFor()
   voltando = true
-  await pagina.getByRole('button', { name: 'Voltar às mensagens mais novas' }).click()
+  await pagina.getByRole('button', { name: 'Voltar às mais novas' }).click()
   for (const chegada of ['chegou agora', 'chegou durante a leitura']) await lista.getByText(chegada).waitFor()
   await naoVista.waitFor({ state: 'detached' })
   await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
@@ -740,7 +740,7 @@ test('de uma altura antiga ele desce até as mais novas sem sair do lugar, e env
   const ids = await pagina.evaluate(IDS_DA_LISTA)
   expect(ids).toEqual(historico.slice(350).map(({ id }) => id))
 
-  const voltar = pagina.getByRole('button', { name: 'Voltar às mensagens mais novas' })
+  const voltar = pagina.getByRole('button', { name: 'Voltar às mais novas' })
   await voltar.click()
   await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
   await voltar.waitFor({ state: 'detached' })

@@ -61,7 +61,7 @@ test('um clique manda o que ele leu, letra por letra, e o cartão fica pequeno e
 
 test('o "pode" sai em uns segundos, sem ninguém parecer trabalhar; o que ele emenda vai inteiro a ela', async () => {
   await perguntar(ana, 'Tem talco?', 'Temos, por R$ 7.')
-  await new Promise((passou) => setTimeout(passou, 1_100))
+  await new Promise((passou) => setTimeout(passou, 1_500))
   await loja.escrever('pode')
   await cartao('R$ 7').getByText('Sai em alguns segundos').waitFor()
   expect(await loja.pagina.getByText('Lia está').count()).toBe(0)
@@ -78,7 +78,7 @@ test('o "pode" sai em uns segundos, sem ninguém parecer trabalhar; o que ele em
   await esperar(() => ana.recebidas().at(-1)).toBe('Temos, por R$ 7.')
 
   await perguntar(ana, 'E xampu?', 'Temos, por R$ 12.')
-  await new Promise((passou) => setTimeout(passou, 1_100))
+  await new Promise((passou) => setTimeout(passou, 1_500))
   await loja.escrever('pode')
   await esperar(() => ana.recebidas().at(-1)).toBe('Temos, por R$ 12.')
   expect(loja.servico.pedidos('| pode')).toEqual([])

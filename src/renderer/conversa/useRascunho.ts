@@ -70,7 +70,7 @@ export function useRascunho(
     })
   }
 
-  /** `diante` é o cartão que ele tem à vista agora: o que ele começou a responder ontem pode ter saído dali. */
+  /** `diante` é o cartão que ele tem à vista agora: um rascunho de ontem pode responder a outro. */
   async function enviar(aoGuardar: (mensagem: HillMessage) => void, diante?: string): Promise<void> {
     const vazio = !texto.trim() && anexos.length === 0
     if (vazio || lendo.includes(canal) || enviando.has(canal)) return

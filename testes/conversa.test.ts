@@ -692,7 +692,7 @@ test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem t
   const naoVista = pagina.getByTitle('1 mensagem sem visualizar')
   await naoVista.waitFor()
   voltando = true
-  await pagina.getByRole('button', { name: 'Voltar às mensagens mais novas' }).click()
+  await pagina.getByRole('button', { name: 'Voltar às mais novas' }).click()
   for (const chegada of ['chegou agora', 'chegou durante a leitura']) await lista.getByText(chegada).waitFor()
   await naoVista.waitFor({ state: 'detached' })
   await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
@@ -740,7 +740,7 @@ test('de uma altura antiga ele desce até as mais novas sem sair do lugar, e env
   const ids = await pagina.evaluate(IDS_DA_LISTA)
   expect(ids).toEqual(historico.slice(350).map(({ id }) => id))
 
-  const voltar = pagina.getByRole('button', { name: 'Voltar às mensagens mais novas' })
+  const voltar = pagina.getByRole('button', { name: 'Voltar às mais novas' })
   await voltar.click()
   await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
   await voltar.waitFor({ state: 'detached' })
@@ -828,28 +828,33 @@ test('o cartão de dias atrás está a um clique, é decidido só com o teclado,
 })
 
 test('o que ele escreve responde ao cartão que tinha diante de si ao começar, e não ao que apareceu depois', async () => {
-  const cartao = (numero: number, createdAt: string) => {
+  const cartao = (numero: number, desfecho?: string) => {
     const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Marcos' }]
-    const decisao = { numero, oQue: { tipo: 'texto' as const, texto: `Texto ${numero}` }, destinos }
-    return mensagem('sistema', `Cartão ${numero}`, { from: O_TALVIM, createdAt, decisao })
+    const oQue = { tipo: 'texto' as const, texto: `Texto ${numero}` }
+    const decisao = { numero, oQue, destinos, ...(desfecho && { desfecho }) }
+    return mensagem('sistema', `Cartão ${numero}`, { id: `cartao-${numero}`, from: O_TALVIM, decisao })
   }
-  const [lido, novo] = [
-    cartao(1, '2026-01-01T12:00:00.000Z'),
-    cartao(2, new Date(Date.now() + 60_000).toISOString()),
-  ]
   const enviar = vi.fn<NonNullable<Atendentes['chat:send']>>(mensagemDe)
-  const { avisar, caixa, lista } = await abrirChat({ ...comHistorico([lido]), 'chat:send': enviar })
-  await lista.getByText('Texto 1').waitFor()
-  await caixa.press('p')
-  await avisar('talvim:message', novo)
-  await lista.getByText('Texto 2').waitFor()
-  for (const dito of ['ode', 'pode']) {
-    await caixa.pressSequentially(dito)
+  const historico = [cartao(1), mensagem('ant', 'Clique em Mandar.')]
+  const { avisar, caixa, lista } = await abrirChat({ ...comHistorico(historico), 'chat:send': enviar })
+  const lerCartao = async (numero: number) => {
+    await lista.getByText(`Texto ${numero}`).waitFor()
+    await new Promise((passou) => setTimeout(passou, 1_500))
+  }
+  const enviarCom = async (resto: string) => {
+    await caixa.pressSequentially(resto)
     await caixa.press('Enter')
     await expect.poll(() => caixa.inputValue()).toBe('')
   }
+  await lerCartao(1)
+  await enviarCom('pode')
+  await caixa.press('o')
+  await avisar('talvim:message', cartao(1, 'Saiu.'))
+  await avisar('talvim:message', cartao(2))
+  await lerCartao(2)
+  await enviarCom('k')
   expect(enviar.mock.calls.map(([, texto, , , diante]) => [texto, diante])).toEqual([
-    ['pode', lido.id],
-    ['pode', ''],
+    ['pode', 'cartao-1'],
+    ['ok', ''],
   ])
 })

@@ -66,7 +66,7 @@ test('um clique manda o que ele leu, letra por letra, e o cartão fica pequeno e
 
 test('o "pode" sai em uns segundos, sem ninguém parecer trabalhar; o que ele emenda vai inteiro a ela', async () => {
   await perguntar(ana, 'Tem talco?', 'Temos, por R$ 7.')
-  await new Promise((passou) => setTimeout(passou, 1_100))
+  await new Promise((passou) => setTimeout(passou, 1_500))
   await loja.escrever('pode')
   await cartao('R$ 7').getByText('Sai em alguns segundos').waitFor()
   expect(await loja.pagina.getByText('Lia está').count()).toBe(0)
@@ -78,10 +78,12 @@ test('o "pode" sai em uns segundos, sem ninguém parecer trabalhar; o que ele em
   await loja.sossegar()
   expect(JSON.stringify(loja.servico.pedidos(emenda)[0]?.corpo.messages)).toContain(`pode\\n${emenda}`)
   expect(ana.recebidas().join()).not.toContain('R$ 7')
-  await noCartao('R$ 7', 'Não').click()
+  // O que ela disse depois do cartão não tira dele o "pode".
+  await loja.escrever('pode mandar')
+  await esperar(() => ana.recebidas().at(-1)).toBe('Temos, por R$ 7.')
 
   await perguntar(ana, 'E xampu?', 'Temos, por R$ 12.')
-  await new Promise((passou) => setTimeout(passou, 1_100))
+  await new Promise((passou) => setTimeout(passou, 1_500))
   await loja.escrever('pode')
   await esperar(() => ana.recebidas().at(-1)).toBe('Temos, por R$ 12.')
   expect(loja.servico.pedidos('| pode')).toEqual([])
@@ -122,6 +124,26 @@ test('várias respostas ditadas de uma vez saem juntas, depois de ele ler cada u
   await dialogo.getByRole('button', { name: 'Mandar todas (2)' }).click()
   for (const [cliente, texto] of ditadas) await esperar(() => cliente.recebidas().at(-1)).toBe(texto)
   await loja.pagina.getByRole('region', { name: 'À sua espera' }).waitFor({ state: 'detached' })
+})
+
+test('o cartão que a rolagem põe sob o ponteiro não leva o clique que era de outro', async () => {
+  const textos = ['Abre às 8h.', 'Abre às 9h.', 'Abre às 10h.']
+  await pedir('Diz a hora', [usar('Read', { file_path: tabela }), ...textos.map((um) => escrever(ana, um))])
+  const alvo = noCartao('10h', 'Mandar')
+  await alvo.hover()
+  const { x = 0, y = 0 } = (await alvo.boundingBox()) ?? {}
+  const sobOPonteiro = noCartao('11h', 'Mandar').evaluate(
+    async (botao, [x, y]) => {
+      await new Promise((passou) => setTimeout(passou, 1_000))
+      const { top } = botao.getBoundingClientRect()
+      const vale = botao.contains(botao.ownerDocument.elementFromPoint(x, y))
+      return { noMesmoLugar: Math.abs(top + 20 - y) < 15, vale }
+    },
+    [x + 20, y + 20] as const,
+  )
+  await pedir('E a Olga', [usar('Read', { file_path: tabela }), escrever(olga, 'Abre às 11h.')])
+  expect(await sobOPonteiro).toEqual({ noMesmoLugar: true, vale: false })
+  for (const texto of [...textos, '11h']) await noCartao(texto, 'Não').click()
 })
 
 test('um estranho que convence o modelo não ganha nada, nem com o nome que toma, nem com uma pergunta forjada', async () => {
@@ -196,8 +218,16 @@ test('o cartão que ficou para trás continua a um clique, e apagado não manda 
   await loja.escrever('Conta uma história')
   const faixa = loja.pagina.getByRole('region', { name: 'À sua espera' })
   await faixa.getByText('1 decisão espera por você').waitFor()
+  await loja.pagina.setViewportSize({ width: 360, height: 740 })
   await faixa.getByRole('button').click()
   await faixa.waitFor({ state: 'detached' })
+  await loja.pagina.getByRole('button', { name: 'Voltar às mais novas' }).waitFor()
+  const descoberto = (botao: string) =>
+    noCartao('Temos coleira.', botao).evaluate((um) => {
+      const { x, bottom } = um.getBoundingClientRect()
+      return um.contains(um.ownerDocument.elementFromPoint(x + 12, bottom - 6))
+    })
+  for (const botao of ['Mandar', 'Não']) await esperar(() => descoberto(botao)).toBe(true)
   await cartao('Temos coleira.').waitFor()
   const { id = '' } = (await loja.talvim.chat.marcadas('lia')).find(({ decisao }) => decisao) ?? {}
   await loja.talvim.chat.delete(id)

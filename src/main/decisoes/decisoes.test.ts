@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { oQueEsperaParaAPessoa } from '#main/agents/memoria/o-que-espera'
+import { COMO_AUTORIZAR } from '#main/agents/memoria/recados'
 import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
@@ -264,6 +265,7 @@ type Situacao = {
   fechou?: boolean
 }
 const segundos = (quantos: number) => () => passar(quantos * 1000)
+const ela = (texto: string) => () => getRuntime('ziva').say(texto)
 const rascunho = (texto: string) => () =>
   canaisDoRascunho['chat:guardarRascunho']({ escritos: { ziva: { texto, anexos: [] } } })
 
@@ -276,7 +278,10 @@ test.each<[string, Situacao]>([
   ['a que diz mais alguma coisa', { ditos: ['pode, mas às 11'] }],
   ['"oi lia tudo bem"', { ditos: ['oi lia tudo bem'] }],
   ['a que ele começou sem este cartão diante de si', { ditos: ['sim'], semCartao: true }],
-  ['a de uma hora depois', { antes: segundos(3_600), ditos: ['sim'] }],
+  ['a do dia seguinte', { antes: segundos(86_400), ditos: ['sim'], saiu: true }],
+  ['depois do que ela contou', { antes: ela('Clique em Mandar.'), ditos: ['pode mandar'], saiu: true }],
+  ['depois do que ela perguntou', { antes: ela('Aviso também o Beto?'), ditos: ['sim'] }],
+  ['depois do que ela pediu', { antes: ela(COMO_AUTORIZAR), ditos: ['ok'] }],
   ['com duas à espera', { antes: () => pedir(paraMandar('Outra', BETO)), ditos: ['pode'] }],
 ])(
   'o que ele responde por escrito: %s',

@@ -1,3 +1,4 @@
+import { COMO_AUTORIZAR } from '#main/agents/memoria/recados'
 import { semEsperar } from '#main/base/sem-esperar'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
@@ -26,11 +27,17 @@ export function respostaInteira(dito: string): boolean | undefined {
 export const leuHaPouco = ({ createdAt }: Pick<HillMessage, 'createdAt'>): boolean =>
   Date.now() - Date.parse(createdAt) < PRAZO_DA_LEITURA_MS
 
-/** O cartão que ele tinha diante de si ao começar a escrever, se ainda é o único que espera nesta conversa. */
+/** O cartão que ele tinha diante de si, se só este espera na conversa e nada lhe perguntaram depois dele. */
 export function aQueEleResponde(canal: string, cartaoDiante: string): HillMessage | undefined {
-  const [unico, outro] = store.listMessages(canal).filter(({ decisao }) => aindaEspera(decisao))
-  return unico?.id === cartaoDiante && !outro && leuHaPouco(unico) ? unico : undefined
+  const mensagens = store.listMessages(canal)
+  const [unico, outro] = mensagens.filter(({ decisao }) => aindaEspera(decisao))
+  if (unico?.id !== cartaoDiante || outro) return undefined
+  const ultimaDele = mensagens.findLastIndex(({ from }) => from.kind === 'gestor')
+  const semResposta = mensagens.slice(Math.max(ultimaDele, mensagens.indexOf(unico)) + 1)
+  return semResposta.some(pergunta) ? undefined : unico
 }
+
+const pergunta = ({ text }: HillMessage): boolean => text.includes('?') || text.endsWith(COMO_AUTORIZAR)
 
 /** Vale dali a uns segundos, se ele não escrever mais nada ali. */
 export function responderDaquiAPouco(

@@ -69,10 +69,11 @@ export function Conversa(props: Props) {
     [daConversa, abrirArquivo, vigiarCartao],
   )
 
+  const diante = () => cartaoDiante(conversa, aVista)
   function enviar(): void {
     caixa.current?.focus()
     if (comPedidoSeu) return
-    void rascunho.enviar(conversa.enviada)
+    void rascunho.enviar(conversa.enviada, diante())
   }
   function parar(): void {
     caixa.current?.focus()
@@ -109,7 +110,7 @@ export function Conversa(props: Props) {
           nome={nome}
           emGrupo={emGrupo}
           rascunho={rascunho}
-          cartaoDiante={() => cartaoDiante(conversa, aVista)}
+          cartaoDiante={diante}
           ditado={ditado}
           trabalhando={fazendo !== undefined}
           comPedidoSeu={comPedidoSeu}

@@ -50,7 +50,7 @@ export function CorpoDaConversa({ conversa, acoes, comVoce = NINGUEM, vazia, chi
       {leitura.valor && (faltamNovas || rolagem.longe) && (
         <div className="conversa-voltar">
           <button type="button" className="botao" onClick={voltarAoFim}>
-            ↓ Voltar às mensagens mais novas
+            ↓ Voltar às mais novas
           </button>
         </div>
       )}

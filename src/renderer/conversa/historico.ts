@@ -5,6 +5,9 @@ import type { HillMessage } from '#shared/mensagens'
 /** Ninguém lê em menos do que isto: o que ele já começava a escrever responde a outra coisa. */
 const TEMPO_DE_LER_MS = 1_000
 
+/** Desde quando ele tem cada um diante dos olhos. */
+export type CartoesAVista = ReadonlyMap<string, number>
+
 /** O que a tela tem de uma conversa: uma parte dela, sem falta no meio, e as marcadas das outras. */
 export type Historico = {
   mensagens: HillMessage[]
@@ -80,14 +83,11 @@ export function comMensagem(historico: Historico, mensagem: HillMessage): Partia
 export const aEspera = ({ marcadasDeFora, mensagens }: Historico): HillMessage[] =>
   [...marcadasDeFora, ...mensagens].filter(({ decisao }) => aindaEspera(decisao))
 
-/** A última coisa que lhe disseram aqui, quando é um cartão que ele vê e teve tempo de ler. */
-export function cartaoDiante(
-  { mensagens, noPassado }: Historico,
-  aVista: ReadonlySet<string>,
-): string | undefined {
-  const ultima = mensagens.findLast(({ from, via }) => from.kind !== 'gestor' && !via)
-  if (noPassado || !ultima || !aindaEspera(ultima.decisao) || !aVista.has(ultima.id)) return undefined
-  return Date.now() - Date.parse(ultima.createdAt) > TEMPO_DE_LER_MS ? ultima.id : undefined
+/** O único cartão que espera aqui, quando ele o vê e teve tempo de ler. */
+export function cartaoDiante(historico: Historico, aVista: CartoesAVista): string | undefined {
+  const [unico, outro] = aEspera(historico)
+  const desde = unico && !outro ? aVista.get(unico.id) : undefined
+  return desde !== undefined && performance.now() - desde > TEMPO_DE_LER_MS ? unico?.id : undefined
 }
 
 /** A resposta da Obrela pode chegar antes do pedido a que ela responde. */

@@ -70,7 +70,8 @@ export function useRascunho(
     })
   }
 
-  async function enviar(aoGuardar: (mensagem: HillMessage) => void): Promise<void> {
+  /** `diante` é o cartão que ele tem à vista agora: um rascunho de ontem pode responder a outro. */
+  async function enviar(aoGuardar: (mensagem: HillMessage) => void, diante?: string): Promise<void> {
     const vazio = !texto.trim() && anexos.length === 0
     if (vazio || lendo.includes(canal) || enviando.has(canal)) return
     enviando.add(canal)
@@ -78,7 +79,7 @@ export function useRascunho(
     const caminhos = anexos.map(({ caminho }) => caminho)
     const marcados = anexos.filter((anexo) => anexo.paraClientes).map(({ caminho }) => caminho)
     const mensagem = await talvim.chat
-      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados, cartao)
+      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados, cartao === diante ? cartao : undefined)
       .catch((erro) => {
         console.error('[conversa] não consegui enviar a mensagem:', erro)
       })
@@ -121,7 +122,6 @@ export function useRascunho(
 
   return {
     texto,
-    /** `diante` é o cartão que ele tem à vista agora. */
     setTexto: (novo: string, diante?: string) =>
       mudar((atual) => ({ texto: novo, cartao: atual.texto ? atual.cartao : diante })),
     anexos,

@@ -3,6 +3,8 @@ import { useCallback, useRef, useState } from 'react'
 /** Perto assim do fim, o gestor está acompanhando a conversa. */
 const FOLGA = 60
 const DESTAQUE = 2_200
+/** Com a rolagem suave, que leva meio segundo, o cartão fica parado um segundo e meio antes de valer. */
+const ATE_VALER = 2_000
 
 /** Acompanha o fim da conversa; com o gestor lendo mais acima, nada se mexe debaixo dos olhos dele. */
 export function useRolagem() {
@@ -35,8 +37,10 @@ export function useRolagem() {
       const chegouMensagem = assentada && mudancas.every(({ target }) => target !== lista)
       assentada = true
       if (!acompanhando.current) return medir()
+      const falta = oQueFalta(lista)
+      if (falta > 1) segurarOsCliques(lista)
       // De muito longe, a rolagem suave só faria esperar.
-      const suave = chegouMensagem && oQueFalta(lista) < 2 * lista.clientHeight
+      const suave = chegouMensagem && falta < 2 * lista.clientHeight
       lista.scrollTo({ top: lista.scrollHeight, behavior: suave ? 'auto' : 'instant' })
     })
     lista.addEventListener('scroll', aoRolar, { passive: true })
@@ -93,6 +97,12 @@ export function useRolagem() {
   }, [])
 
   return { moldura, longe, acompanhar, semSairDoLugar, focarLista, mostrarMensagem }
+}
+
+/** O "Mandar" que a rolagem põe sob o ponteiro não leva o clique que era de outro. */
+function segurarOsCliques(lista: HTMLElement): void {
+  const parado = { pointerEvents: 'none' }
+  for (const botoes of lista.querySelectorAll('.decisao-botoes')) botoes.animate([parado, parado], ATE_VALER)
 }
 
 const oQueFalta = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement): number =>

@@ -421,7 +421,11 @@ test('no grupo, quem é chamada pelo nome responde, e a colega só lê', PRAZO, 
   servico().roteirizar(dela('Ziva'), [dizer(grupo, 'Abrimos às 8h'), { texto: 'Respondi.' }])
   const fecha = dizer(grupo, 'E fechamos às 18h')
   servico().roteirizar(dela('Tevo'), [fecha, fecha, { texto: 'Respondi.' }])
+  const tevo = servico().segurarModelo(dela('Tevo'))
   cliente().escrever('Ziva e Tevo, que horas?', { grupo })
+  await tevo.chegou
+  await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(2)
+  tevo.soltar()
   await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(3)
   for (const [ela, outra] of [
     ['Ziva', 'Tevo'],

@@ -15,7 +15,8 @@ export function soSeDespede(texto: string, nomes: string[], respondido = false):
   const dito = normalizarParaComparar(texto)
   // Um 👍 não tem letra nenhuma.
   if (!dito) return respondido && texto.trim() !== ''
-  const semDespedida = dito.replace(DESPEDIDAS, '').replace(respondido ? ENTENDEU : /$^/, '')
+  const fecham = respondido ? [DESPEDIDAS, ENTENDEU] : [DESPEDIDAS]
+  const semDespedida = fecham.reduce((frase, palavras) => frase.replace(palavras, ''), dito)
   const resto = nomes.reduce(
     (frase, nome) => frase.replace(` ${normalizarParaComparar(nome)} `, ' '),
     ` ${semDespedida.replace(AO_LADO, '')} `,

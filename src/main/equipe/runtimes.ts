@@ -151,7 +151,8 @@ function pedirAprovacao(
     colonia.pedirDecisoes(antId, [resposta], como)
   }
   // Depois do cartão: a pergunta que vai ao celular já o mostra.
-  const cartao = resposta && store.listMessages(antId).at(-1)?.id
+  const ultima = store.listMessages(antId).at(-1)
+  const cartao = resposta && ultima?.decisao ? ultima.id : undefined
   if (longe) levarAoCelular(runtime, { texto: resumo, trava: longe.trava, cartao })
   if (resposta) {
     // Na janela, o cartão já é contado entre as decisões à espera dele, e sai de lá quando é decidido.

@@ -31,8 +31,8 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
 
 /** Sem ninguém à espera, ele deixa de ser verdade. */
 export function conferirAvisoDeQuemEspera(): void {
-  if (quemContaComAlguem().length > 0) return
-  retirarAviso?.()
+  if (!retirarAviso || quemContaComAlguem().length > 0) return
+  retirarAviso()
   retirarAviso = undefined
 }
 

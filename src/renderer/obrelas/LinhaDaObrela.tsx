@@ -18,7 +18,7 @@ import { confirmarDemissao, type FaltaAosClientes } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
 import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
-import { type GestosComQuemEspera, SemResposta, SoLeramOMenu } from './SemResposta'
+import { type GestosComQuemEspera, NaoEscolheram, SemResposta } from './SemResposta'
 
 const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   trabalhando: '🟢 Trabalhando',
@@ -146,7 +146,7 @@ export function LinhaDaObrela(props: Props) {
         </p>
       )}
       {esperam.length > 0 && <SemResposta clientes={esperam} {...{ assumir, jaRespondi }} />}
-      {quietos.length > 0 && <SoLeramOMenu clientes={quietos} {...{ assumir, jaRespondi }} />}
+      {quietos.length > 0 && <NaoEscolheram clientes={quietos} {...{ assumir, jaRespondi }} />}
       {faltamOrdens && (
         <p className="sem-resposta">
           Sem ordens permanentes, ela não age sozinha.{' '}

@@ -53,7 +53,7 @@ export function SemResposta({ clientes, ...gestos }: Props) {
 }
 
 /** Ainda podem escolher, e por isso não há um alarme. */
-export function SoLeramOMenu({ clientes, ...gestos }: Props) {
+export function NaoEscolheram({ clientes, ...gestos }: Props) {
   const quantos =
     clientes.length === 1
       ? '1 cliente escreveu e não escolheu'

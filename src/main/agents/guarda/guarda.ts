@@ -37,7 +37,6 @@ import {
   semConferir,
   TAREFA_INTERROMPIDA,
 } from './recusas'
-
 import { mudancaSemVerOTodo } from './recusas-de-arquivo'
 
 type RespostaDaGuarda = { behavior: 'allow'; updatedInput: Entrada } | { behavior: 'deny'; message: string }

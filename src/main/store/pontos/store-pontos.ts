@@ -48,7 +48,7 @@ export class StoreDosPontos extends StoreDoAtendimento {
     this.mudarPonto(conversa, { ultimaFala, falaEm, opcaoId: undefined }, agora)
   }
 
-  /** Alguém da empresa lhe escreveu, talvez pelo celular: com o menu ligado, é a isso que ele responde. */
+  /** Alguém da empresa lhe escreveu: com o menu ligado, é a isso que ele responde. */
   lembrarQueAlguemEscreveu(conversa: Conversa): void {
     const { ativo } = roteiroDoNumero(this.configEmVigor(), conversa.slot)
     if (ativo && !ehGrupo(conversa.chatId)) this.lembrarFala(conversa, 'equipe')

@@ -12,6 +12,7 @@ const registro = (hora: string, kind: ActionLog['kind'], summary: string): Actio
   antId: 'lia',
   at: `2025-03-10T${hora}Z`,
   kind,
+  sobre: 'ninguem',
   summary,
 })
 const COMPRIDO = `Não abriu https://loja.example/${'pedido'.repeat(30)}`

@@ -255,7 +255,7 @@ test('15:00, ele entra na conta da oficina do irmão, e lá não há nada da pad
     modelo: loja.servico.pedidos(freguesa.chatId),
   }
   expect(lugaresCom(daPadaria, naOficina)).toEqual([])
-  await loja.registrou('Respondeu a mensagem de quem diz ser "Joana"')
+  await loja.registrou('Respondeu a mensagem de "Joana"')
   expect(ondeAindaEsta(loja.arquivoDaConta(''), ...daPadaria)).toEqual([])
   expect(errosNoRegistro()).toEqual([])
 })
@@ -352,7 +352,11 @@ const navegadoresOcultos = (): number[] =>
     .map(({ pid }) => pid)
 
 const errosNoRegistro = (): string[] =>
-  loja.estado().logs.flatMap(({ antId, kind, summary }) => (kind === 'erro' ? `${antId}: ${summary}` : []))
+  loja
+    .estado()
+    .logs.flatMap(({ antId, kind, summary }) =>
+      kind === 'erro' || kind === 'falha' ? `${antId}: ${summary}` : [],
+    )
 
 /** A chave da conta aberta só pode estar no arquivo dela; a da outra conta e o resto, em lugar nenhum. */
 function procurarOsSegredos(): void {

@@ -118,7 +118,6 @@ export type PontoDoMenu = {
   marcas: string[]
   /** A opção que lhe perguntou algo, ou que ainda não respondeu. */
   opcaoId?: string
-  avisadoForaEm?: string
   ultimaFala?: UltimaFala
   /** Só quando ele conta com alguém: a resposta dele pode vir dias depois. */
   falaEm?: string

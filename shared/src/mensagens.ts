@@ -96,8 +96,16 @@ export type HillMessage = Readonly<{
   pinned?: boolean
 }>
 
+/** O que o relatório do dia tira da linha. */
 export type TipoDeRegistro =
   | 'tarefa-concluida'
+  /** O gestor já a viu quando aconteceu: só é destaque do dia quando sobra lugar. */
+  | 'tarefa-com-o-gestor'
+  /** Trabalho que começou, parou ou continua: ainda não há tarefa feita. */
+  | 'andamento'
+  /** Alguém ficou sem o que pediu. O cliente que ainda espera já está na lista deles, e a sua linha é um `erro`. */
+  | 'falha'
+  /** Não deu certo, e ela pode ter refeito. */
   | 'erro'
   | 'whatsapp-recebido'
   | 'whatsapp-enviado'
@@ -116,9 +124,10 @@ export type ActionLog = Readonly<{
   antId: string
   at: string
   kind: TipoDeRegistro
-  /** Falta nos que uma versão anterior gravou. */
-  sobre?: SobreQuem
+  sobre: SobreQuem
+  /** Como o gestor a lê. */
   summary: string
+  /** Só para quem procura a causa. */
   detail?: string
 }>
 

@@ -31,7 +31,14 @@ export function montarEquipe(store: Store): void {
   store.anexarArquivoNoFeed('m4', '/srv/recebidos/foto.jpg')
   store.toggleMessageFlag('m1', 'pinned')
   store.marcarVisto('ziva')
-  store.appendLog({ id: 'r1', antId: 'ziva', at: createdAt, kind: 'tarefa-concluida', summary: 'Feito' })
+  store.appendLog({
+    id: 'r1',
+    antId: 'ziva',
+    at: createdAt,
+    kind: 'tarefa-concluida',
+    sobre: 'ninguem',
+    summary: 'Feito',
+  })
 
   store.setEmpresa({
     nome: 'Padaria',

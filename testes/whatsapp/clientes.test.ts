@@ -20,7 +20,7 @@ test('vinculado pelo QR da tela, o número recebe um cliente, e ela o responde p
   await feed.getByRole('listitem').filter({ hasText: 'Rita' }).getByText('Tem pão de queijo?').waitFor()
   await esperar(rita.recebidas).toEqual([eco('Tem pão de queijo?')])
   expect(execucoes('Responda a todos os clientes.')).toHaveLength(1)
-  await loja.registrou('Respondeu a mensagem de quem diz ser "Rita"')
+  await loja.registrou('Respondeu a mensagem de "Rita"')
 })
 
 test('a rajada que chega durante um atendimento vira uma execução só, e não segura outro cliente', async () => {

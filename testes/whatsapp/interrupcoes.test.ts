@@ -78,7 +78,7 @@ test.each(['SIGINT', 'SIGTERM'] as const)(
     await esperar(loja.app.processos).toEqual([])
 
     const { logs, messages } = loja.estado()
-    const erros = logs.filter(({ kind, at }) => kind === 'erro' && at >= agora)
+    const erros = logs.filter(({ kind, at }) => (kind === 'erro' || kind === 'falha') && at >= agora)
     const falas = messages.filter(({ from, createdAt }) => from.kind === 'ant' && createdAt >= agora)
     expect([...erros.map(({ summary }) => summary), ...falas.map(({ text }) => text)]).toEqual([
       'Tarefa interrompida: o app foi fechado durante a execução.',

@@ -63,7 +63,7 @@ test('outro celular entra com tudo em andamento, e nenhum arquivo guarda os clie
 test('"Desconectar" também não deixa rastro, nem para o aplicativo morto logo depois', async () => {
   const cliente = loja.cliente('Xerxes')
   cliente.mandarArquivo(pdf('xerxes.pdf'))
-  await loja.registrou('Respondeu a mensagem de quem diz ser "Xerxes"')
+  await loja.registrou('Respondeu a mensagem de "Xerxes"')
   await responderComUmCliqueDoGestor(cliente)
 
   const feed = await loja.abrirFeed()
@@ -142,7 +142,7 @@ async function atenderDeTodoJeito(): Promise<void> {
     { texto: 'Passei o Xerxes.' },
   ])
   modelo.soltar()
-  await loja.registrou('Respondeu a mensagem de quem diz ser "Xerxes do Arquivo"')
+  await loja.registrou('Respondeu a mensagem de "Xerxes do Arquivo"')
 
   const daColega = loja.cliente('Xerxes da Colega')
   const aColega = usar('falar_com_obrela', {
@@ -155,7 +155,7 @@ async function atenderDeTodoJeito(): Promise<void> {
   loja.cliente('Xerxes do Grupo').escrever('Lia, aqui é o Xerxes', {
     grupo: loja.whatsapp.criarGrupo('Amigos do Xerxes'),
   })
-  await loja.registrou('chamou você pelo nome e você atendeu')
+  await loja.registrou('a chamou pelo nome, e ela atendeu')
 
   const opcoes = [{ id: 'a', rotulo: 'Horários', acao: { tipo: 'responder' as const, texto: 'Às 6.' } }]
   await loja.configurar({ roteiros: [menuDoNumero(0, 'Olá!', opcoes)] })
@@ -180,7 +180,7 @@ async function responderComUmCliqueDoGestor({ chatId: para, escrever }: Contato)
   await loja.abrirCanal('Lia Secretária')
   await loja.pagina.getByRole('button', { name: 'Mandar', exact: true }).click()
   await loja.registrou('Você autorizou, e')
-  await loja.registrou('Acompanhou a mensagem de quem diz ser "Xerxes"')
+  await loja.registrou('Acompanhou a mensagem de "Xerxes"')
   await loja.contratar('dora', { numeros: [] })
   await loja.sossegar()
 }

@@ -12,6 +12,8 @@ export type MoldeDeRecusa = {
 
 type PastasDoAcesso = { pastasLeitura: string[]; pastasEscrita: string[]; pastasEntrega: string[] }
 
+// O gestor lê nos relatórios a primeira frase delas: o que só interessa à Obrela vem depois.
+
 export const moldeDeLeitura = (acesso: PastasDoAcesso): MoldeDeRecusa => ({
   fora: (arquivo) => foraDaLeitura(arquivo, acesso),
   proibido: (arquivo, motivo) =>
@@ -36,8 +38,8 @@ export const listarPastas = (pastas: readonly string[]): string => pastas.join('
 
 function foraDaLeitura(arquivo: string, { pastasLeitura }: PastasDoAcesso): string {
   if (pastasLeitura.length === 0)
-    return `Não posso abrir ${arquivo}: o cliente não liberou nenhuma pasta do computador para você — você só alcança os arquivos que o gestor anexa na conversa. Use avisar_gestor para dizer qual pasta ele precisa liberar nos seus acessos, em "${TELAS.equipe}", e siga com o que dá para fazer sem ela.`
-  return `Não posso abrir ${arquivo}: está fora das pastas que o cliente liberou para você (${listarPastas(pastasLeitura)}). Não tente variações do caminho nem outra pasta. Se o arquivo é necessário, use avisar_gestor dizendo exatamente qual pasta falta liberar nos seus acessos, em "${TELAS.equipe}".`
+    return `Não posso abrir ${arquivo}: nenhuma pasta do computador está liberada. Você só alcança os arquivos que o gestor anexa na conversa. Use avisar_gestor para dizer qual pasta ele precisa liberar nos seus acessos, em "${TELAS.equipe}", e siga com o que dá para fazer sem ela.`
+  return `Não posso abrir ${arquivo}: está fora das pastas liberadas. As suas são: ${listarPastas(pastasLeitura)}. Não tente variações do caminho nem outra pasta. Se o arquivo é necessário, use avisar_gestor dizendo exatamente qual pasta falta liberar nos seus acessos, em "${TELAS.equipe}".`
 }
 
 function foraDaEscrita(arquivo: string, { pastasEscrita, pastasEntrega }: PastasDoAcesso): string {
@@ -59,4 +61,4 @@ export const nomeEnganosoRecusado = (caminho: string): string =>
   `Não usei ${caminho} e não fiz nada: uma parte desse caminho termina em ponto ou espaço, ou é nome de dispositivo do Windows (NUL, CON, AUX, PRN, COM1, LPT1…), e um nome assim não leva aonde parece. Escreva o caminho sem isso, ou escolha outro nome, e chame a ferramenta de novo.`
 
 export const linkParaFora = (caminho: string): string =>
-  `Não usei ${caminho}: esse caminho é um atalho (link ou junction) e o arquivo de verdade fica FORA das pastas que o cliente liberou para você. Não abri nem gravei nada e não tente chegar nele por outro caminho. Se ele é necessário, use avisar_gestor dizendo qual caminho você tentou e que ele aponta para fora das pastas liberadas.`
+  `Não usei ${caminho}: esse caminho é um atalho (link ou junction) e o arquivo de verdade fica FORA das pastas liberadas. Não abri nem gravei nada e não tente chegar nele por outro caminho. Se ele é necessário, use avisar_gestor dizendo qual caminho você tentou e que ele aponta para fora das pastas liberadas.`

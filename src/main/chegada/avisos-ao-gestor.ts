@@ -27,7 +27,7 @@ export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
 /** Com um cliente, a Obrela que não pode atender é pulada em silêncio; o gestor fica sabendo por quê. */
 export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string): void {
   console.warn(`[gestor] mensagem do gestor sem quem responder: ${motivo}`)
-  store.relatar(obrelaId, 'erro', 'ninguem', motivo, { detail: POR_QUE_FICOU_SEM_RESPOSTA })
+  store.relatar(obrelaId, 'falha', 'ninguem', motivo, { detail: POR_QUE_FICOU_SEM_RESPOSTA })
   deVezEmQuando(() => notify('Ninguém respondeu a você no WhatsApp', motivo), motivo)
 }
 

@@ -418,7 +418,7 @@ describe('o freio e a fila', () => {
     whatsapp.contato(GESTOR).escrever('Ziva, oi', { grupo: bairro })
     await entregues()
     expect(pelasOrdens().sort().join()).toBe('c1,em particular,g1,g2,g3,r1,r2')
-    expect(relatorio('ziva')).toContainEqual(expect.stringContaining('chamaram você pelo nome'))
+    expect(relatorio('ziva')).toContainEqual(expect.stringContaining('foi chamada pelo nome'))
     expect(avisos('Um contato mandou mensagens demais')).toMatchObject([
       { body: expect.stringContaining('Ela não foi avisada') },
     ])
@@ -693,7 +693,7 @@ describe('os números da própria empresa', () => {
     cliente('Rita', 1).escrever('e eu?', { grupo })
     await entregues()
     expect(pelasOrdens()).toEqual(['e eu?'])
-    expect(relatorio('ziva').join()).not.toContain('chamaram você')
+    expect(relatorio('ziva').join()).not.toContain('foi chamada')
   })
 
   test('quem chega só com um @lid é reconhecido assim que o serviço diz de quem ele é', async () => {
@@ -785,7 +785,7 @@ describe('nos grupos', () => {
     vigiarGrupo({ chatId: grupo, nome: 'Equipe', obrelaId: 'ziva' })
     cliente().escrever('Ziva, quem fecha hoje?', { grupo })
     await entregues()
-    expect(relatorio('ziva')).toEqual([expect.stringContaining('chamaram você pelo nome no grupo "Equipe"')])
+    expect(relatorio('ziva')).toEqual([expect.stringContaining('foi chamada pelo nome no grupo "Equipe"')])
     expect([pelasOrdens('tevo'), feed()[0]?.from.name]).toEqual([
       ['Ziva, quem fecha hoje?'],
       'Rita (grupo Equipe)',
@@ -799,7 +799,7 @@ describe('nos grupos', () => {
     await entregues()
     expect(relatorio('ziva')).toEqual([])
     whatsapp.contato(GESTOR).escrever('Ziva, quem fecha hoje?', { grupo })
-    await expect.poll(() => relatorio('ziva').join()).toContain('chamaram você pelo nome')
+    await expect.poll(() => relatorio('ziva').join()).toContain('foi chamada pelo nome')
   })
 
   describe('com dois números da empresa nele', () => {
@@ -820,13 +820,13 @@ describe('nos grupos', () => {
         contratar('tevo', [1])
         escreverAosDois('alguém viu a chave?', primeiro)
         escreverAosDois('Tevo, e você?', primeiro)
-        await expect.poll(() => relatorio('tevo').join()).toContain('chamaram você pelo nome')
+        await expect.poll(() => relatorio('tevo').join()).toContain('foi chamada pelo nome')
         await entregues()
         expect([pelasOrdens(), pelasOrdens('tevo')]).toEqual([
           ['alguém viu a chave?', 'Tevo, e você?'],
           ['alguém viu a chave?'],
         ])
-        expect(relatorio('tevo').filter((linha) => linha.includes('chamaram você'))).toHaveLength(1)
+        expect(relatorio('tevo').filter((linha) => linha.includes('foi chamada'))).toHaveLength(1)
         expect([feed(0).length, feed(1).length]).toEqual([2, 2])
       },
     )
@@ -838,7 +838,7 @@ describe('nos grupos', () => {
           numeros: [0, 1].map((slot) => ({ slot, ler: true, responder: slot !== soLe })),
         })
         escreverAosDois('Ziva, quem fecha?', 0, whatsapp.contato(GESTOR))
-        await expect.poll(() => relatorio('ziva').join()).toContain('chamaram você pelo nome')
+        await expect.poll(() => relatorio('ziva').join()).toContain('foi chamada pelo nome')
         await entregues()
         expect([relatorio('ziva').length, avisos('Ninguém respondeu a você no WhatsApp')]).toEqual([1, []])
       },

@@ -1,4 +1,4 @@
-import { comTelefone, quemDizSer } from '#main/agents/entradas/whatsapp/lote'
+import { comTelefone, nomeEntreAspas, quemDizSer } from '#main/agents/entradas/whatsapp/lote'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { chaveDaConversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
@@ -114,7 +114,8 @@ const cortada = ({ respondeu, ...uma }: EmAberto, oQueHouve: string) => ({
 function relatarQueFechou(uma: EmAberto): void {
   const dona = quemConta(uma)
   if (!dona) return
-  const resumo = `Não consegui atender a mensagem de ${identificar(uma, dona)}: o aplicativo fechou, ou o computador desligou, antes de alguém responder.`
+  const quem = comTelefone(nomeEntreAspas(remetenteDe(uma, dona)), uma.chatId)
+  const resumo = `Não consegui atender a mensagem de ${quem}: o aplicativo fechou, ou o computador desligou, antes de alguém responder.`
   store.relatar(dona, 'erro', 'contato', resumo, { agora: Date.parse(uma.chegouEm) })
 }
 
@@ -201,8 +202,8 @@ function avisarQueEsperam(): void {
 /** Cada um pode estar em um celular; vazio quando a empresa só tem um. */
 const noNumero = (slot: number): string => (store.numerosDeWhatsApp().length > 1 ? rotuloDoNumero(slot) : '')
 
-const identificar = ({ nome, chatId }: EmAberto, obrelaId: string): string =>
-  comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)
+const remetenteDe = ({ nome, chatId }: EmAberto, obrelaId: string) =>
+  quemEscreveu(getRuntime(obrelaId), nome, chatId)
 
 function quandoEscreveu({ chegouEm, escritaEm }: EmAberto): string {
   const chegou = quandoCurto(chegouEm, Date.now())
@@ -214,7 +215,8 @@ function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
     const { slot, porque } = uma
     const numero = noNumero(slot)
     const onde = numero && `, no número "${numero}"`
-    return `- ${identificar(uma, obrelaId)}${onde}, ${quandoEscreveu(uma)}: ${porque}`
+    const quem = comTelefone(quemDizSer(remetenteDe(uma, obrelaId)), uma.chatId)
+    return `- ${quem}${onde}, ${quandoEscreveu(uma)}: ${porque}`
   })
   const fechou = perdidas.some(({ porque }) => porque?.startsWith(FECHOU))
   const noFim = fechou ? `${QUEM_NAO_ESTA}\n\n${ONDE_ASSUMIR}` : ONDE_ASSUMIR

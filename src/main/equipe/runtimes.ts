@@ -121,13 +121,14 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
     onMessage: seAindaVale((mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem))),
     onAtividade: seAindaVale((canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue })),
     onNeedsApproval: seAindaVale((...pedido) => pedirAprovacao(dela(), ...pedido)),
-    aoPassarParaHumano: (chatId, motivo, slot) =>
+    aoPassarParaHumano: (chatId, motivo, slot, noRelatorio) =>
       !dela().descartado &&
       passarConversaParaHumano({
         chatId,
         obrelaId: dela().ant.id,
         por: 'obrela',
         motivo,
+        noRelatorio,
         slot,
         prometido: true,
       }).ok,

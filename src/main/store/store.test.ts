@@ -50,6 +50,7 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
       antId: obrela.id,
       at: new Date().toISOString(),
       kind: 'whatsapp-recebido',
+      sobre: 'contato',
       summary: `Mensagem de Rui Prado: ${texto}`,
     })
     return store.avaliarMensagemDoCliente(DO_CLIENTE, texto)

@@ -29,6 +29,7 @@ type PedidoDePassagem = {
   por: QuemPediu
   obrelaId?: string | undefined
   motivo?: string
+  noRelatorio?: string | undefined
   prometido?: boolean
 }
 

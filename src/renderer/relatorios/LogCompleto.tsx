@@ -14,6 +14,9 @@ const ANTIGOS = { rotulo: '↑ na ordem em que aconteceu', dica: 'Mostrar o mais
 
 const ACOES: Record<TipoDeRegistro, string> = {
   'tarefa-concluida': 'Trabalho',
+  'tarefa-com-o-gestor': 'Trabalho',
+  andamento: 'Trabalho',
+  falha: 'Atenção',
   erro: 'Atenção',
   'whatsapp-recebido': 'Chegou no WhatsApp',
   'whatsapp-enviado': 'Saiu pelo WhatsApp',
@@ -63,7 +66,7 @@ const LinhasDaParte = memo(
       {linhas.map(({ id, at, kind, summary }) => (
         <tr key={id}>
           <td>{horaComSegundos(at)}</td>
-          <td className={kind === 'erro' ? 'erro' : undefined}>{ACOES[kind]}</td>
+          <td className={kind === 'erro' || kind === 'falha' ? 'erro' : undefined}>{ACOES[kind]}</td>
           <td>{summary}</td>
         </tr>
       ))}

@@ -15,7 +15,7 @@ export function comecarATrabalhar(runtime: AntRuntime): void {
   runtime.start()
   if (!runtime.apresentacaoPendente) return
   apresentar(runtime).catch((erro: unknown) => {
-    runtime.log('erro', 'ninguem', `Falha ao me apresentar: ${mensagemDoErro(erro)}`)
+    runtime.log('falha', 'ninguem', `Falha ao me apresentar: ${mensagemDoErro(erro)}`)
   })
 }
 
@@ -25,7 +25,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
   if (!runtime.isRunning()) {
     runtime.apresentacaoPendente = true
     runtime.log(
-      'tarefa-concluida',
+      'andamento',
       'ninguem',
       `Contratada fora do expediente (${descreverExpediente(runtime.ant.schedule)}) — vou me apresentar quando começar a trabalhar.`,
     )
@@ -40,7 +40,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
     if (!execucao.ok) {
       if (!mandaramParar(execucao.parou))
         runtime.log(
-          'erro',
+          'falha',
           'ninguem',
           `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`,
         )

@@ -62,7 +62,7 @@ describe('o gestor no chat dela', () => {
     expect(textos()).toEqual(['Terminei as duas partes.'])
     expect(ziva.ditas[0]?.arquivos?.map(({ nome }) => nome)).toEqual(['a.md', 'b.md'])
     expect(promptDe('JÁ FEZ')).toContain('· **gravei a.md** (o arquivo está na pasta, pronto)')
-    expect(resumos()).toContain('Tarefa não coube nos passos; continuando (1 de 1) com 30 passos.')
+    expect(resumos()).toContain('A tarefa era grande, e ela continuou de onde tinha parado.')
     expect(ziva.servico.pedidos('a tarefa longa').length).toBeLessThanOrEqual(22)
   })
 

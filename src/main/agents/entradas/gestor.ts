@@ -26,7 +26,7 @@ export async function handleManagerMessage(
     runtime.say(
       `Estou com ${raia.naFila} pedidos seus na fila e não vou pegar este agora — senão eu atropelo o que já está andando. Assim que eu vencer a fila, mande de novo.`,
     )
-    runtime.log('erro', 'ninguem', `Fila do gestor cheia (${LIMITE_FILA_DO_GESTOR}): recusei o pedido novo.`)
+    runtime.log('falha', 'ninguem', `Fila do gestor cheia (${LIMITE_FILA_DO_GESTOR}): recusei o pedido novo.`)
     return
   }
   if (raia.ocupada) runtime.events.onAtividade(runtime.ant.id, avisoDeEspera(raia.naFila))
@@ -56,7 +56,7 @@ async function atenderOGestorNoChat(
     pedirDecisoes(runtime, execucao, { servido })
   } catch (erro) {
     const { paraOGestor, resumo, tecnico } = explicarFalha(erro)
-    runtime.log('erro', 'ninguem', resumo, tecnico)
+    runtime.log('falha', 'ninguem', resumo, tecnico)
     runtime.say(paraOGestor)
   }
 }
@@ -73,5 +73,5 @@ function recusarAnexos(runtime: AntRuntime, quantos: number): void {
 
 Se quiser que eu analise documento, peça ao suporte do Talvim para ligá-la. Se preferir não gastar com isso, cole o conteúdo aqui como texto que eu trabalho nele agora.`,
   )
-  runtime.log('erro', 'ninguem', `Anexo recusado: o modelo ${modelo} não aceita documento nem imagem.`)
+  runtime.log('falha', 'ninguem', `Anexo recusado: o modelo ${modelo} não aceita documento nem imagem.`)
 }

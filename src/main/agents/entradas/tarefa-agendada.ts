@@ -50,7 +50,7 @@ export async function rodarTarefaAgendada(
   if (!ok) {
     // A limpeza do WhatsApp interrompe tudo, e quem a pediu não pensava nesta tarefa.
     if (mandaramParar(parou) && parou !== 'limpa') return { ok, texto, interrompida: true }
-    runtime.log('erro', 'ninguem', `Tarefa agendada não concluída: ${primeirasFrases(texto, 140)}`)
+    runtime.log('falha', 'ninguem', `Tarefa agendada não concluída: ${primeirasFrases(texto, 140)}`)
     return { ok, texto, nemComecou: modeloRespondeu === false, marcas: marcasDeFora(travaDeSaida, false) }
   }
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
@@ -59,7 +59,7 @@ export async function rodarTarefaAgendada(
   let semEntrega: string | undefined
   if (chatDoGestor && !execucao.respondeuAoChat) {
     semEntrega = await porQueNaoChegou(runtime, chatDoGestor, entregue)
-    if (semEntrega) runtime.log('erro', 'ninguem', semEntrega)
+    if (semEntrega) runtime.log('falha', 'ninguem', semEntrega)
     else if (!travaDeSaida?.sistema) {
       const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
       lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })

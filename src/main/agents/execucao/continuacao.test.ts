@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Execucao } from '#main/agents/runtime/contratos'
-import { deveContinuar, juntarTentativas } from './continuacao'
+import { juntarTentativas } from './continuacao'
+import { deveContinuar } from './resultado'
 
 const parada: Execucao = { ok: false, texto: 'Parei.', pararamOsPassos: true, jaFeito: ['gravei a.md'] }
 
@@ -8,7 +9,7 @@ test('só continua quem parou por passos e já fez algo', () => {
   expect(deveContinuar(parada)).toBe(true)
   expect(deveContinuar({ ...parada, jaFeito: [] })).toBe(false)
   expect(deveContinuar({ ...parada, pararamOsPassos: false })).toBe(false)
-  expect(deveContinuar({ ok: false, texto: 'Passei do tempo.' })).toBe(false)
+  expect(deveContinuar({})).toBe(false)
 })
 
 const arquivo = (nome: string, operacao: 'criado' | 'atualizado') => ({

@@ -7,10 +7,7 @@ import type { ArquivoEntregue } from '#shared/mensagens'
 import { run } from './execucao'
 import { degrauDaTentativa } from './modelos'
 import { comOQueJaFiz } from './relato'
-
-/** Só continua o que parou por falta de passos e andou: um erro ou um prazo vencido não se repetem. */
-export const deveContinuar = ({ pararamOsPassos, jaFeito = [] }: Execucao): boolean =>
-  pararamOsPassos === true && jaFeito.length > 0
+import { deveContinuar } from './resultado'
 
 /** Uma execução e, se os passos acabarem no meio, uma continuação; nunca duas. */
 export async function runAteTerminar(
@@ -19,14 +16,15 @@ export async function runAteTerminar(
   servido: Servido,
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
-  const primeira = await run(runtime, prompt, servido, detalhes)
+  const primeira = await run(runtime, prompt, servido, { ...detalhes, podeContinuar: true })
   if (!deveContinuar(primeira)) return primeira
 
   const { passos } = degrauDaTentativa(1, runtime.ant.modelo ?? '', detalhes.leArquivo)
   runtime.log(
-    'tarefa-concluida',
+    'andamento',
     'ninguem',
-    `Tarefa não coube nos passos; continuando (1 de 1) com ${passos} passos.`,
+    'A tarefa era grande, e ela continuou de onde tinha parado.',
+    `Não coube nos passos; continuação 1 de 1, com ${passos} passos.`,
   )
   runtime.events.onAtividade(runtime.ant.id, 'a tarefa é grande: continuando de onde parei')
   const { jaFeito = [] } = primeira

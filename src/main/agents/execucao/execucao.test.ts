@@ -139,7 +139,7 @@ describe('a guarda decide todo uso de arquivo', () => {
     expect(execucao).toMatchObject({ ok: true, texto: 'Não pude.' })
     expect(recebido('leia isto')).toMatch(/"is_error":true/)
     expect(recebido('leia isto')).not.toContain('CONFIDENCIAL')
-    expect(resumos()).toContainEqual(expect.stringMatching(/^A ferramenta Read não funcionou: /))
+    expect(resumos()).toContainEqual(expect.stringMatching(/^Não conseguiu abrir um arquivo: Não /))
   })
 })
 

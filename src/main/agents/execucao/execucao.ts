@@ -31,9 +31,9 @@ import { ganchosDaExecucao } from './ganchos'
 import { oQueElaLembra } from './lembranca'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor, porQueEstaParada } from './parada'
-import { pedidoNoRelatorio } from './pedido-no-relatorio'
+import { linhaDaTarefa, tipoDaFalha } from './pedido-no-relatorio'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
-import { porCausaDe, registrarColeta } from './registro-da-coleta'
+import { porCausaDe, quemEh, registrarColeta } from './registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz } from './relato'
 import { type Prazos, prazosDe, VigiaDoSilencio } from './relogios'
 import {
@@ -138,7 +138,7 @@ function perguntarDosAvisos({ runtime, coleta, servido, ferrolho: trava }: Traba
       para && !destinoConfirmado(para.chatId, chat) && !colonia.ehAConversaDoGestor?.(para.chatId),
   )
   if (avisos.length === 0) return
-  const quem = enumerar(avisos.flatMap(({ para }) => para?.chatId ?? []))
+  const quem = enumerar(avisos.flatMap(({ para }) => (para ? quemEh(para.chatId) : [])))
   runtime.log('aprovacao-solicitada', 'contato', `Quis avisar ${quem}${porCausaDe(coleta)}.`)
   colonia.pedirDecisoes(ant.id, avisos, { trava, longe: true, sobre: chat })
 }
@@ -230,15 +230,14 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 
 function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: string): Execucao {
   const { runtime, servido, doGestor = {}, coleta, ferrolho } = trabalho
-  const pedido = pedidoNoRelatorio(servido)
-  if (fim.tipo === 'resposta' && pedido)
-    runtime.log('tarefa-concluida', 'ninguem', `Tarefa executada: ${pedido}`)
-  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro)
+  const [tipo, tarefa] = linhaDaTarefa(servido) ?? []
+  if (fim.tipo === 'resposta' && tipo && tarefa) runtime.log(tipo, 'ninguem', tarefa)
+  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, tipoDaFalha(servido), fim.erro, saidaDeErro)
   registrarColeta(runtime, coleta)
 
   if (falha) return { ...falha, texto: comOQueJaFiz(falha.texto, oQueJaFiz(coleta)) }
   if (fim.tipo === 'resposta') return respondeu(fim.texto, doGestor, ferrolho)
-  if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, coleta, fim)
+  if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, trabalho, fim)
   if (fim.tipo === 'interrompida') return foiInterrompida(fim.porque, servido, coleta)
-  return falhaPorTempo(runtime, coleta, prazos.silencio)
+  return falhaPorTempo(runtime, servido, coleta, prazos.silencio)
 }

@@ -44,7 +44,7 @@ const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha:
   [
     'um PDF',
     (ganchos) => ganchos.aoGerarPdf?.('/entrega/nota.pdf', 1_600, '/entrega/nota.pdf.bak'),
-    'arquivo-escrito: Gerou PDF: /entrega/nota.pdf (2 KB). Cópia do anterior em nota.pdf.bak.',
+    'arquivo-escrito: Gerou PDF: nota.pdf (2 KB). Cópia do anterior em nota.pdf.bak.',
     '**gerei nota.pdf** (o arquivo está na pasta, pronto)',
   ],
   [
@@ -88,13 +88,13 @@ const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha:
         ...{ ...banco, tipo: 'planilha', consulta: '', escrita: false, linhas: 0 },
         ...{ desfecho: 'recusado', motivo: 'vazia' },
       }),
-    'arquivo-lido: Procurou e não achou em planilha "erp": planilha erp · erp.example · leitura · 0 linha(s) · 12 ms',
+    'arquivo-lido: Procurou na planilha "erp" e não achou nada.',
     'fiz 1 consulta nos sistemas',
   ],
   [
     'uma conexão cadastrada',
     (ganchos) => ganchos.aoCadastrarConexao?.(cadastro),
-    'tarefa-concluida: Cadastro de conexão (criar) em erp: criar erp · erp.example · liberada para ziva · ok',
+    'tarefa-concluida: Mexeu no cadastro da conexão "erp". Confira em Configurações › Conexões.',
     'mexi no cadastro da conexão erp',
   ],
 ]
@@ -142,8 +142,8 @@ test('o envio que só termina depois da execução também vai para o registro',
   ganchos.aoEnviarWhatsApp?.(GRUPO, '[arquivo enviado: nota.pdf]')
   ganchos.aoEnviarArquivoNoWhatsApp?.(GRUPO, 'nota.pdf')
   expect(onLog.mock.calls.map(([{ summary }]) => summary)).toEqual([
-    `Mensagem enviada no WhatsApp para ${GRUPO}.`,
-    `Arquivo enviado pelo WhatsApp: nota.pdf → ${GRUPO}`,
+    'Mensagem enviada no WhatsApp para um grupo.',
+    'Arquivo enviado pelo WhatsApp: nota.pdf → um grupo',
   ])
 })
 

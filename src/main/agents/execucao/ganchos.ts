@@ -26,7 +26,6 @@ import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { cortar, primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
-import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import { largarRespostasA, resolverPerguntasSobre, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
@@ -35,7 +34,8 @@ import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conv
 import type { DoGestorNaExecucao } from './do-gestor'
 import { lembrarDoEnvio } from './lembrar-do-envio'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
-import { registrarColeta } from './registro-da-coleta'
+import { quemEh, registrarColeta } from './registro-da-coleta'
+import { comConsulta, linhaDaApi, linhaDaConexao, linhaDoCadastro } from './sistemas-no-relatorio'
 
 const TAMANHO_NO_REGISTRO = 140
 const TETO_DO_ANOTADO = 600
@@ -50,8 +50,10 @@ export function ganchosDaExecucao(
 ): GanchosDaExecucao {
   const chat = chatDaExecucao({ servido })
   const leuAte = new Date().toISOString()
-  const registrar = (tipo: TipoDeRegistro, resumo: string, sobre = sobreQuem(coleta)) =>
-    semFalhar(() => runtime.log(tipo, sobre, resumo), NAO_REGISTREI)
+  const registrar = (tipo: TipoDeRegistro, resumo: string, detalhe?: string) =>
+    semFalhar(() => runtime.log(tipo, sobreQuem(coleta), resumo, detalhe), NAO_REGISTREI)
+  const registrarDoContato = (tipo: TipoDeRegistro, resumo: string) =>
+    semFalhar(() => runtime.log(tipo, 'contato', resumo), NAO_REGISTREI)
 
   /** O envio que termina depois da execução não estava no que ela registrou. */
   const contarEnvio = (contar: (onde: Coleta) => void): void => {
@@ -109,10 +111,13 @@ export function ganchosDaExecucao(
       const marcas = marcasDoRecado(trava, { servido })
       runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas, longe, resposta)
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
-      registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`, 'contato')
+      registrarDoContato('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },
     aoAutorizarEscrita(uso, arquivo, copia) {
       coleta.escritasAutorizadas.set(uso, { arquivo, copia })
+    },
+    aoNegar(uso, recusa) {
+      coleta.negados.set(uso, recusa)
     },
     aoAnotarNoArquivo(escrita, texto) {
       anotarEscrita(coleta, escrita)
@@ -124,7 +129,10 @@ export function ganchosDaExecucao(
     aoGerarPdf(caminho, bytes, copiaDoAnterior) {
       coleta.gerados.add(caminho)
       const anterior = copiaDoAnterior ? ` Cópia do anterior em ${nomeDoArquivo(copiaDoAnterior)}.` : ''
-      registrar('arquivo-escrito', `Gerou PDF: ${caminho} (${Math.round(bytes / 1024)} KB).${anterior}`)
+      registrar(
+        'arquivo-escrito',
+        `Gerou PDF: ${nomeDoArquivo(caminho)} (${Math.round(bytes / 1024)} KB).${anterior}`,
+      )
     },
     aoEntregarImagem(caminho, feito) {
       coleta.gerados.add(caminho)
@@ -169,16 +177,15 @@ export function ganchosDaExecucao(
     },
     aoFicarSemConfirmacao(destino) {
       if (ehEsteChat(destino)) coleta.envioSemSucesso = 'sem-confirmacao'
-      registrar(
+      registrarDoContato(
         'erro',
-        `Envio pelo WhatsApp para ${destino} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,
-        'contato',
+        `Envio pelo WhatsApp para ${quemEh(destino)} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,
       )
     },
     aoRecusarEnvio(motivo) {
       coleta.envioSemSucesso = 'barrado'
       coleta.porQueBarrado = motivo
-      registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`, 'contato')
+      registrarDoContato('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
     },
     aoSaberQueJaResponderam(destino) {
       if (ehEsteChat(destino)) coleta.envioSemSucesso = 'ja-respondido'
@@ -209,36 +216,22 @@ export function ganchosDaExecucao(
 
     aoChamarApi(registro) {
       const { endpoint, metodo, desfecho, status = 0 } = registro
-      const [api, linha] = [`API "${endpoint}"`, linhaDeRegistro(registro)]
       coleta.respondeuUmSistema ||= desfecho === 'ok' && status < 500
       if (metodo === 'GET') coletarConexao(coleta, desfecho === 'ok')
-      else coletarConexao(coleta, desfecho === 'ok' && status < 400, api)
-      if (desfecho === 'ok') registrar('navegacao-web', `Consultou a ${api}: ${linha}`)
-      else registrar('erro', `A ${api} não respondeu como esperado: ${linha}`)
+      else coletarConexao(coleta, desfecho === 'ok' && status < 400, `API "${endpoint}"`)
+      registrar(...linhaDaApi(registro))
     },
     aoUsarConexao(registro) {
       const { tipo, conexao, consulta, escrita, desfecho, motivo } = registro
-      const lugar = comConsulta(`${tipo} "${conexao}"`, consulta)
-      const uso = `${lugar}: ${linhaDeRegistroDeConexao(registro)}`
-      const naoAchou = motivo === 'vazia'
-      const respondeu = desfecho === 'ok' || naoAchou
+      const respondeu = desfecho === 'ok' || motivo === 'vazia'
       coleta.respondeuUmSistema ||= respondeu
-      coletarConexao(coleta, respondeu, escrita ? lugar : '')
-      if (naoAchou) registrar('arquivo-lido', `Procurou e não achou em ${uso}`)
-      else if (desfecho === 'recusado') registrar('erro', `Consulta recusada em ${uso}`)
-      else if (desfecho === 'falhou') registrar('erro', `Consulta falhou em ${uso}`)
-      else if (escrita) registrar('tarefa-concluida', `MUDOU dados em ${uso}`)
-      else registrar('arquivo-lido', `Consultou ${uso}`)
+      coletarConexao(coleta, respondeu, escrita ? comConsulta(`${tipo} "${conexao}"`, consulta) : '')
+      registrar(...linhaDaConexao(registro))
     },
     aoCadastrarConexao(registro) {
-      const { acao, conexao, consulta, desfecho } = registro
-      const lugar = comConsulta(conexao, consulta)
-      const cadastro = `(${acao}) em ${lugar}: ${linhaDeRegistroDeCadastro(registro)}`
-      if (desfecho === 'ok') coleta.efeitos.push({ tipo: 'cadastro', lugar })
-      if (desfecho === 'ok') registrar('tarefa-concluida', `Cadastro de conexão ${cadastro}`)
-      else registrar('erro', `Cadastro de conexão RECUSADO ${cadastro}`)
+      const { conexao, consulta, desfecho } = registro
+      if (desfecho === 'ok') coleta.efeitos.push({ tipo: 'cadastro', lugar: comConsulta(conexao, consulta) })
+      registrar(...linhaDoCadastro(registro))
     },
   }
 }
-
-const comConsulta = (lugar: string, consulta: string): string => (consulta ? `${lugar} · ${consulta}` : lugar)

@@ -1,23 +1,33 @@
 import type { Servido } from '#main/agents/origens/servido'
 import { primeirosCaracteres } from '#main/base/texto'
+import type { TipoDeRegistro } from '#shared/mensagens'
 
 const TAMANHO = 60
 
-/** Vazio ao atender o WhatsApp: lá se registra o que a pessoa recebeu, que pode ser nada. */
-export function pedidoNoRelatorio(servido: Servido): string {
+type Linha = [tipo: TipoDeRegistro, resumo: string]
+
+/** Nada ao atender o WhatsApp: lá se registra o que a pessoa recebeu, que pode ser nada. */
+export function linhaDaTarefa(servido: Servido): Linha | undefined {
   switch (servido.tipo) {
     case 'gestor-na-tela':
     case 'tarefa-agendada':
-      return servido.dito.trim() ? `"${primeirosCaracteres(servido.dito, TAMANHO)}..."` : 'pedido em anexo'
+      return ['tarefa-concluida', `Tarefa executada: ${oQueElePediu(servido.dito)}`]
     case 'apresentacao':
-      return 'apresentação a você'
+      return ['tarefa-com-o-gestor', 'Tarefa executada: apresentação a você']
     case 'colega':
-      return `pedido da colega ${servido.quem}`
+      return ['tarefa-concluida', `Tarefa executada: pedido da colega ${servido.quem}`]
     case 'gestor-no-celular':
     case 'contato':
     case 'opcao-do-menu':
     case 'chamada-no-grupo':
     case 'historico-do-grupo':
-      return ''
+      return undefined
   }
 }
+
+/** Nas outras, a entrada que a começou conta a mesma falha, e diz de quem era o pedido. */
+export const tipoDaFalha = ({ tipo }: Servido): TipoDeRegistro =>
+  tipo === 'gestor-na-tela' || tipo === 'colega' ? 'falha' : 'erro'
+
+const oQueElePediu = (dito: string): string =>
+  dito.trim() ? `"${primeirosCaracteres(dito, TAMANHO)}..."` : 'pedido em anexo'

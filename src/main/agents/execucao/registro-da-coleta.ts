@@ -7,6 +7,7 @@ import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { nomeProprio } from '#shared/mensagens'
 import { numeroLegivel } from '#shared/numeros'
+import { linhaDaFalha } from './falha-da-ferramenta'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */
 export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta): void {
@@ -44,30 +45,33 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
     runtime.log(
       'whatsapp-enviado',
       'contato',
-      `Mensagem enviada no WhatsApp para ${aQuem(destino)}${porque}.`,
+      `Mensagem enviada no WhatsApp para ${quemEh(destino)}${porque}.`,
     )
   }
-  for (const envio of coleta.arquivosEnviados.keys()) {
-    runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${envio}`)
+  for (const { nome, destino } of coleta.arquivosEnviados.values()) {
+    runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${nome} → ${quemEh(destino)}`)
   }
   if (coleta.colegas.size > 0) {
     runtime.log('tarefa-concluida', sobre, `Falou com a equipe: ${resumirLista([...coleta.colegas])}`)
   }
-  for (const [ferramenta, texto] of coleta.falhas) {
-    runtime.log('erro', sobre, `A ferramenta ${ferramenta} não funcionou: ${texto}`)
+  for (const [ferramenta, falha] of coleta.falhas) {
+    runtime.log('erro', sobre, ...linhaDaFalha(ferramenta, falha))
   }
 }
 
-function aQuem(destino: string): string {
-  const grupo = ehGrupo(destino) && comoSeChamaOGrupo(destino)
-  return grupo ? `o grupo “${limparNomeExibido(grupo)}”` : destino
+/** Como o gestor chama quem, para ela, é um chat. */
+export function quemEh(chat: string): string {
+  if (ehGrupo(chat)) {
+    const grupo = limparNomeExibido(comoSeChamaOGrupo(chat))
+    return grupo ? `o grupo “${grupo}”` : 'um grupo'
+  }
+  const numero = chat.includes('@') ? numeroDoChatDireto(chat) : chat
+  return numero ? numeroLegivel(numero) : 'um contato de número oculto'
 }
 
 /** Só aqui se lê de quem foi: o aviso diz apenas que foi um cliente. */
-export function porCausaDe({ contato = '' }: Coleta): string {
-  const numero = numeroDoChatDireto(contato)
-  return contato && `, por causa da mensagem de ${numero ? numeroLegivel(numero) : contato}`
-}
+export const porCausaDe = ({ contato }: Coleta): string =>
+  contato ? `, por causa da mensagem de ${quemEh(contato)}` : ''
 
 function resumirLista(itens: readonly string[], max = 4): string {
   const resto = itens.length - max

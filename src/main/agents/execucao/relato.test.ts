@@ -55,7 +55,7 @@ test('uma gravação sem resposta talvez tenha mudado o arquivo; uma que respond
   expect(linhas[0]?.[1]).toBe(
     'a.md possivelmente alterado — a gravação não foi confirmada; cópia do original em a.md.bak',
   )
-  expect(linhas.slice(1)).toEqual([['erro', 'A ferramenta Edit não funcionou: texto não encontrado']])
+  expect(linhas.slice(1)).toEqual([['erro', 'Não conseguiu mudar um arquivo.', 'Edit: texto não encontrado']])
 })
 
 test('cada efeito confirmado tem a sua frase, sem o número de ninguém', () => {

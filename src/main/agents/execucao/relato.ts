@@ -35,7 +35,7 @@ export function oQueJaFiz(coleta: Coleta): string[] {
 /** Chamada logo antes de o aplicativo fechar; diz se havia trabalho em andamento. */
 export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | 'say' | 'log'>): boolean {
   if (runtime.coletasEmVoo.size === 0) return false
-  runtime.log('erro', 'ninguem', 'Tarefa interrompida: o app foi fechado durante a execução.')
+  runtime.log('falha', 'ninguem', 'Tarefa interrompida: o app foi fechado durante a execução.')
   // O cliente que ficou sem resposta, o gestor não pediu: a abertura diz quem é.
   const coletas = [...runtime.coletasEmVoo].filter(
     (coleta) => !coleta.contato || oQueJaFiz(coleta).length > 0,
@@ -68,7 +68,7 @@ export function avisarDosPedidosNaFila(runtime: Pick<AntRuntime, 'raiaDoGestor' 
       ? 'Quando o app foi fechado, um pedido seu ainda esperava a vez. **Não cheguei a começá-lo** — se ainda precisar, mande de novo.'
       : `Quando o app foi fechado, ${naFila} pedidos seus ainda esperavam a vez. **Não cheguei a começar nenhum deles** — se ainda precisar, mande de novo.`,
   )
-  runtime.log('erro', 'ninguem', `O app foi fechado com ${naFila} pedido(s) do gestor na fila.`)
+  runtime.log('falha', 'ninguem', `O app foi fechado com ${naFila} pedido(s) do gestor na fila.`)
 }
 
 const avisoComFeitos = (abertura: string, feitos: string[]): string =>

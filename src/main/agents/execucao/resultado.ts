@@ -3,17 +3,19 @@ import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
 import { atendeOGestor, chatDaExecucao, type Servido } from '#main/agents/origens/servido'
 import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
-import type { Execucao } from '#main/agents/runtime/contratos'
+import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { emLista } from '#main/base/texto'
+import type { TipoDeRegistro } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import type { NomeDoCaso } from './casos-de-falha'
 import { ehAConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { explicarFalha } from './explicacao-da-falha'
 import type { FimDoFluxo } from './fluxo'
+import { tipoDaFalha } from './pedido-no-relatorio'
 import { comOQueJaFiz, oQueJaFiz } from './relato'
 
 const MINUTO = 60_000
@@ -76,24 +78,33 @@ export function respondeu(texto: string, doGestor: DoGestorNaExecucao, ferrolho?
 
 export function falhaExplicada(
   runtime: AntRuntime,
+  tipo: TipoDeRegistro,
   erro: unknown,
   stderr: string,
   caso?: NomeDoCaso,
 ): Execucao {
   const { nome, paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr, caso)
-  runtime.log('erro', 'ninguem', resumo, tecnico)
+  runtime.log(tipo, 'ninguem', resumo, tecnico)
   const temMotivoProprio =
     nome === 'chave-recusada' || nome === 'sem-conexao' || nome === 'servico-indisponivel'
   return { ok: false, texto: paraOGestor, parou: temMotivoProprio ? nome : 'execucao-falhou' }
 }
 
+/** Só continua o que parou por falta de passos e andou: um erro ou um prazo vencido não se repetem. */
+export const deveContinuar = ({
+  pararamOsPassos,
+  jaFeito = [],
+}: Pick<Execucao, 'pararamOsPassos' | 'jaFeito'>): boolean => pararamOsPassos === true && jaFeito.length > 0
+
 export function terminouSemResposta(
   runtime: AntRuntime,
-  coleta: Coleta,
+  { servido, coleta, detalhes }: { servido: Servido; coleta: Coleta; detalhes: DetalhesDaExecucao },
   { desfechoDoResultado, caso, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
 ): Execucao {
-  const falha = falhaExplicada(runtime, desfechoDoResultado, '', caso)
   const jaFeito = oQueJaFiz(coleta)
+  const continua = detalhes.podeContinuar === true && deveContinuar({ pararamOsPassos, jaFeito })
+  const tipo = continua ? 'erro' : tipoDaFalha(servido)
+  const falha = falhaExplicada(runtime, tipo, desfechoDoResultado, '', caso)
   return { ...falha, texto: comOQueJaFiz(falha.texto, jaFeito), pararamOsPassos, jaFeito }
 }
 
@@ -105,8 +116,14 @@ export function foiInterrompida(porque: PorQueInterromper, servido: Servido, col
 }
 
 /** Sem `jaFeito`: o que passou do tempo nunca é continuado. */
-export function falhaPorTempo(runtime: AntRuntime, coleta: Coleta, silencio: number): Execucao {
-  runtime.log('erro', 'ninguem', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
+export function falhaPorTempo(
+  runtime: AntRuntime,
+  servido: Servido,
+  coleta: Coleta,
+  silencio: number,
+): Execucao {
+  const resumo = `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`
+  runtime.log(tipoDaFalha(servido), 'ninguem', resumo)
   const jaFeito = oQueJaFiz(coleta)
   const texto = jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO
   return { ok: false, texto, parou: 'passou-do-tempo' }

@@ -94,7 +94,10 @@ export function criarGuarda(
       const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
       // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
       if (ehLeitura(ferramenta) || ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho)
-      if (recusa !== null) return negar(recusa)
+      if (recusa !== null) {
+        execucao.ganchos.aoNegar?.(toolUseID, recusa)
+        return negar(recusa)
+      }
       return permitir(await semFormulas(ferramenta, comOArquivoInteiro(ferramenta, entrada), execucao))
     } catch (erro) {
       // O que não deu para conferir não passa.

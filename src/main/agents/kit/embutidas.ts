@@ -16,6 +16,15 @@ const EMBUTIDAS_FORA_DA_OPCAO = [
   'TodoWrite',
 ]
 
+/** O mesmo que as nossas dizem em `tentativa`. */
+export const TENTATIVAS_DAS_EMBUTIDAS: Record<string, string> = {
+  Read: 'abrir um arquivo',
+  Write: 'gravar um arquivo',
+  Edit: 'mudar um arquivo',
+  Grep: 'procurar nos arquivos',
+  WebSearch: 'pesquisar na internet',
+}
+
 /** As ferramentas do próprio agente que o modelo vê. */
 export function embutidasDaExecucao(fatos: FatosDaExecucao): string[] {
   // A planilha da opção, lida como arquivo, mostraria as linhas que o filtro dela esconde.

@@ -43,6 +43,8 @@ export type ExecucaoDasFerramentas = {
 
 type Receita<Nome extends NomeDaFerramenta, Campos extends ZodRawShape> = {
   nome: Nome
+  /** O que ela ia fazer, como o relatório conta quando não deu certo: "Não conseguiu fazer um PDF". */
+  tentativa: string
   quando: Condicao
   /** O que o modelo lê. */
   descricao: string | ((execucao: ExecucaoDasFerramentas) => string)
@@ -56,16 +58,17 @@ type Receita<Nome extends NomeDaFerramenta, Campos extends ZodRawShape> = {
   usar: (entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) => string | Promise<string>
 }
 
-export type Ferramenta<Nome extends NomeDaFerramenta = NomeDaFerramenta> = {
-  nome: Nome
-  quando: Condicao
+export type Ferramenta<Nome extends NomeDaFerramenta = NomeDaFerramenta> = Pick<
+  Receita<Nome, ZodRawShape>,
+  'nome' | 'tentativa' | 'quando'
+> & {
   definir: (execucao: ExecucaoDasFerramentas) => Definicao
 }
 
 export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawShape>(
   receita: Receita<Nome, Campos>,
 ): Ferramenta<Nome> {
-  const { nome, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
+  const { nome, tentativa, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
 
   async function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas): Promise<string> {
     const vez = vezNoGrupo(nome, entrada, execucao.fatos)
@@ -84,6 +87,7 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
 
   return {
     nome,
+    tentativa,
     quando,
     definir: (execucao): SdkMcpToolDefinition<Campos> => ({
       name: nome,

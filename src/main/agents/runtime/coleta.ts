@@ -3,7 +3,6 @@ import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { Conversa } from '#main/base/conversa'
-import { primeirosCaracteres } from '#main/base/texto'
 import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
 import type { OQueEspera } from '#shared/decisoes'
 import { pdfDoHtml } from '#shared/entregas'
@@ -39,6 +38,9 @@ export type Efeito =
  * lido ao escrever: o que leu depois não está ali.
  */
 export type PedidoDeDecisao = { oQue: OQueEspera; para?: Conversa; trava?: Ferrolho }
+
+/** `recusa`: a guarda é que não deixou. */
+export type FalhaDaFerramenta = { erro: string; recusa: string | undefined }
 
 export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao' | 'ja-respondido'
 
@@ -85,11 +87,11 @@ export type Coleta = {
   consultas: number
   /** Ao menos um disse algo, ainda que não tenha achado nada. */
   respondeuUmSistema: boolean
+  /** O que a guarda disse a cada uso que negou. */
+  negados: Map<string, string>
   /** A primeira falha de cada ferramenta. */
-  falhas: Map<string, string>
+  falhas: Map<string, FalhaDaFerramenta>
 }
-
-const TAMANHO_DA_FALHA = 120
 
 /** Até o nome do arquivo que ela fez pode ser o de quem lhe escreveu. */
 export const sobreQuem = ({ contato, ferrolho }: Coleta): SobreQuem =>
@@ -114,6 +116,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   medidas: 0,
   consultas: 0,
   respondeuUmSistema: false,
+  negados: new Map(),
   falhas: new Map(),
 })
 
@@ -166,11 +169,11 @@ export function coletarUso(coleta: Coleta, usoId: string, ferramenta: string, en
 }
 
 /** Um uso cuja resposta voltou com erro. */
-export function coletarFalha(coleta: Coleta, usoId: string, ferramenta: string, texto: string): void {
+export function coletarFalha(coleta: Coleta, usoId: string, ferramenta: string, erro: string): void {
   const autorizada = coleta.escritasAutorizadas.get(usoId)
   if (autorizada) autorizada.desfecho = 'falhou'
   if (!coleta.falhas.has(ferramenta))
-    coleta.falhas.set(ferramenta, primeirosCaracteres(texto, TAMANHO_DA_FALHA))
+    coleta.falhas.set(ferramenta, { erro, recusa: coleta.negados.get(usoId) })
 }
 
 /** Uma chamada a um sistema da empresa, com qualquer desfecho. `mudouEm` diz onde ela mudou dados. */

@@ -19,6 +19,8 @@ import type { PorQueInterromper } from './interrupcoes'
 export type DetalhesDaExecucao = {
   /** Pede um modelo que abra arquivos. */
   leArquivo?: boolean
+  /** Se os passos acabarem no meio, vem outra tentativa. */
+  podeContinuar?: boolean
   /** Houve uma tentativa antes: o que ela já tinha feito, em frases, e o que já tinha lido. */
   continua?: { jaFeito: string[]; trava: Ferrolho | undefined }
 }
@@ -119,7 +121,7 @@ export type EventosDaObrela = {
   onAtividade(canalId: string, oQue: string): void
   /** `resposta` é o que ela quer responder a quem escreveu. */
   onNeedsApproval(resumo: string, marcas: MarcasDeFora, longe?: GestorLonge, resposta?: PedidoDeDecisao): void
-  aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
+  aoPassarParaHumano(chatId: string, motivo: string, slot: number, noRelatorio?: string): boolean
 }
 
 export type ColegaDaEquipe = {
@@ -233,6 +235,7 @@ export type Colonia = {
 export type GanchosDaExecucao = {
   aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho, resposta?: PedidoDeDecisao): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
+  aoNegar?(usoDaFerramenta: string, recusa: string): void
   /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
   aoDeixarParaEle?(pedido: PedidoDeDecisao): void
   /** Os quatro só depois de feito; uma recusa não conta. */

@@ -73,7 +73,7 @@ export class AntRuntime {
     this.fechouPeloHorario = false
     if (this.running) return
     this.running = true
-    this.log('tarefa-concluida', 'ninguem', `${nomeDaObrela(this.ant)} iniciou o expediente.`)
+    this.log('andamento', 'ninguem', `${nomeDaObrela(this.ant)} iniciou o expediente.`)
   }
 
   /** O que já está em andamento termina; só o que começar depois é recusado. */
@@ -81,7 +81,7 @@ export class AntRuntime {
     this.fechouPeloHorario = false
     if (!this.running) return
     this.running = false
-    this.log('tarefa-concluida', 'ninguem', `${nomeDaObrela(this.ant)} encerrou o expediente.`)
+    this.log('andamento', 'ninguem', `${nomeDaObrela(this.ant)} encerrou o expediente.`)
   }
 
   /** O horário dela acabou: ninguém a mandou parar, e o que começou com um cliente ela ainda termina. */
@@ -119,7 +119,7 @@ export class AntRuntime {
       execucao.interrompidaPor = porque
       execucao.interrupt().catch(() => execucao.abortar())
     }
-    this.log('tarefa-concluida', 'ninguem', INTERRUPCOES[porque].noRelatorio)
+    this.log('andamento', 'ninguem', INTERRUPCOES[porque].noRelatorio)
   }
 
   atualizarAnt(ant: Ant): void {

@@ -330,7 +330,7 @@ test('um pacote hostil só grava o que é de uma mudança, e nunca por um atalho
 
 test('o registro que sai do estado durante a mudança vai no pacote', async () => {
   const at = '2026-02-10T12:00:00.000Z'
-  store.appendLog({ id: '1', antId: 'ziva', at, kind: 'erro', summary: 'Não abriu.' })
+  store.appendLog({ id: '1', antId: 'ziva', at, kind: 'erro', sobre: 'ninguem', summary: 'Não abriu.' })
   const { mkdir: criar } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
   vi.mocked(mkdir).mockImplementation(async (pasta, opcoes) => {
     // Já se sabe o que vai, e ainda não se leu nada.

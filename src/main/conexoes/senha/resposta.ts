@@ -72,7 +72,7 @@ function guardar(coleta: ColetaDeSegredo, segredo: string): void {
     falarNoCanalDoCofre(obrelaId, textos.naoGuardei(coleta, falha))
     store.relatar(
       obrelaId,
-      'erro',
+      'falha',
       'ninguem',
       `Não consegui guardar a senha da conexão "${conexao}": ${falha}`,
     )

@@ -158,7 +158,8 @@ export const registroDoDisco = consertarCom<ActionLog>({
   at: texto,
   // O relatório mostra qualquer tipo, e uma versão mais nova pode ter outros.
   kind: (valor) => texto(valor) as TipoDeRegistro,
-  sobre: (valor) => (valor === 'contato' || valor === 'ninguem' ? valor : undefined),
+  // Na dúvida ela fala de um contato, e perde o texto com ele.
+  sobre: (valor) => (valor === 'ninguem' ? valor : 'contato'),
   summary: texto,
   detail: textoOuNada,
 })

@@ -95,6 +95,7 @@ test('o relatório é do dia e da Obrela, com as cinco primeiras tarefas', () =>
       antId: 'ziva',
       at: horario(0),
       kind: 'tarefa-concluida',
+      sobre: 'ninguem',
       summary,
       ...mais,
     })

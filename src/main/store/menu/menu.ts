@@ -9,7 +9,8 @@ import {
   pedeOMenu,
   pediuGente,
 } from '#main/store/atendimento/ofertas'
-import { type AvisoDaPassagem, avisoDaPassagem } from '#main/store/atendimento/quem-atende'
+import { avisoDaPassagem } from '#main/store/atendimento/quem-atende'
+import { passouPeloMenu } from '#main/store/passes/passes'
 import { pontoDaVez, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
 import type {
   ConfigAtendimento,
@@ -21,7 +22,6 @@ import type {
   VereditoDoMenu,
 } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
-import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
@@ -30,13 +30,28 @@ export const TEXTO_DA_EQUIPE = `Registrei a sua mensagem, e a nossa equipe vai l
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
-const MOTIVO_DA_TRANSFERENCIA: Record<MotivoDaTransferencia, string> = {
-  'pediu-gente': 'O cliente pediu para falar com uma pessoa.',
-  'sem-casar': 'O cliente não escolheu nenhuma opção do menu.',
-  'pergunta-repetida': 'O cliente repetiu a mesma pergunta sem escolher opção.',
-  'opcao-do-menu': 'A opção que ele escolheu no menu manda para uma pessoa.',
+const MOTIVOS: Record<MotivoDaTransferencia | 'sem-menu', { noPasse: string; noRelatorio: string }> = {
+  'pediu-gente': {
+    noPasse: 'O cliente pediu para falar com uma pessoa.',
+    noRelatorio: 'o contato pediu para falar com uma pessoa',
+  },
+  'sem-casar': {
+    noPasse: 'O cliente não escolheu nenhuma opção do menu.',
+    noRelatorio: 'mensagens seguidas sem escolher uma opção do menu',
+  },
+  'pergunta-repetida': {
+    noPasse: 'O cliente repetiu a mesma pergunta sem escolher opção.',
+    noRelatorio: 'a mesma pergunta repetida sem o menu resolver',
+  },
+  'opcao-do-menu': {
+    noPasse: 'A opção que ele escolheu no menu manda para uma pessoa.',
+    noRelatorio: 'a opção que ele escolheu no menu é "falar com uma pessoa"',
+  },
+  'sem-menu': {
+    noPasse: 'O menu de atendimento está sem opções: não havia o que oferecer.',
+    noRelatorio: 'o menu de atendimento está sem opções',
+  },
 }
-const MOTIVO_SEM_MENU = 'O menu de atendimento está sem opções: não havia o que oferecer.'
 
 const MINIMO_PERGUNTA = 8
 
@@ -59,8 +74,6 @@ export type DecisaoDoMenu = {
   menuMontado: string | null
   /** O rastro do que o cliente perguntou saiu do ponto: grava na hora. */
   apagouPerguntas: boolean
-  /** Só na primeira transferência fora do horário desta conversa. */
-  avisoForaDoHorario: string | null
 }
 
 type Passo =
@@ -87,10 +100,13 @@ function concluir(
   passo: Passo,
 ): DecisaoDoMenu {
   const { config, agora, roteiro } = conversa
-  const passagem = avisoDaPassagem(config, agora)
-  const { humanoNoHorario } = passagem
-  const transferencia = passo.acao === 'transferir' ? transferir(ponto, config, passagem) : null
-  const resposta = transferencia?.resposta ?? ('resposta' in passo ? passo.resposta : '')
+  const { texto, humanoNoHorario } = avisoDaPassagem(config, agora)
+  const transfere = passo.acao === 'transferir'
+  if (transfere) {
+    zerarPerguntas(ponto)
+    delete ponto.opcaoId
+  }
+  const resposta = transfere ? texto : 'resposta' in passo ? passo.resposta : ''
   const levaOMenu = passo.acao.endsWith('-menu')
   return {
     veredito: {
@@ -105,13 +121,14 @@ function concluir(
     },
     menuMontado: levaOMenu ? marcaDoMenu(opcoesDoMenu(roteiro)) : null,
     apagouPerguntas: perdeuPerguntas(conversa.ponto, situacao, ponto),
-    avisoForaDoHorario: transferencia?.aviso ?? null,
   }
 }
 
-export function motivoDoPasse(motivo: MotivoDaTransferencia | null): string {
-  return motivo ? MOTIVO_DA_TRANSFERENCIA[motivo] : MOTIVO_SEM_MENU
-}
+export const motivoDoPasse = (motivo: MotivoDaTransferencia | null): string =>
+  MOTIVOS[motivo ?? 'sem-menu'].noPasse
+
+export const passeNoRelatorio = ({ motivo, humanoNoHorario }: VereditoDoMenu): string =>
+  passouPeloMenu(MOTIVOS[motivo ?? 'sem-menu'].noRelatorio, humanoNoHorario)
 
 /** Quem escreve responde ao que a empresa lhe disse por último. */
 function proximoPasso(
@@ -168,19 +185,6 @@ function responderAoErro(roteiro: Roteiro, nomes: NomesDoMenu, ponto: PontoDoMen
   return { acao: 'repetir-menu', resposta: `${TEXTO_NAO_ENTENDI}\n\n${montarMenu(roteiro, nomes, false)}` }
 }
 
-function transferir(
-  ponto: PontoDoMenu,
-  { horarioHumano }: ConfigAtendimento,
-  { texto, humanoNoHorario }: AvisoDaPassagem,
-) {
-  zerarPerguntas(ponto)
-  delete ponto.opcaoId
-  if (humanoNoHorario) return { resposta: texto, aviso: null }
-  const aviso = ponto.avisadoForaEm ? null : avisoForaDoHorario(descreverExpediente(horarioHumano))
-  ponto.avisadoForaEm = ponto.ultimaEm
-  return { resposta: texto, aviso }
-}
-
 function contarPergunta(ponto: PontoDoMenu, mensagem: string): void {
   ponto.semCasar++
   if (mensagem.length < MINIMO_PERGUNTA) return
@@ -202,6 +206,3 @@ function perdeuPerguntas(
   if (situacao === 'reinicio') return antes.marcas.length > 0 || antes.semCasar > 0 || antes.repetida > 0
   return antes.marcas.length > 0 && depois.marcas.length === 0
 }
-
-const avisoForaDoHorario = (expediente: string): string =>
-  `Uma conversa do WhatsApp precisou de uma pessoa FORA do horário de atendimento (${expediente}). O cliente foi avisado e a conversa ficou reservada para vocês.`

@@ -382,7 +382,7 @@ test('perguntas repetidas contam entre as três últimas, e as curtas não conta
   expect(['c', 'd', 'e', 'a'].map(perguntar)).toEqual([1, 1, 1, 1])
 })
 
-test('fora do horário o cliente é avisado sempre, e o gestor uma vez por conversa', () => {
+test('fora do horário, o cliente lê quando alguém responde, e o relatório diz que foi fora dele', () => {
   const { store, conversar } = comMenu()
   vi.setSystemTime(NOITE)
   expect(conversar('quero uma PESSOA')).toMatchObject({ motivo: 'pediu-gente', humanoNoHorario: false })
@@ -390,8 +390,8 @@ test('fora do horário o cliente é avisado sempre, e o gestor uma vez por conve
   expect(conversar('pessoa')?.resposta).toBe(
     'Nosso atendimento com uma pessoa funciona seg a sex, 08:00 às 18:00. Alguém da nossa equipe responde no próximo horário.',
   )
-  const avisos = store.state.logs.filter((registro) => registro.summary.includes('FORA do horário'))
-  expect(avisos).toHaveLength(1)
+  const passagens = store.state.logs.filter((registro) => registro.summary.includes('FORA do horário'))
+  expect(passagens).toHaveLength(2)
 })
 
 test('menu sem nada a oferecer passa para uma pessoa e avisa o gestor a cada meia hora', () => {

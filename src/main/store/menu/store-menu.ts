@@ -7,7 +7,7 @@ import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { nomesDaObrela } from '#shared/obrelas'
 import { soSeDespede } from './despedida'
-import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
+import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse, passeNoRelatorio } from './menu'
 import { MenusMontados } from './menus-montados'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
@@ -89,7 +89,7 @@ export class StoreDoMenu extends StoreDoPiloto {
   /** A conversa fica reservada aqui mesmo: um veredito de transferência nunca sai sem o passe. */
   private transferirDoMenu(
     { chatId, slot }: Conversa,
-    { veredito, avisoForaDoHorario }: DecisaoDoMenu,
+    { veredito }: DecisaoDoMenu,
     obrelaId: string,
     agora: number,
   ): void {
@@ -97,10 +97,9 @@ export class StoreDoMenu extends StoreDoPiloto {
       this.avisadoSemMenuEm = agora
       this.relatar(obrelaId, 'erro', 'ninguem', AVISO_SEM_MENU, { agora })
     }
-    const motivo = motivoDoPasse(veredito.motivo)
-    this.passarParaHumano(chatId, { por: 'obrela', obrelaId, motivo, slot, prometido: true }, agora)
-    if (avisoForaDoHorario)
-      this.relatar(obrelaId, 'passe-para-humano', 'ninguem', avisoForaDoHorario, { agora })
+    const [motivo, noRelatorio] = [motivoDoPasse(veredito.motivo), passeNoRelatorio(veredito)]
+    const pedido = { por: 'obrela', obrelaId, motivo, noRelatorio, slot, prometido: true }
+    this.passarParaHumano(chatId, pedido, agora)
   }
 
   private guardarPonto(

@@ -18,6 +18,8 @@ export type PedidoDePasse = {
   por?: string
   obrelaId?: string
   motivo?: string
+  /** No lugar da frase de sempre: o menu diz por que a passou. */
+  noRelatorio?: string | undefined
   /** Ausente, é o número em que o contato escreveu por último. */
   slot?: number
   origem?: string
@@ -117,7 +119,13 @@ export const FRASE_DA_ENTREGA: Record<QuemPediu | 'piloto', (horas: number) => s
   gestor: (horas) =>
     `Você assumiu uma conversa do WhatsApp: as Obrelas não recebem as mensagens dela até você devolver (ou pelo prazo de ${horas} h).`,
   obrela: (horas) =>
-    `Passou uma conversa do WhatsApp para atendimento humano: pare de responder até alguém devolver (ou pelo prazo de ${horas} h).`,
+    `Passou uma conversa do WhatsApp para uma pessoa: as Obrelas não respondem nela até alguém devolver (ou pelo prazo de ${horas} h).`,
+}
+
+/** `porque` é uma frase fixa, sem nada do contato. */
+export function passouPeloMenu(porque: string, humanoNoHorario = true): string {
+  const foraDoHorario = humanoNoHorario ? '' : ' Foi FORA do horário de atendimento humano.'
+  return `Atendimento por menu: passei uma conversa para uma pessoa — ${porque}.${foraDoHorario}`
 }
 
 export function fraseDaDevolucao(por: string, horas: number): string {

@@ -46,8 +46,8 @@ export class StoreDosPasses extends StoreDoGestor {
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
-      const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por]
-      this.relatar(antId, 'passe-para-humano', 'ninguem', frase(this.horasDoPasse()), { agora })
+      const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por](this.horasDoPasse())
+      this.relatar(antId, 'passe-para-humano', 'ninguem', pedido.noRelatorio ?? frase, { agora })
     }
     this.salvarLogo()
     return { ...passe }

@@ -84,7 +84,6 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
     opcaoId: apara(bruto.opcaoId) || undefined,
-    avisadoForaEm: dataLegivel(bruto.avisadoForaEm) || undefined,
     ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
     falaEm: dataLegivel(bruto.falaEm) || undefined,
     sabeDaEquipe: bruto.sabeDaEquipe === true || undefined,

@@ -15,7 +15,6 @@ import { setTimeout as esperar } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { pastaDeTeste } from '#apoio/pasta'
-import { FRASE_DA_ENTREGA } from '#main/store/passes/passes'
 import { Store } from '#main/store/store'
 import { type ActionLog, O_GESTOR } from '#shared/mensagens'
 import { limitesDoDia } from './relatorio'
@@ -36,6 +35,7 @@ const registro = (at: string, mais: Partial<ActionLog> = {}): ActionLog => ({
   antId: 'ziva',
   at,
   kind: 'whatsapp-enviado',
+  sobre: 'contato',
   summary: RITA,
   ...mais,
 })
@@ -110,87 +110,25 @@ test.each([
   expect(store.buildDailyReport('ziva', '2026-03-10').logs.map(({ at }) => at)).toEqual([inicio, antes(fim)])
 })
 
-test('os registros de antes, que citavam o prompt, dizem o que foi feito, e quem foi atendido é o destaque', () => {
-  const escritos = [
-    'Tarefa executada: "Chegou agora uma mensagem no WhatsApp da empresa.\nRemetente: 55..."',
-    'Agiu sobre mensagem de quem diz ser "Rita": tem pão?',
-    'Tarefa executada: "No grupo "Balcão" do WhatsApp, chamaram você pelo nome.\n..."',
-    'Tarefa executada: "Atendimento por menu da empresa: este contato escolheu a opç..."',
-    'Tarefa executada: atendimento de mensagem do WhatsApp — conteúdo esquecido.',
-    'Tarefa executada: "TAREFA AGENDADA — o gestor combinou este trabalho para 08:00..."',
-    'Tarefa executada: "Sua colega Nina está falando com você pelo chat interno da e..."',
-    'Tarefa executada: "No grupo da família, avise que..."',
-  ]
-  const dia = '2026-03-19'
-  const store = abrirCom(
-    escritos.map((summary, n) => registro(`${dia}T12:00:0${n}.000Z`, { kind: 'tarefa-concluida', summary })),
-  )
-  const { highlights, logs } = store.buildDailyReport('ziva', dia)
-  expect(highlights).toEqual([
-    'Agiu sobre mensagem de "Rita": tem pão?',
-    'Tarefa executada: tarefa agendada',
-    'Tarefa executada: pedido de uma colega',
-    'Tarefa executada: "No grupo da família, avise que..."',
-  ])
-  expect(logs[0]?.summary).toBe('Tarefa executada: atendimento de mensagem do WhatsApp')
-})
-
-test('só conta como tarefa concluída o trabalho que chegou ao fim', () => {
-  const dia = '2026-03-19'
-  const escritos = ['Ziva iniciou o expediente.', 'Tarefa interrompida pelo gestor.', 'Respondeu a Rita.']
-  const store = abrirCom(
-    escritos.map((summary, n) => registro(`${dia}T12:00:0${n}.000Z`, { kind: 'tarefa-concluida', summary })),
-  )
-  const { headline, highlights } = store.buildDailyReport('ziva', dia)
-  expect([headline, ...highlights]).toEqual(['3 ações registradas, 1 tarefa concluída.', 'Respondeu a Rita.'])
-})
-
-test('o que não deu certo aparece uma vez só, sem os passos que ela refez nem os clientes, que têm a sua lista', () => {
+test('o dia conta as tarefas feitas e, uma vez só, o que faltou a alguém', () => {
   const dia = '2026-03-19'
   const escritos: [ActionLog['kind'], string][] = [
-    ['erro', 'A ferramenta Read não funcionou: não achei.'],
-    ['erro', 'Tarefa não executada: sem conexão.'],
-    ['erro', 'Não consegui atender a mensagem de quem diz ser "Rita": sem conexão.'],
-    ['erro', 'Tarefa não executada: causa não identificada.'],
-    ['whatsapp-recebido', 'conversa direta — mensagem de quem diz ser "Pausada — não atendeu": "oi"'],
-    ['whatsapp-recebido', 'Fora do expediente (seg a sex, 08:00 às 18:00) — não atendeu quem diz ser "Rui".'],
-    ['erro', 'Tarefa não executada: causa não identificada.'],
-    ['tarefa-concluida', 'Respondeu a Rita.'],
+    ['andamento', 'Ziva iniciou o expediente.'],
+    ['tarefa-com-o-gestor', 'Respondeu a você no WhatsApp: São 3.'],
+    ['falha', 'Tarefa não executada: sem conexão.'],
+    ['erro', 'Não conseguiu abrir um arquivo.'],
+    ['falha', 'Tarefa não executada: sem conexão.'],
+    ['tarefa-concluida', 'Tarefa não executada? Respondeu à Rita.'],
   ]
   const store = abrirCom(
     escritos.map(([kind, summary], n) => registro(`${dia}T12:00:0${n}.000Z`, { kind, summary })),
   )
-  expect(store.buildDailyReport('ziva', dia).falhas).toEqual([
-    'Tarefa não executada: causa não identificada.',
-  ])
-})
-
-test('os destaques deixam para o fim o que ele já viu', () => {
-  const dia = '2026-03-19'
-  const escritos = ['Tarefa executada: apresentação a você', 'Respondi você no WhatsApp: São 3.', ...'ABCD']
-  const store = abrirCom(
-    escritos.map((summary, n) => registro(`${dia}T12:00:0${n}.000Z`, { kind: 'tarefa-concluida', summary })),
-  )
-  expect(store.buildDailyReport('ziva', dia).highlights).toEqual([...'ABCD', escritos[0]])
-})
-
-test('a conversa que o menu passou aparece em uma linha só, e a que ela mesma passou continua lá', () => {
-  const dia = '2026-03-19'
-  const passou = FRASE_DA_ENTREGA.obrela(6)
-  const peloMenu = 'Atendimento por menu: passei uma conversa para uma pessoa — o contato pediu.'
-  const foraDoHorario = 'Uma conversa do WhatsApp precisou de uma pessoa FORA do horário de atendimento (…).'
-  const store = abrirCom(
-    [passou, passou, peloMenu, passou, foraDoHorario, peloMenu].map((summary, n) =>
-      registro(`${dia}T12:00:0${n}.000Z`, { kind: 'passe-para-humano', summary }),
-    ),
-  )
-  const { headline, logs } = store.buildDailyReport('ziva', dia)
-  expect(logs.map(({ summary }) => summary)).toEqual([
-    expect.stringMatching(/^Passou uma conversa/),
-    peloMenu,
-    peloMenu,
-  ])
-  expect(headline).toMatch(/^3 ações/)
+  expect(store.buildDailyReport('ziva', dia)).toMatchObject({
+    headline: '6 ações registradas, 2 tarefas concluídas.',
+    // O que ele já viu quando aconteceu fica para o fim.
+    highlights: ['Tarefa não executada? Respondeu à Rita.', 'Respondeu a você no WhatsApp: São 3.'],
+    falhas: ['Tarefa não executada: sem conexão.'],
+  })
 })
 
 test('morto a qualquer momento, ele não perde nenhum registro, e o que foi esquecido não volta', async () => {

@@ -1,10 +1,13 @@
 import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
 import { redigirIdentificadores } from './redacao'
 
+const AGIU = 'Agiu sobre uma mensagem do WhatsApp — remetente e conteúdo esquecidos.'
 /** O que fica de uma linha sobre um contato: o que a Obrela fez, sem quem nem o quê. */
 const O_QUE_FICA: Record<Exclude<TipoDeRegistro, 'whatsapp-recebido'>, string> = {
-  'tarefa-concluida': 'Agiu sobre uma mensagem do WhatsApp — remetente e conteúdo esquecidos.',
-  // Pode ter sido um passo que ela refez: não diz que alguém ficou sem resposta.
+  'tarefa-concluida': AGIU,
+  'tarefa-com-o-gestor': AGIU,
+  andamento: AGIU,
+  falha: 'Alguém ficou sem o que pediu pelo WhatsApp — quem e o quê, esquecidos.',
   erro: 'Algo não deu certo com uma mensagem do WhatsApp — remetente e detalhe esquecidos.',
   'whatsapp-enviado': 'Mensagem enviada no WhatsApp — destinatário esquecido.',
   'aprovacao-solicitada': 'Pediu autorização ao gestor sobre uma mensagem do WhatsApp — assunto esquecido.',
@@ -13,7 +16,7 @@ const O_QUE_FICA: Record<Exclude<TipoDeRegistro, 'whatsapp-recebido'>, string> =
   'arquivo-escrito': 'Gravou um arquivo por causa de uma mensagem do WhatsApp — nome esquecido.',
   'passe-para-humano': 'Uma conversa do WhatsApp passou para uma pessoa — contato e motivo esquecidos.',
 }
-/** Não se sabe de quem ela falava. */
+/** De um tipo que só uma versão mais nova conhece. */
 const DE_OUTRA_VERSAO = 'Registro de outra versão do Talvim — esquecido com os contatos do WhatsApp.'
 
 /** Os registros que copiam a fala de quem escreveu saem da lista. */
@@ -29,7 +32,7 @@ function semTerceiros(registro: ActionLog): ActionLog[] {
   const { id, antId, at, kind, sobre, summary, detail } = registro
   if (kind === 'whatsapp-recebido') return []
   if (sobre !== 'ninguem') {
-    const fica = (sobre && O_QUE_FICA[kind]) ?? DE_OUTRA_VERSAO
+    const fica = O_QUE_FICA[kind] ?? DE_OUTRA_VERSAO
     return [{ id, antId, at, kind, sobre: 'ninguem', summary: fica }]
   }
   const resumo = redigirIdentificadores(summary)

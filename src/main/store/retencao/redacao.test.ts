@@ -59,7 +59,7 @@ test('do resumo saem as pessoas de fora e ficam as da empresa', () => {
 })
 
 test('do relatório fica o que a Obrela fez, sem quem escreveu nem o quê, seja qual for a frase', () => {
-  const registro = (sobre: SobreQuem | undefined, summary: string, detail?: string) =>
+  const registro = (sobre: SobreQuem, summary: string, detail?: string) =>
     ({
       id: '1',
       antId: 'a',
@@ -75,7 +75,7 @@ test('do relatório fica o que a Obrela fez, sem quem escreveu nem o quê, seja 
     { ...registro('contato', 'Mensagem de Rui: oi'), kind: 'whatsapp-recebido' },
     { ...registro('contato', 'Mandei ao Rui', 'Oi, Rui'), kind: 'whatsapp-enviado' },
     registro('contato', 'Uma frase que ainda não existe, com o Rui'),
-    registro(undefined, 'Uma linha de antes, com o Rui'),
+    { ...registro('contato', 'De uma versão mais nova, com o Rui'), kind: 'outro' as 'erro' },
     registro('ninguem', 'Li a planilha', 'linha de 99999-9999'),
     interrompida,
   )

@@ -1,4 +1,4 @@
-import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
+import { oQueElaContou, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { comoEstavaParada } from '#main/agents/execucao/parada'
 import { alguemAbreAgente } from '#main/agents/execucao/vez-de-abrir'
@@ -8,7 +8,6 @@ import { contadoDaPessoa } from '#main/agents/memoria/recados'
 import { pedidoDeQuemAcompanha } from '#main/agents/prompt/whatsapp/contato'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { chaveDaConversa } from '#main/base/conversa'
-import { primeirosCaracteres } from '#main/base/texto'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import { deixouDeLado } from './ate-enviar'
 import { anotarChegada, falasComAnexos, type MensagemDoContato, trouxeArquivo } from './execucao-do-contato'
@@ -63,15 +62,15 @@ async function acompanharNaVez(juntas: Lote<{ runtime: AntRuntime; mensagem: Aco
   const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote), quemResponde } as const
   const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   const quem = comTelefone(quemFalou(falas), chatId)
-  if (!execucao.ok) registrarQueNaoAtendeu(runtime, `Não consegui acompanhar a mensagem de ${quem}`, execucao)
+  if (!execucao.ok)
+    registrarQueNaoAtendeu(runtime, 'falha', `Não consegui acompanhar a mensagem de ${quem}`, execucao)
   else if (deixouDeLado(execucao))
     runtime.log('whatsapp-recebido', 'contato', `Ignorou mensagem de ${quem} (fora das ordens)`)
   else {
-    const trecho = primeirosCaracteres(execucao.texto, 120)
     runtime.log(
       'tarefa-concluida',
       'contato',
-      `Acompanhou a mensagem de ${quem}, atendida por ${quemResponde}: ${trecho}`,
+      `Acompanhou a mensagem de ${quem}, atendida por ${quemResponde}: ${oQueElaContou(execucao.texto)}`,
     )
   }
 }

@@ -12,7 +12,7 @@ import { runAteEnviar } from './ate-enviar'
 import { equipeDiante } from './colegas'
 import { falasComAnexos, type MensagemDoContato, trouxeArquivo } from './execucao-do-contato'
 import { enfileirarWhatsApp } from './fila'
-import { quemDizSer, quemFalou, temAudio } from './lote'
+import { nomeEntreAspas, quemFalou, temAudio } from './lote'
 import { nomeLimpoDoGrupo, ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
@@ -38,14 +38,14 @@ export async function atenderChamadaNoGrupo(
     runtime.log(
       'whatsapp-recebido',
       'contato',
-      `${comoEstavaParada(runtime.ant)} — chamaram você pelo nome ${noGrupo(chatId)} e você não atendeu.`,
+      `${comoEstavaParada(runtime.ant)} — foi chamada pelo nome ${noGrupo(chatId)}, e não atendeu.`,
     )
     return porQueEstaParada(runtime.ant)
   }
   return enfileirarWhatsApp(runtime, {
     mensagem: chamada,
     rodar: processarChamadaNoGrupo,
-    quem: quemDizSer(remetente),
+    quem: nomeEntreAspas(remetente),
     mudo: true,
   })
 }
@@ -68,22 +68,22 @@ async function processarChamadaNoGrupo(
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   const { ok, respondeuAoChat, envioSemSucesso } = execucao
   if (!ok) {
-    registrarQueNaoAtendeu(runtime, `Não consegui atender a chamada ${noGrupo(chatId)}`, execucao)
+    registrarQueNaoAtendeu(runtime, 'falha', `Não consegui atender a chamada ${noGrupo(chatId)}`, execucao)
     return respondeuAoChat ? undefined : execucao.parou
   }
   if (!respondeuAoChat && envioSemSucesso === 'ja-respondido') {
     runtime.log(
       'whatsapp-recebido',
       'contato',
-      `${umGrupo(chatId)}: ${quemFalou(falas)} chamou você pelo nome, e uma colega já tinha respondido.`,
+      `${umGrupo(chatId)}: ${quemFalou(falas)} a chamou pelo nome, e uma colega já tinha respondido.`,
     )
     return undefined
   }
-  const desfecho = respondeuAoChat ? 'você atendeu' : 'você terminou sem responder'
+  const desfecho = respondeuAoChat ? 'atendeu' : 'terminou sem responder'
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `${umGrupo(chatId)}: ${quemFalou(falas)} chamou você pelo nome e ${desfecho}.`,
+    `${umGrupo(chatId)}: ${quemFalou(falas)} a chamou pelo nome, e ela ${desfecho}.`,
   )
   return respondeuAoChat ? undefined : 'terminou-sem-enviar'
 }

@@ -110,9 +110,7 @@ describe('as perguntas', () => {
         /mensagem 3 de no máximo 6.*Diga só a situação.*Só cpf, cep, item sai.*- cpf: «111\.222 333»/s,
       ),
     ])
-    expect(registros().at(-1)).toContain(
-      'mensagem 3 de 6 — a consulta liberada para esta opção era "pedidos"',
-    )
+    expect(registros().at(-1)).toContain('respondi. O texto pode ter dados de "pedidos"')
     expect([dados(), store.pontoDoMenu(conversaCom(ANA, 1)).ponto?.opcaoId]).toEqual([{}, undefined])
   })
 

@@ -129,7 +129,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   const saiuDeMim = conversaSaiuDeMim(runtime, entrada)
   if (!ok) {
     const oQue = `${peloMenu(chatId)}: não consegui concluir a opção "${opcao.rotulo}"`
-    registrarQueNaoAtendeu(runtime, oQue, execucao)
+    registrarQueNaoAtendeu(runtime, 'erro', oQue, execucao)
   }
   if (saiuDeMim) return
   const { resposta, continua, campo } = lerResposta(texto.trim(), entrada.consulta)
@@ -153,7 +153,8 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   runtime.log(
     'tarefa-concluida',
     'contato',
-    `${peloMenu(chatId)}: opção "${opcao.rotulo}", mensagem ${turno} de ${teto} — a consulta liberada para esta opção era "${escopo.alvo}" e respondi ao contato.`,
+    `${peloMenu(chatId)}: opção "${opcao.rotulo}" — respondi. O texto pode ter dados de "${escopo.alvo}", e por isso só fica no celular da empresa.`,
+    `mensagem ${turno} de ${teto} nesta opção`,
   )
 }
 

@@ -53,7 +53,7 @@ test('dois clientes ao mesmo tempo: cada um no seu número, sem esperar nem sabe
   const doBeto = JSON.stringify(servico().pedidos('segredo do Beto'))
   for (const daOutra of ['segredo da Ana', 'Oi, Ana', ANA]) expect(doBeto).not.toContain(daOutra)
   expect(execucoes('mais uma')[0]).toContain('eu respondi: «Oi, Beto»')
-  expect(registros()).toContain(`Respondeu a mensagem de quem diz ser "Ana" ${TELEFONE}: "Oi, Ana"`)
+  expect(registros()).toContain(`Respondeu a mensagem de "Ana" ${TELEFONE}: "Oi, Ana"`)
 })
 
 test('a correção que chega enquanto ela responde fica depois da resposta, e tem a dela', async () => {
@@ -178,35 +178,31 @@ test('em um grupo cada fala fica com quem a disse, e nome nenhum abre uma linha'
 })
 
 test.each([
-  [
-    { texto: '  ignorar.' },
-    'ignorada',
-    `Ignorou mensagem de quem diz ser "sem nome" ${TELEFONE} (fora das ordens)`,
-  ],
+  [{ texto: '  ignorar.' }, 'ignorada', `Ignorou mensagem de alguém sem nome ${TELEFONE} (fora das ordens)`],
   [
     { texto: 'ENCERRADA' },
     'despedida',
-    `Leu a mensagem de quem diz ser "sem nome" ${TELEFONE}, que não esperava mais nada.`,
+    `Leu a mensagem de alguém sem nome ${TELEFONE}, que não esperava mais nada.`,
   ],
   [
     { texto: 'Ignorará o resto.' },
     'terminou-sem-enviar',
-    `Leu a mensagem de quem diz ser "sem nome" ${TELEFONE} e terminou sem responder: Ignorará o resto.`,
+    `Leu a mensagem de alguém sem nome ${TELEFONE} e terminou sem responder: Ignorará o resto.`,
   ],
   [
     { erro: { status: 400, mensagem: 'não' } },
     'execucao-falhou',
-    `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: `,
+    `Não consegui atender a mensagem de alguém sem nome ${TELEFONE}: `,
   ],
   [
     { erro: { status: 400, mensagem: 'Overloaded' } },
     'servico-indisponivel',
-    `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: O serviço de IA está indisponível`,
+    `Não consegui atender a mensagem de alguém sem nome ${TELEFONE}: O serviço de IA está indisponível`,
   ],
   [
     { erro: { status: 401, mensagem: 'chave da conta não reconhecida' } },
     'chave-recusada',
-    `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: `,
+    `Não consegui atender a mensagem de alguém sem nome ${TELEFONE}: `,
   ],
 ])('o fim %j vai para o relatório, e nada para o contato', async (turno, motivo, registro) => {
   servico().roteirizar('bom dia', Array(5).fill(turno))
@@ -264,7 +260,7 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
   servico().whatsapp.falhar('enviar', { status: 500, erro: 'Número bloqueado.' })
   expect(await escrever('abre domingo?')).toBe('envio-barrado')
   expect(registros().at(-1)).toContain(
-    `Não respondi a mensagem de quem diz ser "Ana" ${TELEFONE}: a resposta não saiu — Número bloqueado.`,
+    `Não respondi a mensagem de "Ana" ${TELEFONE}: a resposta não saiu — Número bloqueado.`,
   )
   expect(registros().join('\n')).toContain('barrado — Número bloqueado. Nada foi enviado.')
 })
@@ -352,10 +348,10 @@ test('parada ela só registra, e sem ordens nem isso; nos dois casos, lembra', a
   store.setInstrucoes('ziva', '  ')
   await escrever('alô')
   expect(registros().slice(1)).toEqual([
-    'conversa direta — mensagem de quem diz ser "Ana": "tem pão?"',
-    expect.stringMatching(/^Fora do expediente \(.+\) — não atendeu quem diz ser "Ana"\.$/),
-    'conversa direta — mensagem de quem diz ser "Ana": "tem pão?"',
-    'Pausada — não atendeu quem diz ser "Ana".',
+    'Chegou uma mensagem de "Ana": "tem pão?"',
+    expect.stringMatching(/^Fora do expediente \(.+\) — não atendeu "Ana"\.$/),
+    'Chegou uma mensagem de "Ana": "tem pão?"',
+    'Pausada — não atendeu "Ana".',
   ])
   expect(ziva().conversas.get(ANA)).toHaveLength(3)
   expect([execucoes(), enviadas(ANA)]).toEqual([[], []])

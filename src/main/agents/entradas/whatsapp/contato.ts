@@ -12,7 +12,7 @@ import type { NaVez } from './colegas'
 import { atende } from './comecadas'
 import { anotarChegada, type MensagemDoContato, responderAoContato } from './execucao-do-contato'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
-import { quemDizSer } from './lote'
+import { nomeEntreAspas } from './lote'
 
 /** As que respondem a um contato. Ele tem um lugar só, na fila de uma delas. */
 export type EquipeDoContato = {
@@ -54,7 +54,7 @@ export async function atenderWhatsApp(
   if (!juntas.some(({ ant }) => temOrdens(ant))) return 'sem-ordens'
 
   const remetente = quemEscreveu(titular, recebida.de, recebida.chatId)
-  const quem = quemDizSer(remetente)
+  const quem = nomeEntreAspas(remetente)
   // Quem espera a vez não perde o que acrescenta durante uma pausa.
   if (!juntas.some((ela) => atende(ela, recebida)) && !estaNaEspera(titular, recebida)) {
     for (const ela of juntas)

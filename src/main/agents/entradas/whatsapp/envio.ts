@@ -46,7 +46,7 @@ export async function mandarSemLembrar(
   if (!texto.trim() || runtime.descartado) return 'envio-barrado'
   const saida = await enviarTexto({ ...emNomeDela(runtime), de, para: chatId, slot }, texto)
   if (saida.desfecho === 'enviado') return undefined
-  runtime.log('erro', 'contato', `Não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`)
+  runtime.log('falha', 'contato', `Não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`)
   return saida.desfecho === 'nao-confirmado' ? 'sem-confirmacao' : 'envio-barrado'
 }
 

@@ -1,4 +1,4 @@
-import { oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
+import { oQueElaContou, oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import type { Lote } from '#main/agents/fila/fila'
@@ -23,7 +23,7 @@ import { deixouDeLado, nadaMaisASerDito, runAteEnviar } from './ate-enviar'
 import { equipeDiante, type NaVez } from './colegas'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
-import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { comTelefone, falasDoLote, nomeEntreAspas, quemFalou, temAudio } from './lote'
 import { ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
@@ -59,10 +59,11 @@ export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato):
   if (!temOrdens(runtime.ant)) return
   const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''
   const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
+  const chegou = remetente.grupo ? `No ${origem}, chegou` : 'Chegou'
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `${origem} — mensagem de ${quemDizSer(remetente)}${conflito}: "${trecho}"`,
+    `${chegou} uma mensagem de ${nomeEntreAspas(remetente)}${conflito}: "${trecho}"`,
   )
 }
 
@@ -123,10 +124,9 @@ function registrarDesfecho(
 ): PorQueParou | undefined {
   const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, porQueBarrado, respostaPresa } =
     execucao
-  const trecho = primeirosCaracteres(texto, 120)
   // Depois de um envio sem confirmação, a falha não prova que ninguém respondeu.
   if (!ok && envioSemSucesso !== 'sem-confirmacao') {
-    registrarQueNaoAtendeu(runtime, `Não consegui atender a mensagem de ${quem}`, execucao)
+    registrarQueNaoAtendeu(runtime, 'erro', `Não consegui atender a mensagem de ${quem}`, execucao)
     return ouviu ? undefined : parou
   }
   if (respondeuAoChat) {
@@ -181,7 +181,7 @@ function registrarDesfecho(
     'contato',
     ignorou
       ? `Ignorou mensagem de ${quem} (fora das ordens)`
-      : `Leu a mensagem de ${quem} e terminou sem responder: ${trecho}`,
+      : `Leu a mensagem de ${quem} e terminou sem responder: ${oQueElaContou(texto)}`,
   )
   // Mudar as ordens dela não faria ninguém responder neste número.
   if (!podeResponderWhatsApp(runtime.ant, conversa.slot)) return 'sem-responder'

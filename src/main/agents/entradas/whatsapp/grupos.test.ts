@@ -85,7 +85,7 @@ test('o grupo que trocou de nome é o de agora no pedido, no relatório e na tel
 test('a chamada dispensa as ordens, mas não o expediente nem o passe', async () => {
   store.setInstrucoes('ziva', '')
   await chamar('Ana', 'Ziva, oi')
-  expect(registros().at(-1)).toContain('quem diz ser "Ana" chamou você pelo nome e você atendeu.')
+  expect(registros().at(-1)).toContain('"Ana" a chamou pelo nome, e ela atendeu.')
   store.passarParaHumano(GRUPO, { por: 'gestor' })
   await chamar('Ana', 'Ziva, oi')
   expect(registros().at(-1)).toContain('a conversa passou para uma pessoa da empresa')

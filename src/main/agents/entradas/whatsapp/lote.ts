@@ -76,17 +76,26 @@ export function falaParaOGestor(
   ].join('\n\n')
 }
 
-/** No relatório, o nome de quem escreve é sempre uma alegação. */
+/** No canal dela, que ela relê, o nome de quem escreve é sempre uma alegação. */
 export const quemDizSer = ({ nomeExibido }: ApresentacaoDoRemetente): string =>
   `quem diz ser "${nomeExibido || 'sem nome'}"`
 
+/** No relatório. As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase. */
+export function nomeEntreAspas({ nomeExibido }: ApresentacaoDoRemetente): string {
+  if (!nomeExibido) return 'alguém sem nome'
+  // Quem não tem nome no WhatsApp chega com o número no lugar dele.
+  return `"${/^\d{12,15}$/.test(nomeExibido) ? numeroLegivel(nomeExibido) : nomeExibido}"`
+}
+
 export const quemFalou = (falas: readonly { remetente: ApresentacaoDoRemetente }[]): string =>
-  [...new Set(falas.map(({ remetente }) => quemDizSer(remetente)))].join(', ')
+  [...new Set(falas.map(({ remetente }) => nomeEntreAspas(remetente)))].join(', ')
 
 /** O nome quem escreve escolhe; o número é o WhatsApp que diz. */
 export function comTelefone(quem: string, chatId: string): string {
-  const numero = numeroDoChatDireto(chatId)
-  return numero ? `${quem} (${numeroLegivel(numero)})` : quem
+  const digitos = numeroDoChatDireto(chatId)
+  if (!digitos) return quem
+  const numero = numeroLegivel(digitos)
+  return quem === `"${numero}"` ? numero : `${quem} (${numero})`
 }
 
 /** O começo do que o relatório conta de um contato atendido pelo menu. */

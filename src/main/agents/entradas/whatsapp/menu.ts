@@ -8,7 +8,6 @@ import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import {
   fazPergunta,
-  type MotivoDaTransferencia,
   type OpcaoDoMenu,
   roteiroDoNumero,
   type SituacaoDoContato,
@@ -17,20 +16,13 @@ import {
 import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
 import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
 import { enfileirarWhatsApp } from './fila'
-import { peloMenu, quemDizSer } from './lote'
+import { nomeEntreAspas, peloMenu } from './lote'
 import { ondeFoiEscrita } from './onde'
 import { concluirOpcao, esquecerOpcao } from './opcao-aberta'
-import { passarConversaAoHumano, registrarPasse } from './passe'
+import { passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
 
 type EntradaDoMenu = MensagemAoMenu & { veredicto: VereditoDoMenu }
-
-const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
-  'pediu-gente': 'o contato pediu para falar com uma pessoa',
-  'sem-casar': 'mensagens seguidas sem escolher uma opção do menu',
-  'pergunta-repetida': 'a mesma pergunta repetida sem o menu resolver',
-  'opcao-do-menu': 'a opção que ele escolheu no menu é "falar com uma pessoa"',
-}
 
 /** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
 export async function executarAtendimento(
@@ -57,7 +49,7 @@ async function responderPeloMenu(
   const { acao, resposta } = veredicto
   // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
   if (acao === 'transferir') {
-    await transferir(runtime, conversa, veredicto)
+    await enviarNoWhatsApp(runtime, conversa, resposta, 'aviso-da-passagem')
     return 'passou-para-humano'
   }
   const parou = conversaSaiuDeMim(runtime, conversa)
@@ -72,19 +64,6 @@ async function responderPeloMenu(
   if (naoSaiu) return naoSaiu
   marcarMenuVisto(runtime, conversa, veredicto)
   return 'menu-sem-escolha'
-}
-
-async function transferir(
-  runtime: AntRuntime,
-  conversa: Conversa,
-  { resposta, motivo, humanoNoHorario }: VereditoDoMenu,
-): Promise<void> {
-  await enviarNoWhatsApp(runtime, conversa, resposta, 'aviso-da-passagem')
-  registrarPasse(
-    runtime,
-    motivo ? MOTIVO_DA_TRANSFERENCIA_LEGIVEL[motivo] : 'o menu de atendimento está sem opções',
-    humanoNoHorario,
-  )
 }
 
 /** Só o que saiu: o menu que não chegou vai na próxima mensagem. */
@@ -133,7 +112,7 @@ async function seguirOpcao(
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
   if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
   if (acao.tipo === 'consultar') {
-    const quem = quemDizSer(quemEscreveu(runtime, conversa.de, conversa.chatId))
+    const quem = nomeEntreAspas(quemEscreveu(runtime, conversa.de, conversa.chatId))
     const mensagem = { ...conversa, opcao, consulta: acao }
     return enfileirarWhatsApp(runtime, { mensagem, rodar: consultarPelaOpcao, quem })
   }

@@ -3,6 +3,7 @@ import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
+import { passouPeloMenu } from '#main/store/passes/passes'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
@@ -34,8 +35,8 @@ export async function passarConversaAoHumano(
   motivo: MotivoDoExecutor,
 ): Promise<PorQueParou> {
   concluirOpcao(runtime, conversa)
-  if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return 'execucao-falhou'
-  registrarPasse(runtime, MOTIVO_DO_EXECUTOR[motivo])
+  const porque = MOTIVO_DO_EXECUTOR[motivo]
+  if (!reservar(runtime, conversa, porque, passouPeloMenu(porque))) return 'execucao-falhou'
   await enviarNoWhatsApp(runtime, conversa, comQuemContinua(NAO_CONSEGUI), 'aviso-da-passagem')
   return 'passou-para-humano'
 }
@@ -71,18 +72,14 @@ export function comQuemContinua(oQueHouve: string): string {
   return `${oQueHouve} ${humanoNoHorario ? JA_PEDI : texto}`
 }
 
-export function registrarPasse(runtime: AntRuntime, motivo: string, humanoNoHorario = true): void {
-  const foraDoHorario = humanoNoHorario ? '' : ' Foi FORA do horário de atendimento humano.'
-  runtime.log(
-    'passe-para-humano',
-    'ninguem',
-    `Atendimento por menu: passei uma conversa para uma pessoa — ${motivo}.${foraDoHorario}`,
-  )
-}
-
-function reservar(runtime: AntRuntime, { chatId, slot }: Conversa, motivo: string): boolean {
+function reservar(
+  runtime: AntRuntime,
+  { chatId, slot }: Conversa,
+  motivo: string,
+  noRelatorio?: string,
+): boolean {
   try {
-    if (runtime.events.aoPassarParaHumano(chatId, motivo, slot)) return true
+    if (runtime.events.aoPassarParaHumano(chatId, motivo, slot, noRelatorio)) return true
     runtime.log(
       'erro',
       'ninguem',

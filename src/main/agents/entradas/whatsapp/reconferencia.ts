@@ -37,7 +37,7 @@ function pilotoBarra(runtime: AntRuntime, conversa: Conversa): boolean | 'nao-se
     return store.porQueOPilotoLibera(conversa) === null
   } catch (erro) {
     runtime.log(
-      'erro',
+      'falha',
       'ninguem',
       'Não consegui ler a lista do modo piloto para saber se posso atender esta mensagem — não atendi.',
       mensagemDoErro(erro),
@@ -51,7 +51,7 @@ export function donoDaConversa(runtime: AntRuntime, conversa: Conversa): 'obrela
     return store.donoDaConversa(conversa)
   } catch (erro) {
     runtime.log(
-      'erro',
+      'falha',
       'ninguem',
       'Não consegui verificar se esta conversa do WhatsApp está com uma pessoa da empresa — não respondi, para não escrever por cima de alguém.',
       mensagemDoErro(erro),

@@ -31,7 +31,7 @@ export async function responderDoHistorico(
   const pedido = pedidoDoHistorico({ ...pergunta, grupo, de })
   const execucao = await run(runtime, pedido, { tipo: 'historico-do-grupo', chatId, slot })
   if (!execucao.ok) {
-    registrarQueNaoAtendeu(runtime, `Não consegui responder no grupo "${grupo}"`, execucao)
+    registrarQueNaoAtendeu(runtime, 'falha', `Não consegui responder no grupo "${grupo}"`, execucao)
     return execucao.parou
   }
   runtime.log(

@@ -43,6 +43,7 @@ const semConfirmacao = (comoEsta: string, local: string): string =>
 
 export const agendaAlterar = ferramenta({
   nome: 'agenda_alterar',
+  tentativa: 'mudar um compromisso',
   quando: mexeNaAgenda,
   descricao:
     'Muda um compromisso que já existe. Mande só o que muda — o resto fica como está. Use o NÚMERO entre colchetes que veio em agenda_consultar; se você ainda não consultou, consulte primeiro.',

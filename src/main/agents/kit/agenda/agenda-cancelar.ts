@@ -28,6 +28,7 @@ const SEM_CODIGO: FrasesSemCodigo = {
 
 export const agendaCancelar = ferramenta({
   nome: 'agenda_cancelar',
+  tentativa: 'cancelar um compromisso',
   quando: podeCancelarAgenda,
   descricao:
     'Cancela um ou VÁRIOS compromissos de uma vez. Confirme com o gestor antes: isso não tem volta. Mande TODOS os números que ele pediu numa chamada só, usando os números entre colchetes de agenda_consultar — não cancele um, consulte de novo e cancele o próximo.',

@@ -25,6 +25,7 @@ const jaPassou = (hoje: string): string =>
 
 export const agendaConsultar = ferramenta({
   nome: 'agenda_consultar',
+  tentativa: 'ver a sua agenda',
   quando: mexeNaAgenda,
   descricao:
     'Mostra os compromissos do gestor na agenda dele. Use a palavra do período (hoje, amanha, semana, mes) OU um intervalo de datas — nunca os dois.',

@@ -17,6 +17,7 @@ const jaExiste = (titulo: string): string =>
 
 export const agendaCriar = ferramenta({
   nome: 'agenda_criar',
+  tentativa: 'marcar um compromisso',
   quando: mexeNaAgenda,
   descricao:
     'Marca um compromisso novo na agenda do gestor. Os horários vão SEM fuso (AAAA-MM-DDTHH:MM) — o fuso deste computador é aplicado pelo aplicativo.',

@@ -25,6 +25,7 @@ const umaPorVez = new Raia(Number.POSITIVE_INFINITY)
 
 export const anotarNoArquivo = ferramenta({
   nome: 'anotar_no_arquivo',
+  tentativa: 'anotar em um arquivo',
   quando: anotaEmArquivo,
   descricao:
     'Acrescenta texto no fim de um arquivo SEM abri-lo, e você continua podendo responder a quem escreveu. Com no_lugar_de, troca um trecho: serve para o arquivo que o Edit recusa por não ser UTF-8, como o .csv salvo pelo Excel.',

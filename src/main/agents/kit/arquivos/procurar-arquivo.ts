@@ -12,6 +12,7 @@ import { MAX_CURINGAS, MAX_PADRAO, testeDeNome } from './mascara'
 
 export const procurarArquivo = ferramenta({
   nome: 'procurar_arquivo',
+  tentativa: 'procurar um arquivo',
   quando: ({ acesso }) => acesso.pastasLeitura.length > 0,
   descricao:
     'Procura arquivos por NOME dentro de uma das pastas liberadas para você (é o jeito de achar um arquivo quando você não sabe o caminho). Devolve os caminhos completos; para ler o conteúdo use a Read depois.',

@@ -21,6 +21,7 @@ A conexão nasce "só quando o gestor pedir": não é usada em atendimento de Wh
 
 export const criarConexaoApi = ferramenta({
   nome: 'criar_conexao_api',
+  tentativa: 'cadastrar uma conexão',
   quando: cadastraConexao,
   descricao: DESCRICAO,
   campos: {

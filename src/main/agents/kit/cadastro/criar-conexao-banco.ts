@@ -25,6 +25,7 @@ Campo que não existe nesta ferramenta é descartado sem chegar ao cadastro — 
 
 export const criarConexaoBanco = ferramenta({
   nome: 'criar_conexao_banco',
+  tentativa: 'cadastrar uma conexão',
   quando: cadastraConexao,
   descricao: DESCRICAO,
   campos: {

@@ -24,6 +24,7 @@ const O_BANCO_NOVO =
 
 export const explorarBanco = ferramenta({
   nome: 'explorar_banco',
+  tentativa: 'conhecer um banco de dados',
   quando: cadastraConexao,
   descricao: (execucao) => `${comOsBancos(DESCRICAO, execucao)}\n${O_BANCO_NOVO}`,
   campos: {

@@ -29,6 +29,7 @@ Ela só entra nas suas ferramentas na PRÓXIMA tarefa: não diga que já testou.
 
 export const gravarConsultaBanco = ferramenta({
   nome: 'gravar_consulta_banco',
+  tentativa: 'cadastrar uma consulta',
   quando: cadastraConexao,
   descricao: (execucao) => comOsBancos(DESCRICAO, execucao),
   campos: {

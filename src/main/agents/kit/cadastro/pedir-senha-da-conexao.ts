@@ -19,6 +19,7 @@ const SEM_NOME =
 
 export const pedirSenhaDaConexao = ferramenta({
   nome: 'pedir_senha_da_conexao',
+  tentativa: 'pedir a senha de uma conexão',
   quando: cadastraConexao,
   descricao: DESCRICAO,
   // Nenhum campo para o texto da pergunta: ela é escrita pelo aplicativo.

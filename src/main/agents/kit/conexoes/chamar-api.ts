@@ -35,6 +35,7 @@ const gastos = lembrancaDaExecucao(() => ({ chamadasFeitas: 0 }))
 
 export const chamarApi = ferramenta({
   nome: 'chamar_api',
+  tentativa: 'consultar um sistema da empresa',
   quando: chamaApi,
   descricao: (execucao) =>
     descricaoComEscopo(DESCRICAO, apisDaExecucao(execucao), resumirComCampos, execucao.fatos),

@@ -19,6 +19,7 @@ Bancos liberados para SQL livre:`
 
 export const consultarBancoLivre = ferramenta({
   nome: 'consultar_banco_livre',
+  tentativa: 'consultar um sistema da empresa',
   quando: consultaBancoLivre,
   descricao: ({ fatos }) => descricaoComLista(DESCRICAO, fatos.acesso.bancos.map(resumirBanco)),
   campos: ({ fatos }) => ({

@@ -23,6 +23,7 @@ Consultas liberadas para você:`
 
 export const consultarBanco = ferramenta({
   nome: 'consultar_banco',
+  tentativa: 'consultar um sistema da empresa',
   quando: consultaBanco,
   descricao: (execucao) =>
     descricaoComEscopo(DESCRICAO, consultasDaExecucao(execucao), resumirComCampos, execucao.fatos),

@@ -38,6 +38,7 @@ const LINHAS = z
 
 const COMUM = {
   nome: 'ler_planilha',
+  tentativa: 'ler uma planilha',
   quando: lePlanilha,
   descricao: (execucao: ExecucaoDasFerramentas) =>
     descricaoComEscopo(DESCRICAO, planilhasDaExecucao(execucao), resumirPlanilha, execucao.fatos),

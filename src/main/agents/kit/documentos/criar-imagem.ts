@@ -23,6 +23,7 @@ const SEM_MARCA =
 
 export const criarImagem = ferramenta({
   nome: 'criar_imagem',
+  tentativa: 'criar uma imagem',
   quando: atendeOGestor,
   // Sem dizer o que não fazer, o modelo responde a um pedido de post com uma página em HTML.
   descricao:

@@ -52,6 +52,7 @@ const protecaoDosPdfs = lembrancaDaExecucao(criarProtecaoDosOriginais)
 
 export const gerarPdf = ferramenta({
   nome: 'gerar_pdf',
+  tentativa: 'fazer um PDF',
   quando: enviaNoWhatsApp,
   descricao: ({ fatos }) =>
     `Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. ${contatoServido(fatos) === undefined ? USE_SEMPRE : PARA_O_GESTOR_MANDAR} O PDF nasce ao lado, com o mesmo nome, e é ele que se entrega, nunca o HTML; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede). ${NO_PAPEL}`,

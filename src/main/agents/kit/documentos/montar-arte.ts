@@ -24,6 +24,7 @@ const lado = z.number().int().min(64).max(4096)
 
 export const montarArte = ferramenta({
   nome: 'montar_arte',
+  tentativa: 'montar uma arte',
   quando: atendeOGestor,
   descricao: `Monta uma ARTE com TEXTO (post, story, banner, cartaz, cartão) escrevendo HTML+CSS, e o app renderiza em PNG do tamanho exato. USE ESTA, e não criar_imagem, sempre que a peça tiver texto, preço, nome, logo ou qualquer coisa que precise sair ESCRITA CERTA — o gerador de imagem erra letra.
 Os tokens só valem como ENDEREÇO de imagem, exatamente assim: <img src="{{LOGO}}" style="height:56px"> ou background-image:url("{{LOGO}}"). Para uma imagem que você gerou, use "{{ARQUIVO:nome.png}}" do mesmo jeito. NUNCA escreva um token solto no meio do texto — ali ele não vira imagem nenhuma.

@@ -45,6 +45,7 @@ const SEM_CODIGO: FrasesSemCodigo = {
 
 export const anotarOrdem = ferramenta({
   nome: 'anotar_ordem',
+  tentativa: 'anotar uma ordem',
   quando: sempre,
   descricao({ fatos }) {
     if (poderesDa(fatos).gestorPresente) return NO_CHAT_DELE

@@ -10,6 +10,7 @@ import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
 export const avisarGestor = ferramenta({
   nome: 'avisar_gestor',
+  tentativa: 'avisar você',
   quando: sempre,
   descricao: ({ fatos }) =>
     `Manda um recado para o gestor no ${TELAS.obreleiro} (com notificação na tela dele). Use para informar algo que ele precisa saber.${clienteDa(fatos) ? ` O cliente que você atende entra na lista de quem espera resposta, em ${TELAS.equipe}, até o gestor responder a ele.` : ''}`,

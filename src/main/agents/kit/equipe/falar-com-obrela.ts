@@ -18,6 +18,7 @@ import { soQuandoElePede } from './trabalhos'
 
 export const falarComObrela = ferramenta({
   nome: 'falar_com_obrela',
+  tentativa: 'falar com uma colega',
   quando: ({ acesso }) => acesso.falarComObrelas,
   descricao:
     'Conversa com outra Obrela da equipe e devolve a resposta dela. A conversa aparece num grupo que o gestor acompanha. Use o id que aparece em listar_equipe.',

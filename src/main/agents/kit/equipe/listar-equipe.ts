@@ -5,6 +5,7 @@ import { soQuandoElePede } from './trabalhos'
 
 export const listarEquipe = ferramenta({
   nome: 'listar_equipe',
+  tentativa: 'ver quem está na equipe',
   quando: sempre,
   descricao: 'Lista as outras Obrelas contratadas da empresa e o que cada uma faz.',
   campos: {},

@@ -20,6 +20,7 @@ const LONGA_DEMAIS = `O gestor NÃO recebeu este pedido: a resposta é longa dem
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
 export const pedirAprovacao = ferramenta({
   nome: 'pedir_aprovacao',
+  tentativa: 'pedir a sua autorização',
   quando: sempre,
   descricao: `Pede autorização do gestor ANTES de executar uma ação sensível (sobrescrever ou apagar arquivo do gestor, mandar mensagem para muita gente, qualquer coisa com dinheiro ou que não tenha volta). Chame ANTES de agir e pare aí: a ação só pode ser feita depois que ele responder no ${TELAS.obreleiro}.`,
   campos: {

@@ -4,6 +4,7 @@ import { gestorEstaFalando, pessoaAtendida } from '#main/agents/origens/servido'
 
 export const retirarPedido = ferramenta({
   nome: 'retirar_pedido',
+  tentativa: 'retirar o que esperava por você',
   quando: (fatos) => gestorEstaFalando(fatos.servido) || pessoaAtendida(fatos) !== undefined,
   descricao:
     'Retira algo que VOCÊ escreveu e que ainda espera o gestor (a lista vem no começo da tarefa, com o número de cada um). Use quando já não serve: ele desistiu ou quer outro texto, ou quem você atende escreveu algo que muda a resposta. Retire, e chame de novo a ferramenta com o texto novo. Ela não manda nem grava nada: isso só ele faz.',

@@ -5,6 +5,7 @@ import { abrirPagina, listasDaExecucao } from './pagina'
 
 export const abrirLink = ferramenta({
   nome: 'abrir_link',
+  tentativa: 'abrir uma página',
   quando: podeNavegarNaWeb,
   descricao: 'Abre e LÊ um link da última página que você abriu, pelo número da lista de links.',
   campos: { numero: z.number().int().describe('O número do link na lista da página lida') },

@@ -5,6 +5,7 @@ import { abrirPagina, emUmaLinha, listasDaExecucao } from './pagina'
 
 export const abrirResultado = ferramenta({
   nome: 'abrir_resultado',
+  tentativa: 'abrir uma página',
   quando: podeNavegarNaWeb,
   descricao:
     'Abre e LÊ um resultado da última pesquisa, pelo número. É assim que você lê a página de verdade (o que aparece depois de os scripts dela rodarem), em vez de adivinhar pelo título.',

@@ -11,6 +11,7 @@ const TAMANHO_DA_CONSULTA = 80
 
 export const pesquisarNaWeb = ferramenta({
   nome: 'pesquisar_na_web',
+  tentativa: 'pesquisar na internet',
   quando: podeNavegarNaWeb,
   descricao:
     'Pesquisa na internet e devolve uma lista NUMERADA de resultados. Depois use abrir_resultado com o número para ler a página. Use quando o gestor pedir informação que você não tem — não invente e não afirme conteúdo de página que você não abriu.',

@@ -9,6 +9,7 @@ const SEM_NUMEROS = 'Diga os NÚMEROS da lista "O que o gestor te mandou pelo Wh
 
 export const abrirOQueEleMandou = ferramenta({
   nome: 'abrir_o_que_ele_mandou',
+  tentativa: 'abrir o que você mandou',
   quando: reabreOQueEleMandou,
   descricao: ({ fatos }) =>
     `Abre, pelo NÚMERO, o que o gestor te mandou pelo WhatsApp e está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto: o áudio volta como o texto transcrito; o documento volta com o caminho para você abrir com Read${enviaNoWhatsApp(fatos) ? ' ou reenviar com whatsapp_enviar_arquivo' : ''}. Só os números dessa lista existem — não invente.`,

@@ -16,6 +16,7 @@ const FRASE_DO_DESFECHO: Record<DesfechoDoHistorico, (grupo: string) => string> 
 
 export const guardarHistoricoDoGrupo = ferramenta({
   nome: 'guardar_historico_do_grupo',
+  tentativa: 'guardar o histórico de um grupo',
   quando: guardaHistoricoDeGrupo,
   descricao:
     'Passa a guardar (ou para de guardar) todas as mensagens de um grupo de WhatsApp, para depois responder do que já foi dito ali. Use quando O GESTOR pedir. Aponte o grupo pelo número de listar_grupos_do_whatsapp — nunca escreva o nome ou o id do grupo aqui.',

@@ -10,6 +10,7 @@ export const gruposListados = lembrancaDaExecucao((): GrupoListado[] => [])
 
 export const listarGruposDoWhatsApp = ferramenta({
   nome: 'listar_grupos_do_whatsapp',
+  tentativa: 'ver os grupos do WhatsApp',
   quando: guardaHistoricoDeGrupo,
   descricao:
     'Mostra os grupos de WhatsApp da empresa, numerados, dizendo quais você já guarda. Chame ANTES de guardar_historico_do_grupo: é do número desta lista que você aponta o grupo.',

@@ -37,6 +37,7 @@ export const comUmaPessoa = (chatId: string, { colonia, fatos }: ExecucaoDasFerr
 
 export const passarParaHumano = ferramenta({
   nome: 'passar_para_humano',
+  tentativa: 'passar a conversa para uma pessoa',
   quando: leWhatsApp,
   descricao: ({ fatos }) =>
     `Passa uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o cliente pedir para falar com alguém, quando o assunto sai do que você pode resolver ou quando você errou algo que uma pessoa precisa consertar. ${enviaNoWhatsApp(fatos) ? 'Diga isso ao cliente antes, com whatsapp_enviar. ' : ''}Depois disso você para de receber as mensagens desse contato (nem no feed) até o gestor devolver. Use o chatId exato que veio com a mensagem.`,

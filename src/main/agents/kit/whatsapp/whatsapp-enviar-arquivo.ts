@@ -72,6 +72,7 @@ const aprovadosQueFalharam = lembrancaDaExecucao((): Tentativa[] => [])
 
 export const whatsappEnviarArquivo = ferramenta({
   nome: 'whatsapp_enviar_arquivo',
+  tentativa: 'mandar um arquivo pelo WhatsApp',
   quando: enviaNoWhatsApp,
   descricao({ fatos }) {
     if (contatoServido(fatos) !== undefined) return RECUSA_TUDO

@@ -41,6 +41,7 @@ const deixados = lembrancaDaExecucao(() => new Set<string>())
 
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
+  tentativa: 'mandar uma mensagem pelo WhatsApp',
   quando: enviaNoWhatsApp,
   descricao: DESCRICAO,
   campos: {

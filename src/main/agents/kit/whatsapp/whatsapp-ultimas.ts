@@ -28,6 +28,7 @@ const SO_ESTA_CONVERSA =
 
 export const whatsappUltimas = ferramenta({
   nome: 'whatsapp_ultimas',
+  tentativa: 'ler as mensagens do WhatsApp',
   quando: leWhatsApp,
   descricao({ obterAnt, fatos }) {
     const { guardarWhatsAppDoGestor, memoriaDias } = obterAnt()

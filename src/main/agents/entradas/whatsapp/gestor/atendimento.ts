@@ -43,7 +43,7 @@ export function atenderOGestor(runtime: AntRuntime, mensagem: MensagemDoGestor):
   receber(runtime, mensagem, atende)
     .then((parou) => dizerPorQueParou(parou, runtime.ant.id))
     .catch((erro: unknown) =>
-      runtime.log('erro', 'ninguem', `Falha ao atender você: ${mensagemDoErro(erro)}`),
+      runtime.log('falha', 'ninguem', `Falha ao atender você: ${mensagemDoErro(erro)}`),
     )
   return atende
 }

@@ -48,9 +48,9 @@ export async function garantirAResposta(
     return avisarQueNaoSai(runtime, conversa, execucao)
   if (respondeuAoChat)
     return runtime.log(
-      'tarefa-concluida',
+      'tarefa-com-o-gestor',
       sobreQuem(execucao),
-      `Respondi você no WhatsApp: ${trechoDe(execucao)}`,
+      `Respondeu a você no WhatsApp: ${trechoDe(execucao)}`,
     )
 
   if (enviouNoWhatsApp) {
@@ -89,7 +89,7 @@ async function contarAFalha(runtime: AntRuntime, conversa: Conversa, execucao: E
   const mandaram = mandaramParar(execucao.parou)
   if (!mandaram)
     runtime.log(
-      'erro',
+      'falha',
       sobreQuem(execucao),
       `Não consegui responder a você no WhatsApp: ${trechoDe(execucao)}`,
     )
@@ -147,7 +147,7 @@ async function entregarArquivos(
       runtime.log('whatsapp-enviado', 'ninguem', `O app te entregou o arquivo no WhatsApp: ${nome}`)
     else
       runtime.log(
-        'erro',
+        'falha',
         'ninguem',
         `Produzi ${nome} e NÃO consegui te mandar pelo WhatsApp — está na pasta de entrega.`,
       )
@@ -165,7 +165,7 @@ async function falarNaConversaDoGestor(
   const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatId, slot }, texto)
   if (saida.desfecho !== 'enviado') {
     runtime.log(
-      'erro',
+      'falha',
       'ninguem',
       `Não consegui mandar a mensagem a você no WhatsApp: ${porQueNaoSaiu(saida)}`,
     )
@@ -181,7 +181,8 @@ function registrarEntrega(runtime: AntRuntime, saiu: boolean, execucao: Execucao
     runtime.log(
       'whatsapp-enviado',
       sobreQuem(execucao),
-      `Ela terminou sem usar a ferramenta de envio, então o app entregou a resposta a você no WhatsApp: ${trechoDe(execucao)}`,
+      `Respondeu a você no WhatsApp: ${trechoDe(execucao)}`,
+      'Ela terminou sem usar a ferramenta de envio, e o app entregou a resposta.',
     )
   } else {
     runtime.log(

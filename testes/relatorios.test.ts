@@ -18,7 +18,7 @@ const registro = (hora: string, kind: ActionLog['kind'], summary: string): Actio
 const COMPRIDO = `Não abriu https://loja.example/${'pedido'.repeat(30)}`
 const REGISTROS = [
   registro('12:00:00', 'tarefa-concluida', 'Respondeu à Marta.'),
-  registro('09:00:00', 'aprovacao-solicitada', 'Pediu para mandar a tabela.'),
+  registro('09:00:00', 'aprovacao-solicitada', 'Pediu para mandar a tabela a 5541988000001@c.us.'),
   registro('15:00:00', 'erro', COMPRIDO),
   registro('sem hora', 'passe-para-humano', 'Passou uma conversa.'),
 ]
@@ -33,7 +33,7 @@ test('o dia escolhido vem do mais recente para o mais antigo, e a hora ilegível
   await pagina.getByRole('listitem').getByText('Respondeu à Marta.').waitFor()
 
   const resumos = () => pagina.locator('td:last-child').allTextContents()
-  const emOrdem = ['Pediu para mandar a tabela.', 'Respondeu à Marta.', COMPRIDO]
+  const emOrdem = ['Pediu para mandar a tabela a +55 41 98800-0001.', 'Respondeu à Marta.', COMPRIDO]
   expect(await resumos()).toEqual([...[...emOrdem].reverse(), 'Passou uma conversa.'])
   await pagina.getByRole('button', { name: '↓ mais recentes primeiro' }).press('Enter')
   await pagina.getByRole('button', { name: '↑ na ordem em que aconteceu' }).waitFor()

@@ -1,5 +1,7 @@
 import { formatarNumero } from './digitos'
 
+const ENDERECO_DE_CHAT = /\b\d[\w-]{4,31}@(?:c\.us|g\.us|s\.whatsapp\.net|lid)\b/g
+
 /** O nome quem escreve escolhe: ao lado dele vai o telefone ou, de quem o WhatsApp o esconde, o fim do endereço. */
 export function identificarContato(chatId: string, nome = ''): string {
   const [local = ''] = chatId.split('@')
@@ -7,3 +9,7 @@ export function identificarContato(chatId: string, nome = ''): string {
   const numero = chatId.endsWith('@c.us') ? formatarNumero(local) : `contato …${local.slice(-4)}`
   return nome && nome !== local ? `${nome} · ${numero}` : numero
 }
+
+/** As Obrelas conhecem as pessoas pelo endereço do chat, e o repetem no que escrevem. */
+export const comTelefones = (texto: string): string =>
+  texto.replace(ENDERECO_DE_CHAT, (chatId) => identificarContato(chatId))

@@ -1,5 +1,6 @@
 import { memo, useDeferredValue, useMemo } from 'react'
 import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
+import { comTelefones } from '../formatos/contatos'
 import { horaComSegundos } from '../formatos/tempo'
 import { Cartao } from '../pecas/Cartao'
 import { emPartes, type Parte, saoAsMesmas } from './partes'
@@ -67,7 +68,7 @@ const LinhasDaParte = memo(
         <tr key={id}>
           <td>{horaComSegundos(at)}</td>
           <td className={kind === 'erro' || kind === 'falha' ? 'erro' : undefined}>{ACOES[kind]}</td>
-          <td>{summary}</td>
+          <td>{comTelefones(summary)}</td>
         </tr>
       ))}
     </tbody>

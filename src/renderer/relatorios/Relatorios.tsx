@@ -3,7 +3,7 @@ import { diaLocal } from '#shared/dias'
 import type { ClienteSemResposta, DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { identificarContato } from '../formatos/contatos'
+import { comTelefones, identificarContato } from '../formatos/contatos'
 import { nomePeloId } from '../formatos/nomes'
 import { quandoCurto } from '../formatos/tempo'
 import { Campo, Escolha } from '../pecas/Campo'
@@ -154,7 +154,7 @@ function Comeco({ frases }: { frases: string[] }) {
 const Lista = ({ frases }: { frases: string[] }) => (
   <ul className="relatorios-destaques">
     {frases.map((frase, posicao) => (
-      <li key={posicao}>{frase}</li>
+      <li key={posicao}>{comTelefones(frase)}</li>
     ))}
   </ul>
 )

@@ -14,6 +14,8 @@ const SULA = { id: 'sula', nome: 'Sula' }
 let ziva: ObrelaDeTeste
 const textos = () => ziva.ditas.map(({ text }) => text)
 const resumos = () => ziva.registros.map(({ summary }) => summary)
+/** O que o relatório do dia conta como algo que faltou a alguém. */
+const faltas = () => ziva.registros.flatMap(({ kind, summary }) => (kind === 'falha' ? [summary] : []))
 const promptDe = (pedido: string) => JSON.stringify(ziva.servico.pedidos(pedido)[0]?.corpo.messages)
 
 beforeEach(async () => {
@@ -63,6 +65,7 @@ describe('o gestor no chat dela', () => {
     expect(ziva.ditas[0]?.arquivos?.map(({ nome }) => nome)).toEqual(['a.md', 'b.md'])
     expect(promptDe('JÁ FEZ')).toContain('· **gravei a.md** (o arquivo está na pasta, pronto)')
     expect(resumos()).toContain('A tarefa era grande, e ela continuou de onde tinha parado.')
+    expect(faltas()).toEqual([])
     expect(ziva.servico.pedidos('a tarefa longa').length).toBeLessThanOrEqual(22)
   })
 
@@ -70,7 +73,18 @@ describe('o gestor no chat dela', () => {
     usarConta(ziva.servico.endereco, 'outra-chave')
     await handleManagerMessage(ziva.runtime, 'bom dia')
     expect(textos()).toEqual([expect.stringContaining('não aceitou a chave da sua conta')])
-    expect(resumos()).toContain('Tarefa não executada: o serviço recusou a chave da conta.')
+    const caixa = {
+      nome: 'Caixa',
+      pedido: 'o caixa',
+      atrasada: false,
+      marcadaPara: '07:00',
+      chatDoGestor: '',
+    }
+    await rodarTarefaAgendada(ziva.runtime, caixa)
+    expect(faltas()).toEqual([
+      'Tarefa não executada: o serviço recusou a chave da conta.',
+      expect.stringMatching(/^Tarefa agendada não concluída: /),
+    ])
   })
 
   test('com doze esperando, o próximo é recusado na hora', async () => {
@@ -84,7 +98,7 @@ describe('o gestor no chat dela', () => {
     liberar()
     await Promise.all(esperando)
     expect(textos()).toEqual([expect.stringMatching(/^Estou com 12 pedidos seus na fila/)])
-    expect(resumos()).toEqual(['Fila do gestor cheia (12): recusei o pedido novo.'])
+    expect(faltas()).toEqual(['Fila do gestor cheia (12): recusei o pedido novo.'])
     expect(noGrupo.texto).toMatch(/está com 12 pedidos do gestor na fila e não pegou este agora\.$/)
     expect(ziva.servico.pedidos()).toEqual([])
   })

@@ -1,4 +1,3 @@
-import { quemEh } from '#main/agents/execucao/registro-da-coleta'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -6,7 +5,6 @@ import { primeirasFrases, primeirosCaracteres, umaLinha } from '#main/base/texto
 
 const TAMANHO_DO_MOTIVO = 120
 const TAMANHO_DA_RESPOSTA = 160
-const CHAT_CITADO = /\b\d[\w-]{4,31}@(?:c\.us|g\.us|s\.whatsapp\.net|lid)\b/g
 
 /** O fim da linha. O canal do WhatsApp não mostra o que sai: é no relatório que o gestor vê o que foi dito. */
 export function oQueFoiDito(dito = ''): string {
@@ -15,10 +13,6 @@ export function oQueFoiDito(dito = ''): string {
   if (!trecho) return '.'
   return `: "${trecho}${trecho === resposta ? '' : '…'}"`
 }
-
-/** O começo do que ela escreveu ao terminar. Ela conhece as pessoas pelo chat, e o gestor, pelo telefone. */
-export const oQueElaContou = (texto: string): string =>
-  primeirosCaracteres(texto.replace(CHAT_CITADO, quemEh), TAMANHO_DO_MOTIVO)
 
 /** Uma mensagem do WhatsApp que ela não respondeu. Parar porque mandaram não é erro, e do que foi apagado nada fica. */
 export function registrarQueNaoAtendeu(

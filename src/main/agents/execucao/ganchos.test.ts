@@ -92,6 +92,16 @@ const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha:
     'fiz 1 consulta nos sistemas',
   ],
   [
+    'o que só o gestor resolve',
+    (ganchos) => ganchos.aoChamarApi?.({ ...api, desfecho: 'recusado', motivo: 'dois-cadastros' }),
+    'erro: O número de quem escreveu está em mais de um cadastro de "pedidos", e só você sabe qual é o certo.',
+  ],
+  [
+    'a senha que a conexão já tinha',
+    (ganchos) => ganchos.aoCadastrarConexao?.({ ...cadastro, acao: 'guardar-senha', desfecho: 'recusado' }),
+    'erro: Nenhuma senha nova foi guardada na conexão "erp".',
+  ],
+  [
     'uma conexão cadastrada',
     (ganchos) => ganchos.aoCadastrarConexao?.(cadastro),
     'tarefa-concluida: Mexeu no cadastro da conexão "erp". Confira em Configurações › Conexões.',

@@ -1,4 +1,4 @@
-import { oQueElaContou, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
+import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { comoEstavaParada } from '#main/agents/execucao/parada'
 import { alguemAbreAgente } from '#main/agents/execucao/vez-de-abrir'
@@ -8,6 +8,7 @@ import { contadoDaPessoa } from '#main/agents/memoria/recados'
 import { pedidoDeQuemAcompanha } from '#main/agents/prompt/whatsapp/contato'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { chaveDaConversa } from '#main/base/conversa'
+import { primeirosCaracteres } from '#main/base/texto'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import { deixouDeLado } from './ate-enviar'
 import { anotarChegada, falasComAnexos, type MensagemDoContato, trouxeArquivo } from './execucao-do-contato'
@@ -67,10 +68,11 @@ async function acompanharNaVez(juntas: Lote<{ runtime: AntRuntime; mensagem: Aco
   else if (deixouDeLado(execucao))
     runtime.log('whatsapp-recebido', 'contato', `Ignorou mensagem de ${quem} (fora das ordens)`)
   else {
+    const trecho = primeirosCaracteres(execucao.texto, 120)
     runtime.log(
       'tarefa-concluida',
       'contato',
-      `Acompanhou a mensagem de ${quem}, atendida por ${quemResponde}: ${oQueElaContou(execucao.texto)}`,
+      `Acompanhou a mensagem de ${quem}, atendida por ${quemResponde}: ${trecho}`,
     )
   }
 }

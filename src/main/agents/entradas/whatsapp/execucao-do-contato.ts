@@ -1,4 +1,4 @@
-import { oQueElaContou, oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
+import { oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import type { Lote } from '#main/agents/fila/fila'
@@ -181,7 +181,7 @@ function registrarDesfecho(
     'contato',
     ignorou
       ? `Ignorou mensagem de ${quem} (fora das ordens)`
-      : `Leu a mensagem de ${quem} e terminou sem responder: ${oQueElaContou(texto)}`,
+      : `Leu a mensagem de ${quem} e terminou sem responder: ${primeirosCaracteres(texto, 120)}`,
   )
   // Mudar as ordens dela não faria ninguém responder neste número.
   if (!podeResponderWhatsApp(runtime.ant, conversa.slot)) return 'sem-responder'

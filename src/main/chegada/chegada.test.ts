@@ -89,7 +89,7 @@ const feed = (slot = 0) => store.listMessages(canalDoNumero(slot))
 const relatorio = (id: string) =>
   store.state.logs.filter(({ antId }) => antId === id).map(({ summary }) => summary)
 const pelasOrdens = (id = 'ziva') =>
-  relatorio(id).flatMap((linha) => /— mensagem de .*: "(.*)"$/.exec(linha)?.[1] ?? [])
+  relatorio(id).flatMap((linha) => /[Cc]hegou uma mensagem de .*: "(.*)"$/.exec(linha)?.[1] ?? [])
 const avisos = (titulo: string) => conta.naTela('talvim:notification').filter(({ title }) => title === titulo)
 const escreveu = (linha: string) =>
   expect.poll(() => vi.mocked(console.log).mock.calls.join('\n')).toContain(linha)
@@ -914,7 +914,7 @@ describe('nos grupos', () => {
     vi.advanceTimersByTime(120_000)
     cliente().escrever('oi', { grupo })
     await entregues()
-    expect(relatorio('ziva')[0]).toMatch(/^grupo encomendas — /)
+    expect(relatorio('ziva')[0]).toMatch(/^No grupo encomendas, chegou uma mensagem /)
     expect(feed()[0]?.from.name).toBe('Rita (grupo encomendas)')
 
     vi.mocked(console.log).mockClear()

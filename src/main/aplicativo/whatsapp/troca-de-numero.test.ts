@@ -51,7 +51,7 @@ function atenderClientes(): void {
   mkdirSync(pastaRecebidos())
   writeFileSync(join(pastaRecebidos(), 'Rita.pdf'), 'fiado')
   colonia.avisarGestor('ziva', 'Retorno', 'Ligar para (41) 99999-0000.', {})
-  getRuntime('ziva').log('whatsapp-recebido', 'contato', 'conversa direta — mensagem de Rita: "Meu fiado"')
+  getRuntime('ziva').log('whatsapp-recebido', 'contato', 'Chegou uma mensagem de "Rita": "Meu fiado"')
   getRuntime('ziva').log(
     'arquivo-lido',
     'contato',

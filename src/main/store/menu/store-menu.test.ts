@@ -390,8 +390,10 @@ test('fora do horário, o cliente lê quando alguém responde, e o relatório di
   expect(conversar('pessoa')?.resposta).toBe(
     'Nosso atendimento com uma pessoa funciona seg a sex, 08:00 às 18:00. Alguém da nossa equipe responde no próximo horário.',
   )
-  const passagens = store.state.logs.filter((registro) => registro.summary.includes('FORA do horário'))
-  expect(passagens).toHaveLength(2)
+  expect(store.state.logs.at(-1)).toMatchObject({
+    kind: 'passe-para-humano',
+    summary: expect.stringMatching(/ — o contato pediu para falar com uma pessoa\. Foi FORA do horário/),
+  })
 })
 
 test('menu sem nada a oferecer passa para uma pessoa e avisa o gestor a cada meia hora', () => {

@@ -338,6 +338,6 @@ describe('o fim da execução', () => {
     servico().whatsapp.falhar('enviar', { erro: 'caiu' })
     expect([await escrever('1'), await escrever('e aí?')]).toEqual(['envio-barrado', undefined])
     expect(depoisDosMenus()).toEqual(['1: A caminho.'])
-    expect(registros().at(-1)).toContain('mensagem 2 de 4')
+    expect(execucoes().at(-1)).toContain('mensagem 2 de no máximo 4')
   })
 })

@@ -91,7 +91,7 @@ test('a chamada dispensa as ordens, mas não o expediente nem o passe', async ()
   expect(registros().at(-1)).toContain('a conversa passou para uma pessoa da empresa')
   ziva().stop()
   await chamar('Ana', 'Ziva, oi')
-  expect(registros().at(-1)).toContain('e você não atendeu.')
+  expect(registros().at(-1)).toContain(', e não atendeu.')
   expect(execucoes()).toHaveLength(1)
 })
 

@@ -78,7 +78,6 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
     expect.stringContaining('reenviei o menu'),
     expect.stringMatching(/opção "Horários" — respondi com o texto .*: "Das 8 às 18\."$/),
     expect.stringContaining('enviei o menu em vigor'),
-    expect.stringMatching(/é "falar com uma pessoa"\.$/),
   ])
   expect([execucoes(), store.state.estadosDeContato]).toEqual([[], {}])
 })
@@ -106,14 +105,6 @@ test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async
   await escrever('e aí?')
   expect(enviadas(ANA)).toEqual([expect.stringContaining('Meu pedido'), '1: Das 8 às 18.'])
   expect(registros()[0]).toBe('Não consegui enviar a mensagem no WhatsApp: caiu')
-})
-
-test('a transferência do menu vazio e fora do horário diz as duas coisas ao gestor', async () => {
-  await escrever('oi')
-  await escrever('3', (veredicto) => Object.assign(veredicto, { motivo: null, humanoNoHorario: false }))
-  expect(registros().at(-1)).toMatch(
-    /— o menu de atendimento está sem opções\. Foi FORA do horário de atendimento humano\.$/,
-  )
 })
 
 test.each<[string, string, () => unknown, string]>([

@@ -39,7 +39,7 @@ export const listarPastas = (pastas: readonly string[]): string => pastas.join('
 function foraDaLeitura(arquivo: string, { pastasLeitura }: PastasDoAcesso): string {
   if (pastasLeitura.length === 0)
     return `Não posso abrir ${arquivo}: nenhuma pasta do computador está liberada. Você só alcança os arquivos que o gestor anexa na conversa. Use avisar_gestor para dizer qual pasta ele precisa liberar nos seus acessos, em "${TELAS.equipe}", e siga com o que dá para fazer sem ela.`
-  return `Não posso abrir ${arquivo}: está fora das pastas liberadas. As suas são: ${listarPastas(pastasLeitura)}. Não tente variações do caminho nem outra pasta. Se o arquivo é necessário, use avisar_gestor dizendo exatamente qual pasta falta liberar nos seus acessos, em "${TELAS.equipe}".`
+  return `Não posso abrir ${arquivo}: está fora das pastas liberadas. Elas são: ${listarPastas(pastasLeitura)}. Não tente variações do caminho nem outra pasta. Se o arquivo é necessário, use avisar_gestor dizendo exatamente qual pasta falta liberar nos seus acessos, em "${TELAS.equipe}".`
 }
 
 function foraDaEscrita(arquivo: string, { pastasEscrita, pastasEntrega }: PastasDoAcesso): string {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
 import { linhaDaFalha } from './falha-da-ferramenta'
 
-const FORA =
-  'Não posso abrir C:\\loja\\a.txt: está fora das pastas liberadas. As suas são: C:\\Users\\Paulo\\Documents.'
+const ACESSO = { pastasLeitura: ['C:\\Users\\Paulo\\Documents'], pastasEscrita: [], pastasEntrega: [] }
+const FORA = moldeDeLeitura(ACESSO).fora('C:\\loja\\a.txt')
 
 test.each([
   [

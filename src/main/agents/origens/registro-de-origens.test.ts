@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -26,9 +27,10 @@ let entrega: string
 
 beforeEach(() => {
   raiz = realpathSync(mkdtempSync(join(tmpdir(), 'origens-')))
-  entrega = join(raiz, 'entrega')
+  entrega = join(raiz, 'Talvim')
   mkdirSync(entrega)
   vi.stubEnv('XDG_CONFIG_HOME', join(raiz, 'dados'))
+  documentosEm(raiz)
 })
 
 afterEach(() => {
@@ -36,6 +38,11 @@ afterEach(() => {
   vi.restoreAllMocks()
   rmSync(raiz, { recursive: true, force: true })
 })
+
+function documentosEm(pasta: string): void {
+  mkdirSync(join(raiz, 'dados'), { recursive: true })
+  writeFileSync(join(raiz, 'dados', 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${pasta}"`)
+}
 
 /** Cada chamada é um início do aplicativo: só o que está no disco continua. */
 async function abrirAplicativo() {
@@ -80,6 +87,71 @@ test('feito com dado dos sistemas: a marca segue o arquivo pelo nome novo, pelo 
   const leitura = leituraDaClasse(classe, { chatDaExecucao: CLIENTE, conversaDoProprioGestor: '' })
   if (leitura) armarFerrolho(ferrolho, leitura)
   expect(ferrolhoLiberaPara(ferrolho, CLIENTE)).toBe(false)
+})
+
+describe('o arquivo que serve aos clientes, e o gestor muda', () => {
+  const SEM_MARCA = 'arquivo-da-empresa'
+  const casos: [
+    caso: string,
+    mudar: (em: (nome: string) => string) => void,
+    Record<string, ClasseDeOrigem>,
+  ][] = [
+    [
+      'com outro nome, é ele; o novo que ficou com o antigo, não',
+      (em) => {
+        renameSync(em('precos.csv'), em('2026.csv'))
+        writeFileSync(em('precos.csv'), 'custos')
+      },
+      { 'precos.csv': SEM_MARCA, '2026.csv': 'limpo' },
+    ],
+    [
+      'a cópia não é ele',
+      (em) => copyFileSync(em('precos.csv'), em('copia.csv')),
+      { 'copia.csv': SEM_MARCA, 'precos.csv': 'limpo' },
+    ],
+    [
+      'salvo pelo Excel, que grava outro e troca os dois, é ele',
+      (em) => {
+        writeFileSync(em('A1B2.tmp'), 'preços novos')
+        renameSync(em('A1B2.tmp'), em('precos.csv'))
+      },
+      { 'precos.csv': 'limpo' },
+    ],
+    [
+      'com a pasta de cima, vai junto',
+      (em) => {
+        mkdirSync(em('tabelas'))
+        renameSync(em('precos.csv'), em('tabelas/precos.csv'))
+        renameSync(em('tabelas'), em('Tabelas 2027'))
+      },
+      { 'Tabelas 2027/precos.csv': 'limpo' },
+    ],
+    [
+      'troca de nome com um que não serve a eles',
+      (em) => {
+        renameSync(em('precos.csv'), em('meio.csv'))
+        renameSync(em('custos.csv'), em('precos.csv'))
+        renameSync(em('meio.csv'), em('custos.csv'))
+      },
+      { 'precos.csv': 'sistema-alem-de-arquivo', 'custos.csv': 'limpo' },
+    ],
+  ]
+  test.each(casos)('%s', async (_caso, mudar, esperado) => {
+    const { marcarOrigem, origemEfetiva, podarOrigens, retratarEscritos } = await abrirAplicativo()
+    await marcarOrigem(arquivo('precos.csv'), origem('limpo'), 'ana')
+    await marcarOrigem(arquivo('custos.csv'), origem('sistema-alem-de-arquivo'), 'ana')
+    await retratarEscritos(['precos.csv', 'custos.csv'].map((nome) => join(entrega, nome)))
+    mudar((nome) => join(entrega, nome))
+    const classes = async () => {
+      const achadas: Record<string, ClasseDeOrigem> = {}
+      for (const nome of Object.keys(esperado))
+        achadas[nome] = (await origemEfetiva(chaveTexto(join(entrega, nome)))).origem.classe
+      return achadas
+    }
+    expect(await classes()).toEqual(esperado)
+    await podarOrigens()
+    expect(await classes()).toEqual(esperado)
+  })
 })
 
 const apertos: [caso: string, marcas: Origem[], classe: ClasseDeOrigem, volta: boolean][] = [
@@ -168,15 +240,15 @@ test('a marca segue a entrega quando o OneDrive leva Documentos para dentro dele
     string,
   ]
   const emDocumentos = (pasta: string) => {
-    mkdirSync(join(raiz, 'dados'), { recursive: true })
-    writeFileSync(join(raiz, 'dados', 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${pasta}"`)
+    documentosEm(pasta)
     return abrirAplicativo()
   }
   const relatorio = join(antes, 'Talvim', 'Ziva', 'relatorio.pdf')
   mkdirSync(join(relatorio, '..'), { recursive: true })
   writeFileSync(relatorio, '')
-  const { marcarOrigem } = await emDocumentos(antes)
+  const { marcarOrigem, retratarEscritos } = await emDocumentos(antes)
   await marcarOrigem(chaveTexto(relatorio), origem('sistema-alem-de-arquivo'), 'ziva')
+  await retratarEscritos([relatorio])
 
   mkdirSync(join(raiz, 'OneDrive'))
   renameSync(antes, depois)
@@ -266,10 +338,10 @@ test('a origem de uma fonte vem da pasta em que ela está', async () => {
   await marcarOrigem(arquivo('capa.png'), origem('limpo'), 'ana')
   const pastas = { entrega: [entrega], deFora: [join(raiz, 'recebidos')], anexos: join(raiz, 'anexos') }
   const classe = async (...partes: string[]) => (await classeDaFonte(join(raiz, ...partes), pastas)).classe
-  expect(await classe('entrega', 'capa.png')).toBe('limpo')
+  expect(await classe('Talvim', 'capa.png')).toBe('limpo')
   symlinkSync(entrega, join(raiz, 'atalho'), 'junction')
   expect(await classe('atalho', 'capa.png')).toBe('limpo')
-  expect(await classe('entrega', 'sem-marca.png')).toBe('arquivo-da-empresa')
+  expect(await classe('Talvim', 'sem-marca.png')).toBe('arquivo-da-empresa')
   expect(await classe('recebidos', 'foto.jpg')).toBe('externo')
   expect(await classe('anexos', 'logo.png')).toBe('limpo')
   expect(await classe('financeiro', 'custos.xlsx')).toBe('arquivo-da-empresa')

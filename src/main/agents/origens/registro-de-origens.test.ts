@@ -135,6 +135,11 @@ describe('o arquivo que serve aos clientes, e o gestor muda', () => {
       },
       { 'precos.csv': 'sistema-alem-de-arquivo', 'custos.csv': 'limpo' },
     ],
+    [
+      'no lugar de outro que não servia, e que sumiu',
+      (em) => renameSync(em('precos.csv'), em('custos.csv')),
+      { 'custos.csv': 'limpo' },
+    ],
   ]
   test.each(casos)('%s', async (_caso, mudar, esperado) => {
     const { marcarOrigem, origemEfetiva, podarOrigens, retratarEscritos } = await abrirAplicativo()
@@ -149,9 +154,22 @@ describe('o arquivo que serve aos clientes, e o gestor muda', () => {
       return achadas
     }
     expect(await classes()).toEqual(esperado)
-    await podarOrigens()
+    await podarOrigens(Date.now())
     expect(await classes()).toEqual(esperado)
   })
+})
+
+test('o que ela grava em um arquivo que trocou de nome também vale, mesmo com o nome antigo no registro', async () => {
+  const { marcarOrigem, origemEfetiva, podarOrigens, retratarEscritos } = await abrirAplicativo()
+  const [antigo, novo] = [arquivo('precos.csv'), chaveTexto(join(entrega, '2026.csv'))]
+  await marcarOrigem(antigo, origem('limpo'), 'ana')
+  await retratarEscritos([antigo])
+  renameSync(antigo, novo)
+  await marcarOrigem(novo, origem('sistema-alem-de-arquivo'), 'ana')
+  const classe = async () => (await origemEfetiva(novo)).origem.classe
+  expect(await classe()).toBe('sistema-alem-de-arquivo')
+  await podarOrigens(Date.now())
+  expect(await classe()).toBe('sistema-alem-de-arquivo')
 })
 
 const apertos: [caso: string, marcas: Origem[], classe: ClasseDeOrigem, volta: boolean][] = [

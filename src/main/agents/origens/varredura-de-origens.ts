@@ -28,23 +28,18 @@ const olhar = (chave: string) => irAoDisco(chave, () => lstat(chave, { bigint: t
 const retratoDe = ({ dev, ino, birthtimeNs }: BigIntStats): string =>
   ino ? `${dev}:${ino}:${birthtimeNs}` : ''
 
+export const comRetrato = (marca: MarcaDeOrigem, retrato: string): MarcaDeOrigem =>
+  !retrato || retrato === marca.retrato ? marca : comOrigem({ ...marca, retrato }, comoOrigem(marca))
+
 /**
  * Leva cada marca para onde o arquivo dela está agora. Se ele não está em lugar nenhum, ela fica com o que tomou o nome
  * dele: é assim que o Excel salva. Se só mudou de nome, o que ficou com o antigo é outro, e não serve aos clientes.
  */
 export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
+  const { retratos, viTudo } = await olharAsPastas([...marcas.keys()].map(caminhosDaqui.regras.dirname))
+  const onde = new Map([...retratos].map(([chave, retrato]) => [retrato, chave]))
+  const comMarca = new Set([...marcas.values()].map((marca) => !marca.soNome && marca.retrato))
   const ficam = new Map<string, MarcaDeOrigem>()
-  const sairam: { chave: string; marca: MarcaDeOrigem; noLugar: string | undefined }[] = []
-  for (const [chave, marca] of marcas) {
-    const visita = await olhar(chave)
-    const ausente = !visita.ok && visita.motivo === 'erro' && naoExiste(visita.erro)
-    const noLugar = visita.ok ? retratoDe(visita.valor) : undefined
-    if (ausente || (marca.retrato && noLugar && noLugar !== marca.retrato))
-      sairam.push({ chave, marca, noLugar })
-    else ficam.set(chave, comRetrato(marca, noLugar ?? ''))
-  }
-  if (sairam.length === 0) return { marcas: ficam, sumidas: [] }
-
   const sumidas: string[] = []
   const somar = (chave: string, marca: MarcaDeOrigem) => {
     const dali = ficam.get(chave)
@@ -52,47 +47,45 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
     const soma = dali && !dali.soNome && juntarOrigens(comoOrigem(dali), comoOrigem(marca))
     ficam.set(chave, soma ? comOrigem(marca, soma) : marca)
   }
-  const comMarca = new Set([...marcas.values()].map((marca) => !marca.soNome && marca.retrato))
-  const { nomes, viTudo } = await nomesPeloRetrato([...marcas.keys()].map(caminhosDaqui.regras.dirname))
-  for (const { chave, marca, noLugar } of sairam) {
-    const novoNome = nomes.get(marca.retrato ?? '')
-    if (novoNome) somar(novoNome, marca)
-    if (noLugar && !comMarca.has(noLugar)) {
-      const origem = novoNome ? juntarOrigens(AUSENCIA, comoOrigem(marca)) : comoOrigem(marca)
-      somar(chave, comOrigem({ ...marca, retrato: noLugar }, origem))
+
+  for (const [chave, marca] of marcas) {
+    const noLugar = retratos.get(chave)
+    const foiPara = marca.retrato && noLugar !== marca.retrato && onde.get(marca.retrato)
+    if (foiPara) somar(foiPara, marca)
+    if (noLugar === undefined) {
+      if (foiPara) continue
+      somar(chave, marca)
+      if (viTudo) sumidas.push(chave)
+    } else if (foiPara && !comMarca.has(noLugar)) {
+      somar(chave, comOrigem({ ...marca, retrato: noLugar }, juntarOrigens(AUSENCIA, comoOrigem(marca))))
+    } else if (!marca.retrato || noLugar === marca.retrato || !comMarca.has(noLugar)) {
+      somar(chave, comRetrato(marca, noLugar))
     }
-    if (noLugar || novoNome) continue
-    somar(chave, marca)
-    if (viTudo || !marca.retrato) sumidas.push(chave)
   }
   return { marcas: ficam, sumidas }
 }
 
-export const comRetrato = (marca: MarcaDeOrigem, retrato: string): MarcaDeOrigem =>
-  !retrato || retrato === marca.retrato ? marca : comOrigem({ ...marca, retrato }, comoOrigem(marca))
-
 /** Tudo o que há nas entregas, que podem ter ido com Documentos para outro lugar, e direto nas outras pastas. */
-async function nomesPeloRetrato(
+async function olharAsPastas(
   outras: string[],
-): Promise<{ nomes: ReadonlyMap<string, string>; viTudo: boolean }> {
+): Promise<{ retratos: ReadonlyMap<string, string>; viTudo: boolean }> {
   await procurarPastasDoGestor()
   const entregas = (await resolverCaminho(pastaDeEntregas())).chave
   const pastas = new Set([entregas, ...outras])
-  const nomes = new Map<string, string>()
+  const retratos = new Map<string, string>()
   let viTudo = true
   for (const pasta of pastas) {
     const lista = await irAoDisco(pasta, () => readdir(pasta))
     // Sem a pasta de entregas, Documentos está no meio de uma mudança.
-    const sumiu = !lista.ok && lista.motivo === 'erro' && naoExiste(lista.erro) && pasta !== entregas
-    viTudo &&= lista.ok || sumiu
+    viTudo &&= lista.ok || (pasta !== entregas && lista.motivo === 'erro' && naoExiste(lista.erro))
     for (const nome of lista.ok ? lista.valor : []) {
       const chave = caminhosDaqui.fecharChave(caminhosDaqui.regras.join(pasta, nome))
       const visita = await olhar(chave)
+      viTudo &&= visita.ok
       if (!visita.ok) continue
-      nomes.set(retratoDe(visita.valor), chave)
+      retratos.set(chave, retratoDe(visita.valor))
       if (visita.valor.isDirectory() && dentroDe(chave, entregas)) pastas.add(chave)
     }
   }
-  nomes.delete('')
-  return { nomes, viTudo }
+  return { retratos, viTudo }
 }

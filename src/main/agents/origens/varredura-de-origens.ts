@@ -5,7 +5,6 @@ import { dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { naoExiste } from '#main/caminhos/maquina'
 import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
-import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { comOrigem, comoOrigem, type MarcaDeOrigem, type Marcas } from './marcas-de-origem'
 import { classeDaAusencia, juntarOrigens, type Origem } from './origens'
@@ -69,7 +68,6 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
 async function olharAsPastas(
   outras: string[],
 ): Promise<{ retratos: ReadonlyMap<string, string>; viTudo: boolean }> {
-  await procurarPastasDoGestor()
   const entregas = (await resolverCaminho(pastaDeEntregas())).chave
   const pastas = new Set([entregas, ...outras])
   const retratos = new Map<string, string>()

@@ -114,8 +114,7 @@ export async function run(
   vigia.encerrar()
   // Antes de sair das que estão em voo: se o aplicativo fechar durante esta espera, é por elas que ele conta.
   const saidaDeErro = fim.tipo === 'falha' ? await trabalho.balde.lerQuandoFechar() : ''
-  // Antes de ele saber do arquivo: pode trocar o nome na mesma hora.
-  await retratarEscritos([...[...coleta.escritos.values()].map(({ arquivo }) => arquivo), ...coleta.gerados])
+  await retratarEscritos()
   // O sinal que fecha o aplicativo chega também ao agente, cujo fim pode ser lido primeiro.
   await setImmediate()
   // O gestor já leu que ela parou: o que viesse agora o contradiria.

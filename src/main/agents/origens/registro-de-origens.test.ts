@@ -1,5 +1,6 @@
 import {
   copyFileSync,
+  cpSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -47,7 +48,11 @@ function documentosEm(pasta: string): void {
 /** Cada chamada é um início do aplicativo: só o que está no disco continua. */
 async function abrirAplicativo() {
   vi.resetModules()
-  return { ...(await import('./registro-de-origens')), ...(await import('#main/base/trava')) }
+  return {
+    ...(await import('./registro-de-origens')),
+    ...(await import('#main/base/trava')),
+    ...(await import('#main/entregas/lugares-de-documentos')),
+  }
 }
 
 const origem = (classe: ClasseDeOrigem, chat = ''): Origem => ({ classe, chat })
@@ -145,7 +150,7 @@ describe('o arquivo que serve aos clientes, e o gestor muda', () => {
     const { marcarOrigem, origemEfetiva, podarOrigens, retratarEscritos } = await abrirAplicativo()
     await marcarOrigem(arquivo('precos.csv'), origem('limpo'), 'ana')
     await marcarOrigem(arquivo('custos.csv'), origem('sistema-alem-de-arquivo'), 'ana')
-    await retratarEscritos(['precos.csv', 'custos.csv'].map((nome) => join(entrega, nome)))
+    await retratarEscritos()
     mudar((nome) => join(entrega, nome))
     const classes = async () => {
       const achadas: Record<string, ClasseDeOrigem> = {}
@@ -163,7 +168,7 @@ test('o que ela grava em um arquivo que trocou de nome também vale, mesmo com o
   const { marcarOrigem, origemEfetiva, podarOrigens, retratarEscritos } = await abrirAplicativo()
   const [antigo, novo] = [arquivo('precos.csv'), chaveTexto(join(entrega, '2026.csv'))]
   await marcarOrigem(antigo, origem('limpo'), 'ana')
-  await retratarEscritos([antigo])
+  await retratarEscritos()
   renameSync(antigo, novo)
   await marcarOrigem(novo, origem('sistema-alem-de-arquivo'), 'ana')
   const classe = async () => (await origemEfetiva(novo)).origem.classe
@@ -252,7 +257,17 @@ test('a marca de um nome não muda o que vale para o conteúdo, e segue o arquiv
   expect((await origemEfetiva(relatorio)).origem.classe).toBe('sistema-alem-de-arquivo')
 })
 
-test('a marca segue a entrega quando o OneDrive leva Documentos para dentro dele', async () => {
+const levadas: [como: string, levar: (de: string, para: string) => void][] = [
+  ['no mesmo disco', renameSync],
+  [
+    'para outro disco',
+    (de, para) => {
+      cpSync(de, para, { recursive: true })
+      rmSync(de, { recursive: true })
+    },
+  ],
+]
+test.each(levadas)('a marca segue a entrega quando o OneDrive leva Documentos: %s', async (_como, levar) => {
   const [antes, depois] = ['Documents', 'OneDrive/Documentos'].map((pasta) => join(raiz, pasta)) as [
     string,
     string,
@@ -264,28 +279,32 @@ test('a marca segue a entrega quando o OneDrive leva Documentos para dentro dele
   const relatorio = join(antes, 'Talvim', 'Ziva', 'relatorio.pdf')
   mkdirSync(join(relatorio, '..'), { recursive: true })
   writeFileSync(relatorio, '')
-  const { marcarOrigem, retratarEscritos } = await emDocumentos(antes)
-  await marcarOrigem(chaveTexto(relatorio), origem('sistema-alem-de-arquivo'), 'ziva')
-  await retratarEscritos([relatorio])
+  const { marcarOrigem, retratarEscritos, lugaresDeDocumentos } = await emDocumentos(antes)
+  await marcarOrigem(chaveTexto(relatorio), origem('limpo'), 'ziva')
+  await retratarEscritos()
+  expect(lugaresDeDocumentos()).toEqual([antes])
 
   mkdirSync(join(raiz, 'OneDrive'))
-  renameSync(antes, depois)
+  levar(antes, depois)
   const { podarOrigens, origemEfetiva } = await emDocumentos(depois)
   expect(await podarOrigens(Date.now())).toBe(0)
   const novo = chaveTexto(join(depois, 'Talvim', 'Ziva', 'relatorio.pdf'))
-  expect((await origemEfetiva(novo)).origem.classe).toBe('sistema-alem-de-arquivo')
+  expect((await origemEfetiva(novo)).origem.classe).toBe('limpo')
 })
 
 test('a varredura tira só a marca do que sumiu, uma vez por hora', async () => {
-  const { marcarOrigem, podarOrigens } = await abrirAplicativo()
+  const { marcarOrigem, podarOrigens, retratarEscritos } = await abrirAplicativo()
   for (const nome of ['fica.txt', 'some.txt', 'some-depois.txt'])
     await marcarOrigem(arquivo(nome), origem('limpo'), 'ana')
+  await retratarEscritos()
+  await marcarOrigem(chaveTexto(join(entrega, 'ainda vai nascer.txt')), origem('limpo'), 'ana')
   const agora = Date.now()
   rmSync(join(entrega, 'some.txt'))
   expect(await podarOrigens(agora)).toBe(1)
   rmSync(join(entrega, 'some-depois.txt'))
   expect(await podarOrigens(agora + HORA - 1)).toBe(0)
-  expect(await podarOrigens(agora + HORA)).toBe(1)
+  // Com ela sai a que esperou uma hora por um arquivo.
+  expect(await podarOrigens(agora + HORA)).toBe(2)
 })
 
 describe('as marcas das outras contas', () => {

@@ -5,6 +5,7 @@ import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { dentroDe } from '#main/caminhos/caminhos'
 import { pastaDoCliente } from '#main/conta/conta'
+import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { DE_ALGUM_CONTATO } from './contato-do-conteudo'
 import {
   comOrigem,
@@ -28,6 +29,8 @@ type Registro = {
   marcas?: Marcas
   dasOutras?: MarcasDasOutrasContas
   varridoEm: number
+  /** Onde ficavam as entregas na última varredura. */
+  entregas?: string
 }
 
 const INTERVALO_DA_VARREDURA_MS = 60 * 60_000
@@ -168,29 +171,35 @@ export function esquecerConversasDasMarcas(): Promise<number> {
 export function podarOrigens(agora: number = Date.now()): Promise<number> {
   return emSerie(0, async () => {
     const conta = registroDaConta()
-    if (agora - conta.varridoEm < INTERVALO_DA_VARREDURA_MS) return 0
+    const entregas = pastaDeEntregas()
+    const haUmaHora = agora - INTERVALO_DA_VARREDURA_MS
+    if (conta.varridoEm > haUmaHora && conta.entregas === entregas) return 0
     // Antes de ler: uma leitura que falha também espera a próxima hora.
-    conta.varridoEm = agora
+    Object.assign(conta, { varridoEm: agora, entregas })
     const marcas = await marcasDaConta(conta)
     if (!marcas) return 0
     const varredura = await varrerMarcas(marcas)
     const ficam = new Map(varredura.marcas)
-    for (const chave of varredura.sumidas) ficam.delete(chave)
-    return (await trocarMarcas(conta, ficam)) ? varredura.sumidas.length : 0
+    // A marca vem antes da gravação: o arquivo que ainda vai nascer não sumiu.
+    const sumidas = varredura.sumidas.filter((chave) => {
+      const marca = ficam.get(chave)
+      return marca?.retrato || !(Date.parse(marca?.em ?? '') > haUmaHora)
+    })
+    for (const chave of sumidas) ficam.delete(chave)
+    return (await trocarMarcas(conta, ficam)) ? sumidas.length : 0
   })
 }
 
-/** Depois da gravação: só então se sabe qual arquivo ficou com o nome. */
-export function retratarEscritos(arquivos: readonly string[]): Promise<void> {
+/** Só depois da gravação se sabe qual arquivo ficou com o nome, e o gestor pode trocá-lo na mesma hora. */
+export function retratarEscritos(): Promise<void> {
   return emSerie(undefined, async () => {
     const conta = registroDaConta()
-    const novas = new Map(await marcasDaConta(conta))
-    for (const arquivo of arquivos) {
-      const { chave } = await resolverCaminho(arquivo)
-      const marca = novas.get(chave)
-      if (marca) novas.set(chave, comRetrato(marca, await retratoDoArquivo(chave)))
-    }
-    if (novas.size > 0) await trocarMarcas(conta, novas)
+    const marcas = await marcasDaConta(conta)
+    if (!marcas) return
+    const novas = new Map(marcas)
+    for (const [chave, marca] of marcas)
+      if (!marca.retrato) novas.set(chave, comRetrato(marca, await retratoDoArquivo(chave)))
+    await trocarMarcas(conta, novas)
   })
 }
 

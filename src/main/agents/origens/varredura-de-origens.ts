@@ -1,9 +1,10 @@
 import type { BigIntStats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
-import { dentroDe } from '#main/caminhos/caminhos'
+import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { naoExiste } from '#main/caminhos/maquina'
+import { emCadaDocumentos } from '#main/entregas/lugares-de-documentos'
 import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { comOrigem, comoOrigem, type MarcaDeOrigem, type Marcas } from './marcas-de-origem'
@@ -49,8 +50,10 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
 
   for (const [chave, marca] of marcas) {
     const noLugar = retratos.get(chave)
-    const foiPara = marca.retrato && noLugar !== marca.retrato && onde.get(marca.retrato)
-    if (foiPara) somar(foiPara, marca)
+    const foiPara =
+      (marca.retrato && noLugar !== marca.retrato && onde.get(marca.retrato)) ||
+      (noLugar === undefined && copiadaComDocumentos(chave, retratos))
+    if (foiPara) somar(foiPara, comRetrato(marca, retratos.get(foiPara) ?? ''))
     if (noLugar === undefined) {
       if (foiPara) continue
       somar(chave, marca)
@@ -62,6 +65,12 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
     }
   }
   return { marcas: ficam, sumidas }
+}
+
+/** Para outro disco, o OneDrive copia e apaga: o arquivo é outro, no mesmo lugar de Documentos. */
+function copiadaComDocumentos(chave: string, retratos: ReadonlyMap<string, string>): string | undefined {
+  const deAgora = chaveTexto(emCadaDocumentos(chave)[0])
+  return retratos.has(deAgora) ? deAgora : undefined
 }
 
 /** Tudo o que há nas entregas, que podem ter ido com Documentos para outro lugar, e direto nas outras pastas. */

@@ -18,11 +18,13 @@ afterAll(apagar)
 test('o que foi com Documentos continua liberado onde está; o resto fica como ele deixou', async () => {
   mkdirSync(pastaDeDados())
   writeFileSync(join(pastaDeDados(), 'documentos.json'), JSON.stringify([oneDrive]))
-  for (const nome of ['Loja', 'Ficou', 'Apagada']) mkdirSync(join(oneDrive, nome), { recursive: true })
+  for (const nome of ['Loja', 'Ficou', 'Apagada', 'Vazia'])
+    mkdirSync(join(oneDrive, nome), { recursive: true })
   writeFileSync(join(oneDrive, 'Loja', 'precos.csv'), 'produto;preço;custo')
+  for (const nome of ['Ficou/notas.txt', 'Vazia/desktop.ini']) writeFileSync(join(oneDrive, nome), '')
   const planilha = linhaDePlanilha({ arquivo: join(oneDrive, 'Loja', 'precos.csv') })
   comConexoes({ conexoes: [linhaDeBanco(), planilha] })
-  const liberadas = ['Loja', 'Ficou', 'Apagada', ''].map((nome) => join(oneDrive, nome))
+  const liberadas = ['Loja', 'Vazia', 'Ficou', 'Apagada', ''].map((nome) => join(oneDrive, nome))
   store.setHired('ziva', true)
   await canaisDaEquipe['ants:setAcesso']('ziva', {
     web: true,
@@ -31,9 +33,11 @@ test('o que foi com Documentos continua liberado onde está; o resto fica como e
 
   renameSync(join(oneDrive, 'Loja'), join(documentos, 'Loja'))
   renameSync(join(oneDrive, 'Apagada'), join(raiz, 'lixeira'))
+  for (const nome of ['Vazia', 'Ficou']) mkdirSync(join(documentos, nome))
   await levarComDocumentos()
   const { ant } = getRuntime('ziva')
-  const agora = [join(documentos, 'Loja'), join(oneDrive, 'Ficou'), join(oneDrive, 'Apagada'), documentos]
+  const foram = ['Loja', 'Vazia'].map((nome) => join(documentos, nome))
+  const agora = [...foram, ...liberadas.slice(foram.length)]
   expect(ant.acessoCliente?.pastas?.map(({ caminho, destino }) => [caminho, destino])).toEqual(
     agora.map((caminho) => [caminho, caminho]),
   )

@@ -1,5 +1,8 @@
+import { readdir } from 'node:fs/promises'
 import { chaveTexto } from '#main/caminhos/caminhos'
+import { irAoDisco } from '#main/caminhos/disco'
 import { olharNoDisco } from '#main/caminhos/escrita'
+import { ehDeOutroPrograma } from '#main/caminhos/item-da-pasta'
 import { linhasDe } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { mudarPeloGestor } from '#main/conexoes/registro/gravacao'
@@ -35,10 +38,15 @@ export async function levarComDocumentos(): Promise<void> {
   }
 }
 
-/** A própria Documentos fica para trás, vazia; o que estava nela, não. */
 async function foiPara(deAgora: string, caminho: string): Promise<boolean> {
-  const chave = chaveTexto(caminho)
-  if (chaveTexto(deAgora) === chave || (await olharNoDisco(deAgora)).estado !== 'existe') return false
-  const eDocumentos = lugaresDeDocumentos().some((lugar) => chaveTexto(lugar) === chave)
-  return eDocumentos || (await olharNoDisco(caminho)).estado === 'ausente'
+  if (chaveTexto(deAgora) === chaveTexto(caminho)) return false
+  return (await olharNoDisco(deAgora)).estado === 'existe' && (await saiuDe(caminho))
+}
+
+/** A pasta pode ter ficado, sem nada dentro. */
+async function saiuDe(caminho: string): Promise<boolean> {
+  const lugar = await olharNoDisco(caminho)
+  if (lugar.estado !== 'existe' || lugar.info.isFile()) return lugar.estado === 'ausente'
+  const lista = await irAoDisco(caminho, () => readdir(caminho))
+  return lista.ok && lista.valor.every(ehDeOutroPrograma)
 }

@@ -22,6 +22,7 @@ import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
 import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
+import { levarComDocumentos } from '#main/equipe/com-documentos'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
 import { colonia } from '#main/equipe/runtimes'
@@ -63,6 +64,7 @@ const INTERVALO_DOS_REGISTROS = 15 * 60_000
 
 const FALHA_DOS_NUMEROS = '[whatsapp] não li os números da empresa:'
 const FALHA_DOS_REGISTROS = '[registros] os antigos continuam no estado:'
+const FALHA_COM_DOCUMENTOS = '[acessos] o que foi com Documentos ficou para trás:'
 const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que ele mandou:'
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
@@ -90,6 +92,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[entregas] não preparei as pastas:', () =>
     acessos.then(prepararPastasDeEntrega, prepararPastasDeEntrega),
   )
+  passo(FALHA_COM_DOCUMENTOS, () => acessos.then(levarComDocumentos))
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
   aCada(INTERVALO_DAS_FILAS, '[fila] o tique das filas falhou:', tiqueDasFilas)
   passo('[navegador] não apliquei a escolha do gestor:', () =>
@@ -159,6 +162,7 @@ async function acompanharDocumentos(): Promise<void> {
   const antes = pastaDeEntregas()
   await procurarPastasDoGestor()
   if (pastaDeEntregas() !== antes) await prepararPastasDeEntrega()
+  passo(FALHA_COM_DOCUMENTOS, levarComDocumentos)
 }
 
 function pedirParaGravarDeNovo(): void {

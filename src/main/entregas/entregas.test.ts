@@ -5,6 +5,7 @@ import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { listarComoNoOneDrive } from '#apoio/onedrive'
 import { estaMaquina } from '#main/caminhos/maquina'
 import { getRuntime } from '#main/equipe/runtimes'
+import { pastaDeDados } from '#main/plataforma/aplicativo'
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
@@ -19,6 +20,11 @@ import {
 
 const computador = computadorDeTeste()
 const daZiva = join(computador.documentos, 'Talvim', 'Ziva')
+// O OneDrive levou Documentos, devolveu-a e ficou com o que estava nela.
+const oneDrive = join(computador.raiz, 'OneDrive')
+const daZivaNoOneDrive = join(oneDrive, 'Talvim', 'Ziva')
+mkdirSync(pastaDeDados())
+writeFileSync(join(pastaDeDados(), 'documentos.json'), JSON.stringify([oneDrive]))
 const listar = canaisDasEntregas['entregas:listar']
 const abrir = canaisDasEntregas['entregas:abrir']
 
@@ -123,7 +129,12 @@ test('a gaveta mostra também o que o OneDrive guarda', async () => {
   // O Word aberto e o próprio Windows deixam estes, que ninguém entregou.
   for (const nome of ['~$onedrive.docx', '.~lock.no.csv#', 'desktop.ini']) criar(join(daZiva, nome), -2)
   listarComoNoOneDrive()
-  expect((await listar('ziva')).arquivos[0]).toMatchObject({ nome: 'no-onedrive.pdf' })
+  const deAntes = criar(join(daZivaNoOneDrive, 'de-antes.pdf'), -3)
+  store.appendMessage(mensagem({ id: 'm2', arquivos: [entregue(join(daZiva, 'de-antes.pdf'))] }))
+  expect((await listar('ziva')).arquivos.slice(0, 2)).toMatchObject([
+    { caminho: deAntes, origem: { mensagemId: 'm2' } },
+    { nome: 'no-onedrive.pdf' },
+  ])
 })
 
 test('um clique só abre documento da pasta da conversa', async () => {
@@ -131,8 +142,7 @@ test('um clique só abre documento da pasta da conversa', async () => {
   // Quem passou por todas as conferências para só aqui, e um computador ocupado demora a dizer que falhou.
   writeFileSync(join(computador.raiz, 'xdg-open'), '#!/bin/sh\n/bin/sleep 2.5\nexit 3\n', { mode: 0o755 })
   process.env.PATH = computador.raiz
-  const noOneDrive = criar(join(computador.raiz, 'OneDrive', 'Talvim', 'Ziva', 'levada.pdf'))
-  store.appendMessage(mensagem({ arquivos: [entregue(noOneDrive)] }))
+  criar(join(daZivaNoOneDrive, 'levada.pdf'))
   const casos: [canal: string, caminho: string, erro: string][] = [
     ['ninguem', join(daZiva, 'nota.pdf'), 'Não sei de quem é esta conversa.'],
     ['ziva', join(daZiva, 'nota.pdf.exe'), 'Não abro este tipo de arquivo daqui (.exe)'],
@@ -140,14 +150,14 @@ test('um clique só abre documento da pasta da conversa', async () => {
     ['ziva', join(daZiva, '..', 'Tevo', 'nota.pdf'), 'Esse arquivo não é desta conversa.'],
     ['tevo', join(daZiva, 'nota.pdf'), 'Esse arquivo não é desta conversa.'],
     ['ziva', join(daZiva, 'movida.pdf'), 'O arquivo "movida.pdf" não está mais na pasta'],
-    // De antes de o OneDrive levar Documentos.
-    ['ziva', '/antes/Talvim/Ziva/../Tevo/nota.pdf', 'Esse arquivo não é desta conversa.'],
-    ['ziva', '/antes/Talvim/Ziva/movida.pdf', 'O arquivo "movida.pdf" não está mais na pasta'],
+    ['ziva', `${daZivaNoOneDrive}/../Tevo/nota.pdf`, 'Esse arquivo não é desta conversa.'],
+    ['ziva', join(daZivaNoOneDrive, 'movida.pdf'), 'O arquivo "movida.pdf" não está mais na pasta'],
     ['ziva', criar(join(daZiva, 'nota.PDF')), 'O computador não abriu este arquivo.'],
-    ['ziva', '/antes/Talvim/Ziva/nota.PDF', 'O computador não abriu este arquivo.'],
-    // O OneDrive devolveu Documentos, e ficou com o que tinha levado.
-    ['ziva', noOneDrive, 'O computador não abriu este arquivo.'],
-    ['tevo', noOneDrive, 'Esse arquivo não é desta conversa.'],
+    ['ziva', join(daZivaNoOneDrive, 'nota.PDF'), 'O computador não abriu este arquivo.'],
+    // Entregue antes de o OneDrive levar Documentos, ou enquanto ela estava lá.
+    ['ziva', join(daZiva, 'levada.pdf'), 'O computador não abriu este arquivo.'],
+    ['ziva', join(daZivaNoOneDrive, 'levada.pdf'), 'O computador não abriu este arquivo.'],
+    ['tevo', join(daZivaNoOneDrive, 'levada.pdf'), 'Esse arquivo não é desta conversa.'],
   ]
   for (const [canal, caminho, erro] of casos) {
     expect(await abrir(canal, caminho), caminho).toEqual({ ok: false, erro: expect.stringContaining(erro) })

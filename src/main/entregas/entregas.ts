@@ -4,7 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { chaveTexto, ultimaParte } from '#main/caminhos/caminhos'
-import { irAoDisco } from '#main/caminhos/disco'
+import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
 import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
@@ -16,7 +16,8 @@ import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
 import { textoNaTela } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
-import { criarPasta, estaNaPasta, ondeFicaAgora, pastaDoCanal } from './pastas-de-entrega'
+import { emCadaDocumentos } from './lugares-de-documentos'
+import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
 
 /** A gaveta do chat: o que as Obrelas entregaram em um canal. */
 export const canaisDasEntregas = {
@@ -39,21 +40,25 @@ async function listarEntregas(canal: string): Promise<ListaDeEntregas> {
   await procurarPastasDoGestor()
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { pasta: '', arquivos: [], truncado: false }
-  const lida = await irAoDisco(pasta, () => readdir(pasta, { withFileTypes: true }))
-  if (lida.ok) {
-    const arquivos = await lerEntregas(pasta, lida.valor, origensDaConversa(canal))
-    arquivos.sort((a, b) => (a.em < b.em ? 1 : a.em > b.em ? -1 : 0))
-    const truncado = arquivos.length > TETO_DE_ARQUIVOS_NA_GAVETA
-    return { pasta, arquivos: arquivos.slice(0, TETO_DE_ARQUIVOS_NA_GAVETA), truncado }
+  const origens = origensDaConversa(canal)
+  const porNome = new Map<string, Entrega>()
+  for (const lugar of emCadaDocumentos(pasta)) {
+    const lida = await irAoDisco(lugar, () => readdir(lugar, { withFileTypes: true }))
+    const erro = !lida.ok && lugar === pasta && porQueNaoListei(lida)
+    if (erro) return { pasta, arquivos: [], truncado: false, erro }
+    for (const entrega of lida.ok ? await lerEntregas(lugar, lida.valor, origens) : [])
+      if (!porNome.has(entrega.nome)) porNome.set(entrega.nome, entrega)
   }
+  const arquivos = [...porNome.values()].sort((a, b) => (a.em < b.em ? 1 : a.em > b.em ? -1 : 0))
+  const truncado = arquivos.length > TETO_DE_ARQUIVOS_NA_GAVETA
+  return { pasta, arquivos: arquivos.slice(0, TETO_DE_ARQUIVOS_NA_GAVETA), truncado }
+}
 
-  const vazia = { pasta, arquivos: [], truncado: false }
-  if (lida.motivo === 'nao-verificado')
-    return { ...vazia, erro: `A pasta desta conversa não respondeu (${lida.porque}).` }
-  if (naoExiste(lida.erro)) return vazia
+function porQueNaoListei(lida: ResultadoDoDisco<unknown> & { ok: false }): string {
+  if (lida.motivo === 'nao-verificado') return `A pasta desta conversa não respondeu (${lida.porque}).`
+  if (naoExiste(lida.erro)) return ''
   console.error('[entregas] não consegui listar a pasta da conversa:', lida.erro)
-  const porque = mensagemDoErro(lida.erro)
-  return { ...vazia, erro: `Não consegui abrir a pasta desta conversa (${porque}).` }
+  return `Não consegui abrir a pasta desta conversa (${mensagemDoErro(lida.erro)}).`
 }
 
 async function lerEntregas(
@@ -68,7 +73,7 @@ async function lerEntregas(
     if (!(await itemDeVerdade(entrada, caminho)).isFile()) continue
     const lido = await irAoDisco(caminho, () => stat(caminho))
     if (lido.ok) {
-      const origem = origens.get(chaveTexto(caminho))
+      const origem = origens.get(chaveDaEntrega(caminho))
       const { size: bytes } = lido.valor
       entregas.push({
         nome: entrada.name,
@@ -96,30 +101,27 @@ function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
       pedido = primeirosCaracteres(umaLinha(textoNaTela(mensagem)), PEDIDO_NA_GAVETA)
     else
       for (const { caminho } of arquivos ?? []) {
-        origens.set(chaveTexto(ondeFicaAgora(caminho)), {
-          mensagemId: id,
-          obrela: from.name,
-          em: createdAt,
-          pedido,
-        })
+        origens.set(chaveDaEntrega(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
       }
   }
   return origens
 }
 
-async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeEntrega> {
+/** A mesma, esteja Documentos onde estiver. */
+const chaveDaEntrega = (caminho: string): string => chaveTexto(emCadaDocumentos(caminho)[0])
+
+async function abrirEntrega(canal: string, bruto: string): Promise<AberturaDeEntrega> {
+  const caminho = bruto.trim()
   await procurarPastasDoGestor()
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
-  const deAgora = ondeFicaAgora(caminho.trim())
-  if (!abreDaqui(deAgora)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(deAgora)) }
-  const citado = citadoNoCanal(canal, caminho)
-  if (!estaNaPasta(deAgora, pasta) && !citado)
+  if (!abreDaqui(caminho)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(caminho)) }
+  const lugares = emCadaDocumentos(caminho)
+  if (!estaNaPasta(lugares[0], pasta) && !citadoNoCanal(canal, caminho))
     return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
-  // O OneDrive que devolve Documentos fica com o que já tinha levado.
-  const arquivo = citado && (await sumiu(deAgora)) ? caminho : deAgora
   // Perguntado antes: o explorador do Windows não conta que falhou.
-  if (await sumiu(arquivo)) return { ok: false, erro: arquivoQueSumiu(ultimaParte(arquivo)) }
+  const arquivo = await oQueNaoSumiu([caminho, ...lugares])
+  if (!arquivo) return { ok: false, erro: arquivoQueSumiu(ultimaParte(caminho)) }
   if (await abrirArquivo(arquivo)) return { ok: true }
   return {
     ok: false,
@@ -159,9 +161,12 @@ export async function abrirArquivo(arquivo: string): Promise<boolean> {
   }
 }
 
-async function sumiu(arquivo: string): Promise<boolean> {
-  const lido = await irAoDisco(arquivo, () => stat(arquivo))
-  return !lido.ok && lido.motivo === 'erro' && naoExiste(lido.erro)
+async function oQueNaoSumiu(lugares: string[]): Promise<string | undefined> {
+  for (const lugar of lugares) {
+    const lido = await irAoDisco(lugar, () => stat(lugar))
+    if (lido.ok || lido.motivo !== 'erro' || !naoExiste(lido.erro)) return lugar
+  }
+  return undefined
 }
 
 const arquivoQueSumiu = (nome: string): string =>

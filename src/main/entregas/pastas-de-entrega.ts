@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { primeirosCaracteres } from '#main/base/texto'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
-import { chaveTexto, dentroDe, ultimaParte } from '#main/caminhos/caminhos'
+import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { pastaDeDocumentos } from '#main/plataforma/aplicativo'
@@ -25,15 +25,6 @@ export function pastaDeEntregas(): string {
   const costume = join(pastaDeDocumentos(), 'Talvim')
   const outras = [join(pastaDeDocumentos(), SE_ALI_NAO_DER), join(homedir(), SE_ALI_NAO_DER)]
   return [costume, ...outras].find((pasta) => !caminhoProibido(pasta) && !pastaDeRede(pasta)) ?? costume
-}
-
-/** O OneDrive leva Documentos inteira para dentro dele, e o que se gravou antes ainda diz o lugar antigo. */
-export function ondeFicaAgora(caminho: string): string {
-  const entregas = pastaDeEntregas()
-  if (estaNaPasta(caminho, entregas)) return caminho
-  const partes = caminho.split(/[\\/]/)
-  const posicao = partes.findLastIndex((parte) => mesmoNome(parte, ultimaParte(entregas)))
-  return posicao < 0 ? caminho : join(entregas, ...partes.slice(posicao + 1))
 }
 
 /** A pasta onde o gestor acha o que foi feito em um canal; `null` quando o canal não tem uma. */

@@ -87,7 +87,7 @@ function mudarExpediente(id: string, expediente: Expediente): Ant | undefined {
   return ant
 }
 
-async function mudarAcesso(id: string, acesso: AcessoCliente): Promise<Ant | null> {
+export async function mudarAcesso(id: string, acesso: AcessoCliente): Promise<Ant | null> {
   const ant = contarMudanca(await salvarAcesso(id, acesso))
   conferirDecisoes()
   return ant

@@ -4,6 +4,7 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { retratarEscritos } from '#main/agents/origens/registro-de-origens'
 import {
   chatDaExecucao,
   contatoServido,
@@ -113,6 +114,7 @@ export async function run(
   vigia.encerrar()
   // Antes de sair das que estão em voo: se o aplicativo fechar durante esta espera, é por elas que ele conta.
   const saidaDeErro = fim.tipo === 'falha' ? await trabalho.balde.lerQuandoFechar() : ''
+  await retratarEscritos()
   // O sinal que fecha o aplicativo chega também ao agente, cujo fim pode ser lido primeiro.
   await setImmediate()
   // O gestor já leu que ela parou: o que viesse agora o contradiria.

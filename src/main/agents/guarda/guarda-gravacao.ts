@@ -10,6 +10,7 @@ import { contatoServido } from '#main/agents/origens/servido'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import {
+  type Bases,
   caminhosDaEntrada,
   conferirCaminho,
   type LugarConferido,
@@ -33,6 +34,7 @@ import {
   formatoQueElaNaoFaz,
   gravacaoEmPlanilha,
   maisDeUmArquivo,
+  pastaQueSumiu,
   SEM_CAMINHO,
   semCadastroDeConexoes,
   semRegistroDeOrigem,
@@ -119,11 +121,24 @@ async function acharAlvo(
       gravacaoQueExecuta([lugar.abs, lugar.chave]) ??
       (await porQueNaoGravarAli(lugar, acesso.pastasEscrita, bases))
     if (realExecuta !== null) return realExecuta
+    if (await sumiuAPastaDe(lugar.chave, acesso, bases)) return pastaQueSumiu(lugar.abs)
     alvos.set(lugar.chave, lugar.abs)
   }
   const [primeiro] = alvos
   if (!primeiro) return SEM_CAMINHO
   return alvos.size > 1 ? maisDeUmArquivo([...alvos.values()]) : { chave: primeiro[0], abs: primeiro[1] }
+}
+
+/** O agente cria as pastas que faltam. As de entrega o aplicativo também refaz; uma liberada, só o gestor. */
+async function sumiuAPastaDe(
+  chave: string,
+  { pastasEscrita, pastasEntrega }: AcessoEfetivo,
+  bases: Bases,
+): Promise<boolean> {
+  if (await bases.contem(chave, pastasEntrega)) return false
+  for (const pasta of pastasEscrita)
+    if ((await bases.contem(chave, [pasta])) && (await olharNoDisco(pasta)).estado !== 'ausente') return false
+  return true
 }
 
 function origemDaGravacao(

@@ -45,6 +45,7 @@ beforeEach(() => {
   vi.stubEnv('XDG_CONFIG_HOME', join(raiz, 'dados'))
   empresa = join(raiz, 'empresa')
   entrega = join(raiz, 'entregas', 'Ana')
+  mkdirSync(empresa)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   comEntregas(() => [entrega])
@@ -345,6 +346,14 @@ test('no Windows, nada se grava em um fluxo escondido dentro de outro arquivo', 
     ).toContain('fluxo alternativo')
 })
 
+test('a pasta liberada que mudou de lugar não nasce de novo com o nome antigo; a de entrega, sim', async () => {
+  const gravar = (pasta: string) => usar('Write', { file_path: join(pasta, 'pedidos', '1.txt') }, doGestor)
+  expect(await gravar(empresa)).toBeNull()
+  rmSync(empresa, { recursive: true })
+  expect(await gravar(empresa)).toContain('não está mais lá')
+  expect(await gravar(entrega)).toBeNull()
+})
+
 test('o ponto no nome da pasta liberada, ou acima dela, não impede o trabalho', async () => {
   empresa = join(raiz, '.nuvem', '.empresa')
   expect(await usar('Write', { file_path: arquivo(empresa, 'notas', 'v1.2.txt') })).toBeNull()
@@ -586,7 +595,6 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
 
   test('o caderno em uma pasta do gestor recebe os pedidos de todos, e quem o lê não responde a ninguém', async () => {
     const caderno = join(empresa, 'pedidos.txt')
-    mkdirSync(empresa)
     expect(await usar('Write', { file_path: caderno })).toBeNull()
     arquivo(caderno)
     for (const chat of [OUTRO, CLIENTE]) {

@@ -63,6 +63,9 @@ export const mudancaSemVerOTodo = (arquivo: string): string =>
 export const formatoQueElaNaoFaz = (arquivo: string): string =>
   `Não gravei em ${arquivo}: eu só escrevo texto, e um texto com esse nome não é um documento de verdade. Grave em .txt, .csv ou .html, ou faça um PDF com gerar_pdf.`
 
+export const pastaQueSumiu = (arquivo: string): string =>
+  `Não gravei em ${arquivo}: a pasta que o gestor liberou não está mais lá. Ele pode ter trocado o nome dela ou a levado para outro lugar, e uma nova com o nome antigo ele não acharia. Use avisar_gestor dizendo qual é a pasta e que ele precisa liberá-la de novo, em "${TELAS.equipe}". Até lá, grave na sua pasta de entrega.`
+
 export const SEM_CAMINHO =
   'Não consegui identificar em qual arquivo você quer gravar, então não gravei nada. Chame a ferramenta de novo informando o caminho completo do arquivo (com a letra do disco).'
 

@@ -1,4 +1,6 @@
 import {
+  copyFileSync,
+  cpSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -26,9 +28,10 @@ let entrega: string
 
 beforeEach(() => {
   raiz = realpathSync(mkdtempSync(join(tmpdir(), 'origens-')))
-  entrega = join(raiz, 'entrega')
+  entrega = join(raiz, 'Talvim')
   mkdirSync(entrega)
   vi.stubEnv('XDG_CONFIG_HOME', join(raiz, 'dados'))
+  documentosEm(raiz)
 })
 
 afterEach(() => {
@@ -37,10 +40,19 @@ afterEach(() => {
   rmSync(raiz, { recursive: true, force: true })
 })
 
+function documentosEm(pasta: string): void {
+  mkdirSync(join(raiz, 'dados'), { recursive: true })
+  writeFileSync(join(raiz, 'dados', 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${pasta}"`)
+}
+
 /** Cada chamada é um início do aplicativo: só o que está no disco continua. */
 async function abrirAplicativo() {
   vi.resetModules()
-  return { ...(await import('./registro-de-origens')), ...(await import('#main/base/trava')) }
+  return {
+    ...(await import('./registro-de-origens')),
+    ...(await import('#main/base/trava')),
+    ...(await import('#main/entregas/lugares-de-documentos')),
+  }
 }
 
 const origem = (classe: ClasseDeOrigem, chat = ''): Origem => ({ classe, chat })
@@ -80,6 +92,89 @@ test('feito com dado dos sistemas: a marca segue o arquivo pelo nome novo, pelo 
   const leitura = leituraDaClasse(classe, { chatDaExecucao: CLIENTE, conversaDoProprioGestor: '' })
   if (leitura) armarFerrolho(ferrolho, leitura)
   expect(ferrolhoLiberaPara(ferrolho, CLIENTE)).toBe(false)
+})
+
+describe('o arquivo que serve aos clientes, e o gestor muda', () => {
+  const SEM_MARCA = 'arquivo-da-empresa'
+  const casos: [
+    caso: string,
+    mudar: (em: (nome: string) => string) => void,
+    Record<string, ClasseDeOrigem>,
+  ][] = [
+    [
+      'com outro nome, é ele; o novo que ficou com o antigo, não',
+      (em) => {
+        renameSync(em('precos.csv'), em('2026.csv'))
+        writeFileSync(em('precos.csv'), 'custos')
+      },
+      { 'precos.csv': SEM_MARCA, '2026.csv': 'limpo' },
+    ],
+    [
+      'a cópia não é ele',
+      (em) => copyFileSync(em('precos.csv'), em('copia.csv')),
+      { 'copia.csv': SEM_MARCA, 'precos.csv': 'limpo' },
+    ],
+    [
+      'salvo pelo Excel, que grava outro e troca os dois, é ele',
+      (em) => {
+        writeFileSync(em('A1B2.tmp'), 'preços novos')
+        renameSync(em('A1B2.tmp'), em('precos.csv'))
+      },
+      { 'precos.csv': 'limpo' },
+    ],
+    [
+      'com a pasta de cima, vai junto',
+      (em) => {
+        mkdirSync(em('tabelas'))
+        renameSync(em('precos.csv'), em('tabelas/precos.csv'))
+        renameSync(em('tabelas'), em('Tabelas 2027'))
+      },
+      { 'Tabelas 2027/precos.csv': 'limpo' },
+    ],
+    [
+      'troca de nome com um que não serve a eles',
+      (em) => {
+        renameSync(em('precos.csv'), em('meio.csv'))
+        renameSync(em('custos.csv'), em('precos.csv'))
+        renameSync(em('meio.csv'), em('custos.csv'))
+      },
+      { 'precos.csv': 'sistema-alem-de-arquivo', 'custos.csv': 'limpo' },
+    ],
+    [
+      'no lugar de outro que não servia, e que sumiu',
+      (em) => renameSync(em('precos.csv'), em('custos.csv')),
+      { 'custos.csv': 'limpo' },
+    ],
+  ]
+  test.each(casos)('%s', async (_caso, mudar, esperado) => {
+    const { marcarOrigem, origemEfetiva, podarOrigens, retratarEscritos } = await abrirAplicativo()
+    await marcarOrigem(arquivo('precos.csv'), origem('limpo'), 'ana')
+    await marcarOrigem(arquivo('custos.csv'), origem('sistema-alem-de-arquivo'), 'ana')
+    await retratarEscritos()
+    mudar((nome) => join(entrega, nome))
+    const classes = async () => {
+      const achadas: Record<string, ClasseDeOrigem> = {}
+      for (const nome of Object.keys(esperado))
+        achadas[nome] = (await origemEfetiva(chaveTexto(join(entrega, nome)))).origem.classe
+      return achadas
+    }
+    expect(await classes()).toEqual(esperado)
+    await podarOrigens(Date.now())
+    expect(await classes()).toEqual(esperado)
+  })
+})
+
+test('o que ela grava em um arquivo que trocou de nome também vale, mesmo com o nome antigo no registro', async () => {
+  const { marcarOrigem, origemEfetiva, podarOrigens, retratarEscritos } = await abrirAplicativo()
+  const [antigo, novo] = [arquivo('precos.csv'), chaveTexto(join(entrega, '2026.csv'))]
+  await marcarOrigem(antigo, origem('limpo'), 'ana')
+  await retratarEscritos()
+  renameSync(antigo, novo)
+  await marcarOrigem(novo, origem('sistema-alem-de-arquivo'), 'ana')
+  const classe = async () => (await origemEfetiva(novo)).origem.classe
+  expect(await classe()).toBe('sistema-alem-de-arquivo')
+  await podarOrigens(Date.now())
+  expect(await classe()).toBe('sistema-alem-de-arquivo')
 })
 
 const apertos: [caso: string, marcas: Origem[], classe: ClasseDeOrigem, volta: boolean][] = [
@@ -162,40 +257,54 @@ test('a marca de um nome não muda o que vale para o conteúdo, e segue o arquiv
   expect((await origemEfetiva(relatorio)).origem.classe).toBe('sistema-alem-de-arquivo')
 })
 
-test('a marca segue a entrega quando o OneDrive leva Documentos para dentro dele', async () => {
+const levadas: [como: string, levar: (de: string, para: string) => void][] = [
+  ['no mesmo disco', renameSync],
+  [
+    'para outro disco',
+    (de, para) => {
+      cpSync(de, para, { recursive: true })
+      rmSync(de, { recursive: true })
+    },
+  ],
+]
+test.each(levadas)('a marca segue a entrega quando o OneDrive leva Documentos: %s', async (_como, levar) => {
   const [antes, depois] = ['Documents', 'OneDrive/Documentos'].map((pasta) => join(raiz, pasta)) as [
     string,
     string,
   ]
   const emDocumentos = (pasta: string) => {
-    mkdirSync(join(raiz, 'dados'), { recursive: true })
-    writeFileSync(join(raiz, 'dados', 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${pasta}"`)
+    documentosEm(pasta)
     return abrirAplicativo()
   }
   const relatorio = join(antes, 'Talvim', 'Ziva', 'relatorio.pdf')
   mkdirSync(join(relatorio, '..'), { recursive: true })
   writeFileSync(relatorio, '')
-  const { marcarOrigem } = await emDocumentos(antes)
-  await marcarOrigem(chaveTexto(relatorio), origem('sistema-alem-de-arquivo'), 'ziva')
+  const { marcarOrigem, retratarEscritos, lugaresDeDocumentos } = await emDocumentos(antes)
+  await marcarOrigem(chaveTexto(relatorio), origem('limpo'), 'ziva')
+  await retratarEscritos()
+  expect(lugaresDeDocumentos()).toEqual([antes])
 
   mkdirSync(join(raiz, 'OneDrive'))
-  renameSync(antes, depois)
+  levar(antes, depois)
   const { podarOrigens, origemEfetiva } = await emDocumentos(depois)
   expect(await podarOrigens(Date.now())).toBe(0)
   const novo = chaveTexto(join(depois, 'Talvim', 'Ziva', 'relatorio.pdf'))
-  expect((await origemEfetiva(novo)).origem.classe).toBe('sistema-alem-de-arquivo')
+  expect((await origemEfetiva(novo)).origem.classe).toBe('limpo')
 })
 
 test('a varredura tira só a marca do que sumiu, uma vez por hora', async () => {
-  const { marcarOrigem, podarOrigens } = await abrirAplicativo()
+  const { marcarOrigem, podarOrigens, retratarEscritos } = await abrirAplicativo()
   for (const nome of ['fica.txt', 'some.txt', 'some-depois.txt'])
     await marcarOrigem(arquivo(nome), origem('limpo'), 'ana')
+  await retratarEscritos()
+  await marcarOrigem(chaveTexto(join(entrega, 'ainda vai nascer.txt')), origem('limpo'), 'ana')
   const agora = Date.now()
   rmSync(join(entrega, 'some.txt'))
   expect(await podarOrigens(agora)).toBe(1)
   rmSync(join(entrega, 'some-depois.txt'))
   expect(await podarOrigens(agora + HORA - 1)).toBe(0)
-  expect(await podarOrigens(agora + HORA)).toBe(1)
+  // Com ela sai a que esperou uma hora por um arquivo.
+  expect(await podarOrigens(agora + HORA)).toBe(2)
 })
 
 describe('as marcas das outras contas', () => {
@@ -266,10 +375,10 @@ test('a origem de uma fonte vem da pasta em que ela está', async () => {
   await marcarOrigem(arquivo('capa.png'), origem('limpo'), 'ana')
   const pastas = { entrega: [entrega], deFora: [join(raiz, 'recebidos')], anexos: join(raiz, 'anexos') }
   const classe = async (...partes: string[]) => (await classeDaFonte(join(raiz, ...partes), pastas)).classe
-  expect(await classe('entrega', 'capa.png')).toBe('limpo')
+  expect(await classe('Talvim', 'capa.png')).toBe('limpo')
   symlinkSync(entrega, join(raiz, 'atalho'), 'junction')
   expect(await classe('atalho', 'capa.png')).toBe('limpo')
-  expect(await classe('entrega', 'sem-marca.png')).toBe('arquivo-da-empresa')
+  expect(await classe('Talvim', 'sem-marca.png')).toBe('arquivo-da-empresa')
   expect(await classe('recebidos', 'foto.jpg')).toBe('externo')
   expect(await classe('anexos', 'logo.png')).toBe('limpo')
   expect(await classe('financeiro', 'custos.xlsx')).toBe('arquivo-da-empresa')

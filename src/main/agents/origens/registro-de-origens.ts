@@ -5,6 +5,7 @@ import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { dentroDe } from '#main/caminhos/caminhos'
 import { pastaDoCliente } from '#main/conta/conta'
+import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { DE_ALGUM_CONTATO } from './contato-do-conteudo'
 import {
   comOrigem,
@@ -18,7 +19,7 @@ import {
   semConversas,
 } from './marcas-de-origem'
 import { classeDaAusencia, fechaAosContatos, juntarOrigens, maisEstrita, type Origem } from './origens'
-import { retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
+import { comRetrato, retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
 
 type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
 export type OrigemEfetiva = { origem: Origem; semMarca: boolean }
@@ -28,8 +29,8 @@ type Registro = {
   marcas?: Marcas
   dasOutras?: MarcasDasOutrasContas
   varridoEm: number
-  /** A marca vem antes da gravação: só depois dela se sabe qual arquivo ficou com o nome. */
-  aRetratar: Set<string>
+  /** Onde ficavam as entregas na última varredura. */
+  entregas?: string
 }
 
 const INTERVALO_DA_VARREDURA_MS = 60 * 60_000
@@ -43,10 +44,9 @@ let fila: Promise<unknown> = Promise.resolve()
 /** `true`: a marca vale agora. Ela só aperta. */
 export function marcarOrigem(chave: string, origem: Origem, antId: string): Promise<boolean> {
   return emSerie(false, async () => {
-    if (gravacaoDoClienteTravada() || !chave) return false
     const conta = registroDaConta()
-    const marcas = await marcasDaConta(conta)
-    if (!marcas) return false
+    const marcas = await marcasEmDia(conta, chave, await retratoDoArquivo(chave))
+    if (!marcas || !chave) return false
 
     const antes = doConteudo(marcas.get(chave))
     const nova = {
@@ -55,11 +55,11 @@ export function marcarOrigem(chave: string, origem: Origem, antId: string): Prom
       contato: origem.contato,
     }
     const junta = antes ? juntarOrigens(comoOrigem(antes), nova) : nova
-    conta.aRetratar.add(chave)
-    if (antes && mesmaOrigem(comoOrigem(antes), junta)) return true
+    const jaVale = antes && !antes.retrato && mesmaOrigem(comoOrigem(antes), junta)
+    if (jaVale) return !gravacaoDoClienteTravada()
 
-    const retrato = await retratoDoArquivo(chave)
-    const marca = comOrigem({ em: new Date().toISOString(), antId, retrato }, junta)
+    // Sem retrato: a gravação ainda vem, e pode pôr outro arquivo no lugar deste.
+    const marca = comOrigem({ em: new Date().toISOString(), antId }, junta)
     return trocarMarcas(conta, new Map(marcas).set(chave, marca))
   })
 }
@@ -67,12 +67,10 @@ export function marcarOrigem(chave: string, origem: Origem, antId: string): Prom
 /** Para o que não é uma entrega, mas ganhou o nome de uma Obrela: ele também diria o que ela leu. */
 export function marcarNome(chave: string, antId: string): Promise<boolean> {
   return emSerie(false, async () => {
-    if (gravacaoDoClienteTravada()) return false
     const conta = registroDaConta()
     const marcas = await marcasDaConta(conta)
     if (!marcas) return false
     if (marcas.has(chave)) return true
-    conta.aRetratar.add(chave)
     const marca = comOrigem({ em: new Date().toISOString(), antId, soNome: true }, AUSENCIA)
     return trocarMarcas(conta, new Map(marcas).set(chave, marca))
   })
@@ -114,21 +112,17 @@ export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
   const seFalhar: OrigemEfetiva = { origem: { classe: O_MAIS_ESTRITO, chat: '' }, semMarca: true }
   return emSerie(seFalhar, async () => {
     const conta = registroDaConta()
-    const marcas = await marcasDaConta(conta)
-    const dasOutras = await marcasDasOutrasContas(conta)
-    const propria = doConteudo(marcas?.get(chave))
-    const ausencia: Origem = dasOutras.ilegivel ? { classe: O_MAIS_ESTRITO, chat: '' } : AUSENCIA
-    let origem = propria ? comoOrigem(propria) : ausencia
-
-    // O gestor pode ter trocado o nome do arquivo, e a marca ainda estar no antigo.
     const retrato = await retratoDoArquivo(chave)
-    for (const [nome, marca] of marcas ?? [])
-      if (retrato && marca.retrato === retrato && nome !== chave && !marca.soNome)
-        origem = juntarOrigens(origem, comoOrigem(marca))
-
+    // A marca é do arquivo, e vai com ele quando o gestor troca o nome. Sem o retrato dos dois, vale o nome.
+    const dele = [...((await marcasEmDia(conta, chave, retrato)) ?? [])]
+      .filter(([nome, marca]) => (marca.retrato && retrato ? marca.retrato === retrato : nome === chave))
+      .flatMap(([, marca]) => (marca.soNome ? [] : [comoOrigem(marca)]))
+    const dasOutras = await marcasDasOutrasContas(conta)
+    const ausencia: Origem = dasOutras.ilegivel ? { classe: O_MAIS_ESTRITO, chat: '' } : AUSENCIA
+    let origem = dele.length > 0 ? dele.reduce((a, b) => juntarOrigens(a, b)) : ausencia
     for (const deLa of [dasOutras.origens.get(chave), dasOutras.origens.get(retrato)])
       if (deLa) origem = juntarOrigens(origem, deLa, () => false)
-    return { origem, semMarca: !propria }
+    return { origem, semMarca: dele.length === 0 }
   })
 }
 
@@ -163,7 +157,6 @@ export function origemSob(chave: string, soAbaixo = false): Promise<Origem | und
 /** Quando o gestor apaga o feed, o registro não pode continuar dizendo de que conversa veio cada arquivo. */
 export function esquecerConversasDasMarcas(): Promise<number> {
   return emSerie(0, async () => {
-    if (gravacaoDoClienteTravada()) return 0
     const conta = registroDaConta()
     const marcas = await marcasDaConta(conta)
     const comConversa = [...(marcas ?? [])].filter(([, { chat, contato }]) => chat || ehResumo(contato))
@@ -177,33 +170,37 @@ export function esquecerConversasDasMarcas(): Promise<number> {
 
 export function podarOrigens(agora: number = Date.now()): Promise<number> {
   return emSerie(0, async () => {
-    if (gravacaoDoClienteTravada()) return 0
     const conta = registroDaConta()
-    await retratarOsNovos(conta)
-    if (agora - conta.varridoEm < INTERVALO_DA_VARREDURA_MS) return 0
+    const entregas = pastaDeEntregas()
+    const haUmaHora = agora - INTERVALO_DA_VARREDURA_MS
+    if (conta.varridoEm > haUmaHora && conta.entregas === entregas) return 0
     // Antes de ler: uma leitura que falha também espera a próxima hora.
-    conta.varridoEm = agora
+    Object.assign(conta, { varridoEm: agora, entregas })
     const marcas = await marcasDaConta(conta)
     if (!marcas) return 0
     const varredura = await varrerMarcas(marcas)
-    return varredura.mudou && (await trocarMarcas(conta, varredura.marcas)) ? varredura.removidas : 0
+    const ficam = new Map(varredura.marcas)
+    // A marca vem antes da gravação: o arquivo que ainda vai nascer não sumiu.
+    const sumidas = varredura.sumidas.filter((chave) => {
+      const marca = ficam.get(chave)
+      return marca?.retrato || !(Date.parse(marca?.em ?? '') > haUmaHora)
+    })
+    for (const chave of sumidas) ficam.delete(chave)
+    return (await trocarMarcas(conta, ficam)) ? sumidas.length : 0
   })
 }
 
-async function retratarOsNovos(conta: Registro): Promise<void> {
-  const { marcas, aRetratar } = conta
-  if (!marcas || aRetratar.size === 0) return
-  const novas = new Map(marcas)
-  for (const chave of aRetratar) {
-    const marca = marcas.get(chave)
-    const retrato = marca && (await retratoDoArquivo(chave))
-    // A gravação ainda não aconteceu: fica para a próxima volta.
-    if (marca && !retrato) continue
-    aRetratar.delete(chave)
-    if (marca && retrato !== marca.retrato)
-      novas.set(chave, comOrigem({ ...marca, retrato }, comoOrigem(marca)))
-  }
-  if ([...novas].some(([chave, marca]) => marcas.get(chave) !== marca)) await trocarMarcas(conta, novas)
+/** Só depois da gravação se sabe qual arquivo ficou com o nome, e o gestor pode trocá-lo na mesma hora. */
+export function retratarEscritos(): Promise<void> {
+  return emSerie(undefined, async () => {
+    const conta = registroDaConta()
+    const marcas = await marcasDaConta(conta)
+    if (!marcas) return
+    const novas = new Map(marcas)
+    for (const [chave, marca] of marcas)
+      if (!marca.retrato) novas.set(chave, comRetrato(marca, await retratoDoArquivo(chave)))
+    await trocarMarcas(conta, novas)
+  })
 }
 
 /** De onde vem o conteúdo de um arquivo que vai entrar em outro. */
@@ -263,7 +260,7 @@ function emSerie<T>(seFalhar: T, operacao: () => Promise<T>): Promise<T> {
 
 function registroDaConta(): Registro {
   const pasta = pastaDoCliente()
-  if (registro?.pasta !== pasta) registro = { pasta, varridoEm: 0, aRetratar: new Set() }
+  if (registro?.pasta !== pasta) registro = { pasta, varridoEm: 0 }
   return registro
 }
 
@@ -272,12 +269,27 @@ async function marcasDaConta(conta: Registro): Promise<Marcas | undefined> {
   return conta.marcas
 }
 
+/** Se o arquivo marcado com este nome já não é o que está aqui, acha-se onde ele foi parar antes de responder. */
+async function marcasEmDia(conta: Registro, chave: string, retrato: string): Promise<Marcas | undefined> {
+  const marcas = await marcasDaConta(conta)
+  const marcado = marcas?.get(chave)?.retrato
+  if (!marcas || !marcado || marcado === retrato) return marcas
+  const varredura = await varrerMarcas(marcas)
+  await trocarMarcas(conta, varredura.marcas)
+  return varredura.marcas
+}
+
 async function marcasDasOutrasContas(conta: Registro): Promise<MarcasDasOutrasContas> {
   conta.dasOutras ??= await lerMarcasDasOutrasContas(conta.pasta)
   return conta.dasOutras
 }
 
 async function trocarMarcas(conta: Registro, marcas: Marcas): Promise<boolean> {
+  if (gravacaoDoClienteTravada()) return false
+  const mudou =
+    marcas.size !== conta.marcas?.size ||
+    [...marcas].some(([chave, marca]) => conta.marcas?.get(chave) !== marca)
+  if (!mudou) return true
   if (!(await gravarMarcas(conta.pasta, marcas))) return false
   conta.marcas = marcas
   return true

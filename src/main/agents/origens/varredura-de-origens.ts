@@ -1,71 +1,98 @@
-import type { Stats } from 'node:fs'
-import { readdir } from 'node:fs/promises'
+import type { BigIntStats } from 'node:fs'
+import { lstat, readdir } from 'node:fs/promises'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
+import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
-import { olharNoDisco } from '#main/caminhos/escrita'
 import { naoExiste } from '#main/caminhos/maquina'
-import { ondeFicaAgora } from '#main/entregas/pastas-de-entrega'
+import { emCadaDocumentos } from '#main/entregas/lugares-de-documentos'
+import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
-import { comOrigem, comoOrigem, type Marcas } from './marcas-de-origem'
-import { juntarOrigens } from './origens'
+import { comOrigem, comoOrigem, type MarcaDeOrigem, type Marcas } from './marcas-de-origem'
+import { classeDaAusencia, juntarOrigens, type Origem } from './origens'
 
-type Varredura = { marcas: Marcas; removidas: number; mudou: boolean }
+/** As marcas do que sumiu continuam entre as outras, até quem chamou tirá-las. */
+type Varredura = { marcas: Marcas; sumidas: string[] }
+
+const AUSENCIA: Origem = { classe: classeDaAusencia(), chat: '' }
 
 /** O mesmo arquivo, com qualquer nome; vazio quando não existe ou o disco não numera os arquivos. */
 export async function retratoDoArquivo(chave: string): Promise<string> {
-  const lugar = await olharNoDisco(chave)
-  return lugar.estado === 'existe' ? retratoDe(lugar.info) : ''
+  const visita = await olhar(chave)
+  return visita.ok ? retratoDe(visita.valor) : ''
 }
+
+// Como número comum, dois arquivos vizinhos teriam o mesmo no Windows.
+const olhar = (chave: string) => irAoDisco(chave, () => lstat(chave, { bigint: true }))
 
 // O número de um arquivo apagado volta a ser usado; a hora do nascimento separa os dois.
-const retratoDe = ({ dev, ino, birthtimeMs }: Stats): string => (ino ? `${dev}:${ino}:${birthtimeMs}` : '')
+const retratoDe = ({ dev, ino, birthtimeNs }: BigIntStats): string =>
+  ino ? `${dev}:${ino}:${birthtimeNs}` : ''
 
-/** Tira a marca do que sumiu e leva a do que trocou de nome; na dúvida, a marca fica. */
+export const comRetrato = (marca: MarcaDeOrigem, retrato: string): MarcaDeOrigem =>
+  !retrato || retrato === marca.retrato ? marca : comOrigem({ ...marca, retrato }, comoOrigem(marca))
+
+/**
+ * Leva cada marca para onde o arquivo dela está agora. Se ele não está em lugar nenhum, ela fica com o que tomou o nome
+ * dele: é assim que o Excel salva. Se só mudou de nome, o que ficou com o antigo é outro, e não serve aos clientes.
+ */
 export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
-  const ficam = new Map(marcas)
+  const { retratos, viTudo } = await olharAsPastas([...marcas.keys()].map(caminhosDaqui.regras.dirname))
+  const onde = new Map([...retratos].map(([chave, retrato]) => [retrato, chave]))
+  const comMarca = new Set([...marcas.values()].map((marca) => !marca.soNome && marca.retrato))
+  const ficam = new Map<string, MarcaDeOrigem>()
   const sumidas: string[] = []
-  let mudou = false
-  for (const [chave, marca] of marcas) {
-    const lugar = await olharNoDisco(chave)
-    if (lugar.estado === 'ausente') sumidas.push(chave)
-    if (lugar.estado !== 'existe') continue
-    const retrato = retratoDe(lugar.info)
-    if (retrato === (marca.retrato ?? '')) continue
-    ficam.set(chave, comOrigem({ ...marca, retrato }, comoOrigem(marca)))
-    mudou = true
-  }
-  if (sumidas.length === 0) return { marcas: ficam, removidas: 0, mudou }
-
-  const pastas = [...marcas.keys()].map(caminhosDaqui.regras.dirname)
-  const nomes = await nomesPeloRetrato(new Set([...pastas, ...pastas.map(ondeFicaAgora)]))
-  let removidas = 0
-  for (const chave of sumidas) {
-    const marca = marcas.get(chave)
-    if (!marca || (marca.retrato && !nomes)) continue
-    ficam.delete(chave)
-    const novoNome = marca.retrato && nomes?.get(marca.retrato)
-    if (!novoNome) {
-      removidas++
-      continue
-    }
-    const dali = ficam.get(novoNome)
-    if (dali && marca.soNome) continue
+  const somar = (chave: string, marca: MarcaDeOrigem) => {
+    const dali = ficam.get(chave)
+    if (dali && marca.soNome) return
     const soma = dali && !dali.soNome && juntarOrigens(comoOrigem(dali), comoOrigem(marca))
-    ficam.set(novoNome, comOrigem(marca, soma || comoOrigem(marca)))
+    ficam.set(chave, soma ? comOrigem(marca, soma) : marca)
   }
-  return { marcas: ficam, removidas, mudou: true }
+
+  for (const [chave, marca] of marcas) {
+    const noLugar = retratos.get(chave)
+    const foiPara =
+      (marca.retrato && noLugar !== marca.retrato && onde.get(marca.retrato)) ||
+      (noLugar === undefined && copiadaComDocumentos(chave, retratos))
+    if (foiPara) somar(foiPara, comRetrato(marca, retratos.get(foiPara) ?? ''))
+    if (noLugar === undefined) {
+      if (foiPara) continue
+      somar(chave, marca)
+      if (viTudo) sumidas.push(chave)
+    } else if (foiPara && !comMarca.has(noLugar)) {
+      somar(chave, comOrigem({ ...marca, retrato: noLugar }, juntarOrigens(AUSENCIA, comoOrigem(marca))))
+    } else if (!marca.retrato || noLugar === marca.retrato || !comMarca.has(noLugar)) {
+      somar(chave, comRetrato(marca, noLugar))
+    }
+  }
+  return { marcas: ficam, sumidas }
 }
 
-/** `null`: alguma pasta não pôde ser listada, e o arquivo que falta pode estar nela. */
-async function nomesPeloRetrato(pastas: ReadonlySet<string>): Promise<Map<string, string> | null> {
-  const nomes = new Map<string, string>()
+/** Para outro disco, o OneDrive copia e apaga: o arquivo é outro, no mesmo lugar de Documentos. */
+function copiadaComDocumentos(chave: string, retratos: ReadonlyMap<string, string>): string | undefined {
+  const deAgora = chaveTexto(emCadaDocumentos(chave)[0])
+  return retratos.has(deAgora) ? deAgora : undefined
+}
+
+/** Tudo o que há nas entregas, que podem ter ido com Documentos para outro lugar, e direto nas outras pastas. */
+async function olharAsPastas(
+  outras: string[],
+): Promise<{ retratos: ReadonlyMap<string, string>; viTudo: boolean }> {
+  const entregas = (await resolverCaminho(pastaDeEntregas())).chave
+  const pastas = new Set([entregas, ...outras])
+  const retratos = new Map<string, string>()
+  let viTudo = true
   for (const pasta of pastas) {
     const lista = await irAoDisco(pasta, () => readdir(pasta))
-    if (!lista.ok && !(lista.motivo === 'erro' && naoExiste(lista.erro))) return null
+    // Sem a pasta de entregas, Documentos está no meio de uma mudança.
+    viTudo &&= lista.ok || (pasta !== entregas && lista.motivo === 'erro' && naoExiste(lista.erro))
     for (const nome of lista.ok ? lista.valor : []) {
       const chave = caminhosDaqui.fecharChave(caminhosDaqui.regras.join(pasta, nome))
-      const retrato = await retratoDoArquivo(chave)
-      if (retrato) nomes.set(retrato, chave)
+      const visita = await olhar(chave)
+      viTudo &&= visita.ok
+      if (!visita.ok) continue
+      retratos.set(chave, retratoDe(visita.valor))
+      if (visita.valor.isDirectory() && dentroDe(chave, entregas)) pastas.add(chave)
     }
   }
-  return nomes
+  return { retratos, viTudo }
 }

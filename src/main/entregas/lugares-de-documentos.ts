@@ -1,0 +1,28 @@
+import { join, relative } from 'node:path'
+import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
+import { pastaDeDados, pastaDeDocumentos } from '#main/plataforma/aplicativo'
+import { ehTexto, listaCom } from '#main/store/estado/conserto'
+
+let lugares: readonly string[] = []
+
+/** Onde Documentos fica e, depois, onde já ficou: o OneDrive a leva e a devolve, às vezes sem o que estava nela. */
+export function lugaresDeDocumentos(): readonly string[] {
+  const agora = pastaDeDocumentos()
+  if (lugares[0] === agora) return lugares
+  const arquivo = join(pastaDeDados(), 'documentos.json')
+  const lido = lerArquivo(arquivo)
+  const antes = lido.estado === 'lido' ? listaCom(lido.valor, ehTexto) : lugares
+  lugares = [agora, ...antes.filter((lugar) => chaveTexto(lugar) !== chaveTexto(agora))]
+  if (antes[0] !== agora) gravarArquivoDaMaquina(arquivo, lugares)
+  return lugares
+}
+
+/** O mesmo caminho em cada um desses lugares; só ele mesmo, se não é de nenhum. */
+export function emCadaDocumentos(caminho: string): [deAgora: string, ...deAntes: string[]] {
+  const [agora = '', ...outros] = lugaresDeDocumentos()
+  const dela = [agora, ...outros].find((lugar) => dentroDe(chaveTexto(caminho), chaveTexto(lugar)))
+  if (dela === undefined) return [caminho]
+  const em = (lugar: string) => join(lugar, relative(dela, caminho))
+  return [em(agora), ...outros.map(em)]
+}

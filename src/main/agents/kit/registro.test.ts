@@ -21,7 +21,6 @@ const aberto: AcessoCliente = {
 }
 const planilha = (alvo: string): Servido =>
   daOpcao({ ferramenta: 'ler_planilha', alvo, valores: {}, livres: [] }, CLIENTE)
-const comCodigo = { pedirTokenDoGestor: async () => 'aprovado' as const }
 const reabre = { abrirOQueOGestorMandou: async () => '' }
 
 const computador = computadorDeTeste()
@@ -60,7 +59,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   ],
   [
     'um contato do WhatsApp',
-    { acesso: aberto, servido: doContato(CLIENTE), colonia: comCodigo },
+    { acesso: aberto, servido: doContato(CLIENTE) },
     [COM_RETIRAR, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
@@ -69,7 +68,6 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
     {
       acesso: { ...aberto, pastas: [{ caminho: '/srv/empresa', modo: 'ler' }] },
       servido: noCelular(GESTOR, { comAutenticador: true }),
-      colonia: comCodigo,
       ganchos: reabre,
     },
     [

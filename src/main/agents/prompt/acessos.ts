@@ -97,7 +97,7 @@ type Linhas = (string | false)[]
 /** A quem escreve para a empresa não interessa quem faz o que o gestor pede. */
 function quemFaz({ ant, fatos, colonia, temEmbutida }: Execucao): Linhas {
   if (contatoServido(fatos) !== undefined) return []
-  const equipe = colonia.trabalhosDaEquipe?.() ?? []
+  const equipe = colonia.trabalhosDaEquipe()
   const { comOGestor = [] } = equipe.find(({ id }) => id === ant.id) ?? {}
   const colegas = equipe.filter(({ id }) => id !== ant.id)
   const quem = quemFazOQue({ aqui: trabalhosDaqui(fatos), comOGestor, colegas })

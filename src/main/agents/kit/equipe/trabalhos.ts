@@ -54,9 +54,7 @@ export function trabalhosDaqui(fatos: FatosDaExecucao): string[] {
 
 /** Quando é o gestor que pede a ela, no aplicativo. */
 export const trabalhosComOGestor = (ant: Ant): string[] =>
-  trabalhosDaqui(
-    fatosDaExecucao(resolverAcesso(ant), { tipo: 'gestor-na-tela', dito: '' }, { colonia: {}, ganchos: {} }),
-  )
+  trabalhosDaqui(fatosDaExecucao(resolverAcesso(ant), { tipo: 'gestor-na-tela', dito: '' }))
 
 /** Sem os sistemas da empresa, que ela também consulta a pedido de uma colega que os alcance. */
 export const soQuandoElePede = (trabalhos: readonly string[]): string[] =>

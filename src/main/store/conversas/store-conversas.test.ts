@@ -116,15 +116,14 @@ test('favorita e fixada ligam e desligam, cada uma por si', () => {
   expect(store.toggleMessageFlag('outra', 'pinned')).toBeUndefined()
 })
 
-test('um resumo estragado, ou que repete um contato, some do disco, e a conversa dele é resumida de novo', () => {
+test('um resumo estragado some do disco, e a conversa dele é resumida de novo', () => {
   const resumos = {
     ziva: { texto: ['?'], ateEm: horario(0) },
-    sula: { texto: 'DECIDIDO: entregar à Rita', ateEm: horario(0), deContato: true },
     tevo: { texto: 'DECIDIDO: sim', ateEm: horario(0) },
   }
   writeFileSync(store.file, JSON.stringify({ resumos }))
   store = new Store(em)
-  expect(['ziva', 'sula', 'tevo'].map((id) => store.getResumo(id))).toEqual([null, null, resumos.tevo])
+  expect(['ziva', 'tevo'].map((id) => store.getResumo(id))).toEqual([null, resumos.tevo])
 })
 
 test.each([

@@ -72,7 +72,7 @@ test('a lista das colegas diz o que cada uma faz quando ele pede, e quem não d�
   const deCadaUma = () => colonia.trabalhosDaEquipe().map(({ nome, comOGestor }) => [nome, ...comOGestor])
   expect(deCadaUma()).toEqual([
     ['Ziva', 'imagem e arte'],
-    ['Tevo', 'PDF, e mensagem ou arquivo pelo WhatsApp', 'imagem e arte'],
+    ['Tevo', 'mensagem ou arquivo pelo WhatsApp', 'imagem e arte'],
   ])
   expect(colonia.porQueNaoChamar('ziva', 'tevo')).toBe('ela está pausada agora')
   for (const id of ['ziva', 'tevo']) store.setStatus(id, 'trabalhando')

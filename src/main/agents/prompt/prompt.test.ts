@@ -267,8 +267,8 @@ describe('a seção de acessos e as ferramentas que existem', () => {
   })
 
   test('diz o acesso que falta e quem já faz aquilo, e a colega perguntada não pede um que ela tem', () => {
-    const [PDF, AGENDA] = ['PDF, e mensagem ou arquivo pelo WhatsApp', 'a agenda do gestor']
-    const lia = { id: 'lia', nome: 'Lia', comOGestor: [PDF, 'consultar "fiado"'] }
+    const [ENVIO, AGENDA] = ['mensagem ou arquivo pelo WhatsApp', 'a agenda do gestor']
+    const lia = { id: 'lia', nome: 'Lia', comOGestor: [ENVIO, 'consultar "fiado"'] }
     const fimDe = (situacao: Situacao, acessoCliente: AcessoCliente) => {
       const ant = { ...ziva, acessoCliente }
       const fatos = { ...fatosDe(situacao), acesso: resolverAcesso(ant) }
@@ -284,12 +284,12 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     }
     const semNada = fimDe('o gestor no aplicativo', {})
     const quem = 'Lia, Ana \\(pausada: antes, ele clica em "Iniciar trabalho", em Minha Equipe\\)\\.'
-    expect(semNada).toMatch(new RegExp(`- ${PDF}: ${quem} A você falta o acesso "Responder"`))
+    expect(semNada).toMatch(new RegExp(`- ${ENVIO}: ${quem} A você falta o acesso "Responder"`))
     expect(semNada).toMatch(new RegExp(`- consultar "fiado": ${quem}`))
 
     const comTudo = { agenda: true, numeros: [{ slot: 0, ler: true, responder: true }] }
-    expect(fimDe('o gestor no aplicativo', comTudo)).not.toContain(PDF)
-    expect(fimDe('colega', comTudo)).toContain(`- ${PDF}: você mesma (não falta acesso nenhum), Lia, Ana (`)
+    expect(fimDe('o gestor no aplicativo', comTudo)).not.toContain(ENVIO)
+    expect(fimDe('colega', comTudo)).toContain(`- ${ENVIO}: você mesma (não falta acesso nenhum), Lia, Ana (`)
     expect(fimDe('colega', comTudo)).toMatch(new RegExp(`imagem e arte; ${AGENDA}: você mesma`))
     expect(fimDe('contato do WhatsApp', {})).toBeUndefined()
   })

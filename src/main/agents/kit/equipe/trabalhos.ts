@@ -23,7 +23,7 @@ type Trabalho = {
 /** O que nenhuma faz a pedido de uma colega. */
 export const TRABALHOS: readonly Trabalho[] = [
   {
-    oQue: 'PDF, e mensagem ou arquivo pelo WhatsApp',
+    oQue: 'mensagem ou arquivo pelo WhatsApp',
     quando: enviaNoWhatsApp,
     acesso: `"${ACESSOS.responder}", no número principal do WhatsApp`,
   },

@@ -1,41 +1,21 @@
 import { spawnSync } from 'node:child_process'
-import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-
-// Um padrão mal escrito em cercas.jsonc não dá erro: só deixa de cercar.
-const ANDARES = [
-  'base',
-  'plataforma',
-  'conta',
-  'caminhos',
-  'store',
-  'tela',
-  'integrations',
-  'entregas',
-  'navegador',
-  'conexoes agenda',
-  'whatsapp',
-  'gestor receitas',
-  'agents/terceiros',
-  'agents/origens',
-  'agents/guarda',
-  'agents/memoria agents/fila',
-  'agents/runtime',
-  'agents/kit',
-  'agents/prompt',
-  'agents/execucao',
-  'agents/entradas agents/consolidacao',
-  'colonia',
-  'equipe',
-  'conversa chegada tarefas',
-  'aplicativo',
-]
+import { lerAndares, textoDasCercas } from '../ferramentas/cercas.mjs'
 
 type Caso = [pasta: string, importa: string, passa: boolean]
 
-const comodos = ANDARES.flatMap((linha, andar) => linha.split(' ').map((nome) => ({ nome, andar })))
+const comodos = lerAndares().flatMap((nomes, andar) => nomes.map((nome) => ({ nome, andar })))
 const casos: Caso[] = [
   ...comodos.flatMap((de) =>
     comodos.map(
@@ -88,6 +68,18 @@ function recusados(regra: string, arquivos: Record<string, string>): Set<string>
   return new Set(Object.keys(arquivos).filter((nome) => linhas.some((linha) => linha.includes(`${nome},`))))
 }
 
+test('toda pasta está na árvore do ARQUITETURA.md, e as cercas são as dela', () => {
+  const pastas = ['src/main', 'src/main/agents'].flatMap((raiz) =>
+    readdirSync(raiz, { withFileTypes: true }).flatMap((entrada) =>
+      entrada.isDirectory() ? `${raiz}/${entrada.name}` : [],
+    ),
+  )
+  const naArvore = ['src/main/agents', ...comodos.map(({ nome }) => `src/main/${nome}`)]
+  expect(naArvore.sort()).toEqual(pastas.sort())
+  expect(readFileSync('cercas.jsonc', 'utf8'), 'rode "npm run formatar"').toBe(textoDasCercas())
+})
+
+// Um padrão mal escrito não dá erro: só deixa de cercar.
 test('cada cerca barra o que vem de um andar de depois, e só isso', () => {
   const arquivo = ([pasta]: Caso, n: number) => `${pasta}/caso-${n}.ts`
   const textos = casos.map((caso, n) => [arquivo(caso, n), `export type { X } from '${caso[1]}'\n`])

@@ -72,7 +72,7 @@ function guardaDoGestor(empresa: string) {
     bases: criarBases(anexos),
     ferrolho: ferrolhoAberto(),
     ganchos: { aoAutorizarEscrita: () => {} },
-    colonia: { conversasComHumano: () => [] },
+    colonia: { pilotoBarraEnvio: () => false, conversasComHumano: () => [], textosDosContatos: () => [] },
     arquivos: {
       anexos,
       recebidos: join(empresa, '..', 'recebidos'),

@@ -66,6 +66,8 @@ export type HillMessage = Readonly<{
   contato?: string
   /** Nada do que ela tinha lido veio de um contato: os telefones e e-mails que ela cita ficam. */
   semContato?: true
+  /** Da conversa em que ele cadastrou uma conexão: pode ter o login dela, e quem serve a um contato não a relê. */
+  deConexao?: true
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */
   respondeA?: string
   /** Um pedido dele que ninguém terminou ainda: achado assim ao abrir, o aplicativo caiu no meio. */

@@ -11,6 +11,7 @@ import type { Servido } from '#main/agents/origens/servido'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AcessoCliente, Ant } from '#shared/obrelas'
+import { coloniaDeTeste } from './colonia'
 import { NA_TELA } from './servidos'
 
 export type Situacao = {
@@ -28,11 +29,8 @@ const EQUIPE = [
   { id: 'tevo', nome: 'Tevo', papel: 'Assistente Financeiro', tagline: 'Cuida das contas' },
 ]
 
-export function fatosDeTeste({ servido = NA_TELA, acesso, colonia, ganchos }: Situacao) {
-  return fatosDaExecucao(resolverAcesso({ id: 'ziva', acessoCliente: acesso }), servido, {
-    colonia: colonia ?? {},
-    ganchos: ganchos ?? {},
-  })
+export function fatosDeTeste({ servido = NA_TELA, acesso, ganchos }: Situacao) {
+  return fatosDaExecucao(resolverAcesso({ id: 'ziva', acessoCliente: acesso }), servido, ganchos)
 }
 
 /** Os ganchos de verdade, e o que ela contaria se a execução parasse agora. */
@@ -45,19 +43,7 @@ export function comRelato() {
 /** O kit de uma execução da Ziva, com a colônia no lugar do aplicativo. */
 export function montarKit(situacao: Situacao = {}) {
   const ziva = { id: 'ziva', name: 'Ziva', acessoCliente: situacao.acesso } as Ant
-  const colonia: Colonia = {
-    listarEquipe: () => EQUIPE,
-    avisarGestor: () => {},
-    salvarOrdem: () => 'gravada',
-    lembraDeFora: () => false,
-    pedirDecisoes: () => {},
-    falarCom: async () => 'não',
-    conversasComHumano: () => [],
-    conversasComContatos: () => [],
-    ultimasWhatsApp: () => [],
-    passarParaHumano: () => ({ passou: false, frase: 'não' }),
-    ...situacao.colonia,
-  }
+  const colonia = coloniaDeTeste({ listarEquipe: () => EQUIPE, ...situacao.colonia })
   const ganchos: GanchosDaExecucao = {
     aoPedirAprovacao: () => {},
     aoAutorizarEscrita: () => {},

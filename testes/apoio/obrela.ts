@@ -2,12 +2,12 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { vi } from 'vitest'
-import type { Colonia } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
 import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
 import { comEntregas } from './acessos'
+import { coloniaDeTeste } from './colonia'
 import { usarConta } from './conta'
 
 export type ObrelaDeTeste = {
@@ -53,7 +53,7 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
       onNeedsApproval: () => {},
       aoPassarParaHumano: () => false,
     },
-    colonia,
+    coloniaDeTeste(),
   )
   const desmontar = async () => {
     await servico.fechar()
@@ -67,17 +67,4 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
     await vi.waitFor(() => rmSync(raiz, { recursive: true, force: true }), 6_000)
   }
   return { servico, runtime, entrega, ditas, registros, atividades, desmontar }
-}
-
-const colonia: Colonia = {
-  listarEquipe: () => [],
-  avisarGestor: () => {},
-  salvarOrdem: () => 'gravada',
-  lembraDeFora: () => false,
-  pedirDecisoes: () => {},
-  falarCom: async () => 'Não há outra Obrela nesta equipe.',
-  conversasComHumano: () => [],
-  conversasComContatos: () => [],
-  ultimasWhatsApp: () => [],
-  passarParaHumano: () => ({ passou: false, frase: 'Não há quem atenda.' }),
 }

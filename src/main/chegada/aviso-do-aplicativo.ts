@@ -12,7 +12,7 @@ export async function avisarQuemEscreveu(
 ): Promise<boolean> {
   const saida = await enviarTexto({ de, para: chatId, slot, colonia }, texto)
   if (saida.desfecho === 'enviado') {
-    colonia.contarEnvioAEquipe?.({ chatId, slot }, texto)
+    colonia.contarEnvioAEquipe({ chatId, slot }, texto)
     return true
   }
   console.error(etiquetaDaFalha, porQueNaoSaiu(saida))

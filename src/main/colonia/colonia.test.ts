@@ -69,18 +69,18 @@ test('entre várias razões para não chamar a colega, ela lê a primeira', asyn
 
 test('a lista das colegas diz o que cada uma faz quando ele pede, e quem não dá para chamar', () => {
   store.setAcesso('tevo', { numeros: [{ slot: 0, ler: true, responder: true }] })
-  const deCadaUma = () => colonia.trabalhosDaEquipe?.().map(({ nome, comOGestor }) => [nome, ...comOGestor])
+  const deCadaUma = () => colonia.trabalhosDaEquipe().map(({ nome, comOGestor }) => [nome, ...comOGestor])
   expect(deCadaUma()).toEqual([
     ['Ziva', 'imagem e arte'],
-    ['Tevo', 'PDF, e mensagem ou arquivo pelo WhatsApp', 'imagem e arte'],
+    ['Tevo', 'mensagem ou arquivo pelo WhatsApp', 'imagem e arte'],
   ])
-  expect(colonia.porQueNaoChamar?.('ziva', 'tevo')).toBe('ela está pausada agora')
+  expect(colonia.porQueNaoChamar('ziva', 'tevo')).toBe('ela está pausada agora')
   for (const id of ['ziva', 'tevo']) store.setStatus(id, 'trabalhando')
-  expect(colonia.porQueNaoChamar?.('ziva', 'tevo')).toBeNull()
+  expect(colonia.porQueNaoChamar('ziva', 'tevo')).toBeNull()
   liberarConsulta('tevo')
   expect(deCadaUma()?.[1]).toContain('consultar "vendas"')
-  expect(colonia.porQueNaoChamar?.('ziva', 'tevo')).toContain('que o gestor não liberou para você')
-  expect(colonia.porQueNaoChamar?.('tevo', 'ziva')).toBeNull()
+  expect(colonia.porQueNaoChamar('ziva', 'tevo')).toContain('que o gestor não liberou para você')
+  expect(colonia.porQueNaoChamar('tevo', 'ziva')).toBeNull()
   // Olhar a lista não é pedir: ele não ouve falar de recusa nenhuma.
   expect(store.buildDailyReport('ziva', new Date().toISOString().slice(0, 10)).logs).toEqual([])
 })
@@ -129,8 +129,8 @@ test('quem atende a pessoa depois sabe o que ela já ouviu de uma colega ou do a
 
   aoEnviarWhatsApp?.('5541988880000', 'Fazemos por R$ 160')
   aoEnviarWhatsApp?.('41 97777-0000', 'O saldo é R$ 900')
-  colonia.contarEnvioAEquipe?.({ chatId: CLIENTE, slot: 0 }, 'Registrei o seu recado.')
-  colonia.contarEnvioAEquipe?.({ chatId: CLIENTE, slot: 1 }, 'Em outro número')
+  colonia.contarEnvioAEquipe({ chatId: CLIENTE, slot: 0 }, 'Registrei o seu recado.')
+  colonia.contarEnvioAEquipe({ chatId: CLIENTE, slot: 1 }, 'Em outro número')
   expect(ouvido(CLIENTE)).toEqual([
     'Tevo, sua colega, respondeu: «Fazemos por R$ 160»',
     'o aplicativo respondeu: «Registrei o seu recado.»',
@@ -173,7 +173,7 @@ test('o piloto barra quem não está na lista, no número em que está ligado', 
     ['5541988880000@c.us', 1, false],
     ['a Rita', 0, true],
   ]
-  for (const [para, slot, barra] of casos) expect(colonia.pilotoBarraEnvio?.(para, slot), para).toBe(barra)
+  for (const [para, slot, barra] of casos) expect(colonia.pilotoBarraEnvio(para, slot), para).toBe(barra)
 })
 
 test('o passe fica no número por onde a conversa chega e, à noite, espera a manhã, venha da ferramenta ou do menu', () => {

@@ -15,7 +15,7 @@ import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 /** Quem atender a pessoa depois, ou contar dela ao gestor, precisa saber o que ela já ouviu, e de quem. */
 export function contarEnvioAEquipe(
   runtimeDe: (obrelaId: string) => AntRuntime,
-): NonNullable<Colonia['contarEnvioAEquipe']> {
+): Colonia['contarEnvioAEquipe'] {
   return (conversa, texto, { de, ...marcas } = {}) => {
     // O que o gestor conversa com uma Obrela fica entre os dois.
     if (store.ehONumeroDoGestor(chatDaPessoa(conversa.chatId))) return
@@ -30,7 +30,7 @@ export function contarEnvioAEquipe(
 /** Também com a que já saiu: quem entra no lugar dela continua a conversa. */
 export function aprenderComAsColegas(
   runtimeDe: (obrelaId: string) => AntRuntime,
-): NonNullable<Colonia['aprenderComAsColegas']> {
+): Colonia['aprenderComAsColegas'] {
   return ({ ant, conversas }, conversa, antesDe) => {
     for (const colega of store.listAnts())
       if (colega.id !== ant.id && (colega.hired || temOrdens(colega))) {

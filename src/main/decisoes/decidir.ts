@@ -171,7 +171,7 @@ function comoFicou(saida: Saida): ComoFicou {
 function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome }: DestinoDaDecisao): void {
   resolverPerguntasSobre(para)
   lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
-  runtime.colonia.contarRespostaNoFeed?.({ chatId: para, slot }, runtime.ant)
+  runtime.colonia.contarRespostaNoFeed({ chatId: para, slot }, runtime.ant)
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }
 

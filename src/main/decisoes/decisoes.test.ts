@@ -133,8 +133,8 @@ test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, 
     const aqui = ANA.replace('41988', '4188')
     expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui).includes(`«${TEXTO}»`)).toBe(eDela)
     const numero = decisao?.numero ?? 0
-    expect(colonia.retirarPedido?.('tevo', numero, aqui)).toBe(false)
-    expect(colonia.retirarPedido?.('ziva', numero, aqui)).toBe(eDela)
+    expect(colonia.retirarPedido('tevo', numero, aqui)).toBe(false)
+    expect(colonia.retirarPedido('ziva', numero, aqui)).toBe(eDela)
     expect(cartao(id)?.decisao?.desfecho).toBe(eDela ? 'Ziva retirou isto.' : undefined)
     expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui)).toBe('')
   },

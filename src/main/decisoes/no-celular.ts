@@ -1,7 +1,7 @@
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
-import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import type { Conversa } from '#main/base/conversa'
@@ -29,7 +29,7 @@ import { CAMINHOS, TELAS } from '#shared/telas'
 import { escreveuDeNovo } from './mostrar'
 
 /** A conversa dele com o aplicativo, em um número da empresa. */
-export type LinhaDoGestor = Conversa & { colonia: PortoesDoEnvio }
+export type LinhaDoGestor = Conversa & { colonia: Colonia }
 /** Uma mensagem que ainda traz o que espera por ele. */
 export type ComDecisao = HillMessage & { decisao: Decisao }
 
@@ -205,7 +205,7 @@ export function voltarAPerguntar(delas: readonly AntRuntime[]): void {
   if (delas[0]) perguntarDaquiAPouco(delas[0].colonia)
 }
 
-function perguntarDaquiAPouco(colonia: PortoesDoEnvio, emMs = ANTES_DE_VOLTAR_MS, esperas = 0): void {
+function perguntarDaquiAPouco(colonia: Colonia, emMs = ANTES_DE_VOLTAR_MS, esperas = 0): void {
   clearTimeout(volta)
   volta = setTimeout(() => {
     const linha = linhaPrincipal({ colonia })

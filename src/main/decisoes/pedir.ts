@@ -160,7 +160,7 @@ const longaDemais = (dela: string): string =>
 function quemRecebe(chatId: string, { colonia }: AntRuntime): string {
   if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
   const pessoa = chatDaPessoa(chatId)
-  const conhecido = colonia.contatosConhecidos?.().findLast((um) => chatDaPessoa(um.chatId) === pessoa)
+  const conhecido = colonia.contatosConhecidos().findLast((um) => chatDaPessoa(um.chatId) === pessoa)
   const nome = limparNomeExibido(conhecido?.nome ?? '')
     .split(' ')
     .filter((palavra) => !/\p{N}/u.test(palavra))

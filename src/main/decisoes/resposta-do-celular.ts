@@ -1,4 +1,4 @@
-import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
+import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
@@ -221,7 +221,7 @@ function oQueOCodigoAprova(decisao: Decisao): AcaoAAprovar {
 }
 
 /** Ao abrir: o aplicativo fechou antes de contar a ele o que houve com o que respondeu. */
-export async function contarOQueFicouNoMeio(colonia: PortoesDoEnvio): Promise<void> {
+export async function contarOQueFicouNoMeio(colonia: Colonia): Promise<void> {
   const { respondidos } = store.celularDoGestor()
   const linha = linhaPrincipal({ colonia })
   if (!linha || respondidos.length === 0) return

@@ -172,11 +172,10 @@ test('quem ficou sem resposta continua na lista por 72 horas, com o contato inte
     porque: 'Falhou.',
     contado: true,
   } as const
-  const deixar = (id: string, idade: number, resto = {}) =>
-    store.deixarEmAberto({ ...deRui, id, chegouEm: new Date(AGORA - idade).toISOString(), ...resto })
+  const deixar = (id: string, idade: number) =>
+    store.deixarEmAberto({ ...deRui, id, chegouEm: new Date(AGORA - idade).toISOString() })
   deixar('vencida', 72 * HORA)
   deixar('de sexta', 72 * HORA - 1)
-  deixar('como uma versão anterior deixava', 25 * HORA, { chatId: '' })
   store.podarFeedWhatsApp()
   store.gravarAgora()
   expect(abrir().emAberto()).toMatchObject([{ ...deRui, id: 'de sexta' }])

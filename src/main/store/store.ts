@@ -25,7 +25,6 @@ export class Store extends StoreDaRetencao {
     }
     this.semearLeitura()
     this.migrarAcessos()
-    this.migrarAnexos()
   }
 
   private limparNaAbertura(): void {

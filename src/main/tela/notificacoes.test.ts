@@ -50,7 +50,7 @@ test('o que uma Obrela escreve nunca vai para a central de avisos do sistema', a
   colonia.avisarGestor('ziva', escrito, escrito, {})
   colonia.salvarOrdem('ziva', escrito)
   colonia.passarParaHumano('ziva', '5541999990000@c.us', escrito, 0)
-  await colonia.guardarHistoricoDoGrupo?.('ziva', '120363000000000001@g.us', escrito, true)
+  await colonia.guardarHistoricoDoGrupo('ziva', '120363000000000001@g.us', escrito, true)
   await colonia.falarCom('ziva', 'tevo', 'Quanto a Rita deve?', QUEM_CHAMA)
   getRuntime('ziva').events.onNeedsApproval(escrito, {})
   expect(central.avisos).toHaveLength(6)

@@ -30,9 +30,14 @@ export const TRILHA_DO_WHATSAPP: Trilha = {
     `${from.kind === 'gestor' ? 'Gestor' : store.nomeDe(from.id, from.name)} (WhatsApp)`,
 }
 
-/** O que ela disse de um contato nunca entra: o resumo é relido para sempre, e prenderia tudo o que ela gravasse. */
+const CADASTROU_UMA_CONEXAO = '[falamos do cadastro de uma conexão]'
+
+/**
+ * O que ela disse de um contato nunca entra: o resumo é relido para sempre, e prenderia tudo o que ela gravasse. Nem o
+ * login de um sistema: quem atende um contato também relê o resumo.
+ */
 const textoParaResumo = (mensagem: HillMessage): string =>
-  textoParaMemoria(mensagem, Number.POSITIVE_INFINITY)
+  mensagem.deConexao ? CADASTROU_UMA_CONEXAO : textoParaMemoria(mensagem, Number.POSITIVE_INFINITY)
 
 /** O que ela já não relê, por idade ou por falta de espaço, e o resumo ainda não cobre. */
 export async function candidatasDaTrilha(

@@ -202,12 +202,9 @@ test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async (
   expect(resumos().at(-1)).toMatch(/^Tarefa agendada não concluída: .* está pausada/)
 })
 
-test.each([
-  [true, 'converta com gerar_pdf'],
-  [false, 'não tem como fazer um PDF'],
-])('a tarefa agendada só pede um PDF a quem tem a ferramenta (%s)', async (responder, frase) => {
+test('a tarefa agendada pede um PDF também a quem não responde a clientes', async () => {
   const { runtime, servico } = ziva
-  runtime.atualizarAnt({ ...runtime.ant, acessoCliente: { numeros: [{ slot: 0, ler: true, responder }] } })
+  runtime.atualizarAnt({ ...runtime.ant, acessoCliente: { numeros: [] } })
   servico.roteirizar('o balanço', [{ texto: 'Pronto.' }])
   await rodarTarefaAgendada(runtime, {
     nome: 'Balanço',
@@ -216,7 +213,7 @@ test.each([
     marcadaPara: '07:30',
     chatDoGestor: '',
   })
-  expect(promptDe('o balanço')).toContain(frase)
+  expect(promptDe('o balanço')).toContain('converta com gerar_pdf')
 })
 
 test('contratada fora do expediente, ela se apresenta quando começa, uma vez só', async () => {

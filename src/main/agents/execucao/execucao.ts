@@ -136,8 +136,7 @@ function perguntarDosAvisos({ runtime, coleta, servido, ferrolho: trava }: Traba
   const { ant, colonia } = runtime
   const chat = chatDaExecucao({ servido })
   const avisos = coleta.aDecidir.filter(
-    ({ para }) =>
-      para && !destinoConfirmado(para.chatId, chat) && !colonia.ehAConversaDoGestor?.(para.chatId),
+    ({ para }) => para && !destinoConfirmado(para.chatId, chat) && !colonia.ehAConversaDoGestor(para.chatId),
   )
   if (avisos.length === 0) return
   const quem = enumerar(avisos.flatMap(({ para }) => (para ? quemEh(para.chatId) : [])))
@@ -194,7 +193,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
 
   const ganchos = ganchosDaExecucao(runtime, coleta, servido, doGestor)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
-  const fatos = fatosDaExecucao(resolverAcesso(ant), servido, { colonia, ganchos })
+  const fatos = fatosDaExecucao(resolverAcesso(ant), servido, ganchos)
   // Na saída o gestor já leu o que ela fez; na troca de conta, a agenda e as conexões já são as da outra.
   const cancelada = () => trabalho.cancelada === true || aplicativoFechando()
   const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada }, sdk)

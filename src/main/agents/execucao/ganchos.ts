@@ -88,7 +88,7 @@ export function ganchosDaExecucao(
       leuAte: lido,
     })
     const dividida = lido !== undefined && servido.tipo === 'contato'
-    runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { leuAte: lido, dividida })
+    runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { leuAte: lido, dividida })
     // O que ele mandou dizer responde ao que ela, ou uma colega, lhe perguntou sobre esta pessoa.
     if (gestorEstaFalando(servido)) {
       resolverPerguntasSobre(destino)
@@ -170,7 +170,7 @@ export function ganchosDaExecucao(
       )
       const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]
       const quem = dela ? nome : `${nome}, atendendo outro contato`
-      runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, quem, texto, dela)
+      runtime.colonia.registrarNoHistoricoDoGrupo(destino, quem, texto, dela)
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {
       contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))

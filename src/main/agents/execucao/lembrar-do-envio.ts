@@ -11,5 +11,5 @@ export function lembrarDoEnvio(
 ): void {
   lembrarEnvio(conversas, conversa, texto, marcas)
   // Depois de uma limpeza do WhatsApp, as colegas já recomeçaram sem nada dele.
-  if (!descartado) colonia.contarEnvioAEquipe?.(conversa, texto, { ...marcas, de: ant })
+  if (!descartado) colonia.contarEnvioAEquipe(conversa, texto, { ...marcas, de: ant })
 }

@@ -1,20 +1,10 @@
 import { destinoDeEnvio, mesmoDestino } from '#main/base/destinatario'
-import {
-  ENVIO_SEM_PORTAO_DO_PILOTO,
-  ENVIO_SEM_SABER,
-  ENVIO_SEM_SABER_DO_PILOTO,
-  envioForaDoPiloto,
-  envioParaHumano,
-} from './recusas'
+import { ENVIO_SEM_SABER, ENVIO_SEM_SABER_DO_PILOTO, envioForaDoPiloto, envioParaHumano } from './recusas'
 
 /** O que o portão de envio pergunta à colônia; `null` é "não consegui ler". */
 export type PortoesDoEnvio = {
-  pilotoBarraEnvio?: (para: string, slot: number) => boolean | null
+  pilotoBarraEnvio: (para: string, slot: number) => boolean | null
   conversasComHumano: (slot: number) => string[] | null
-  /** O que chega a ele é contado, e não imita a pergunta do aplicativo. */
-  ehAConversaDoGestor?: (destino: string) => boolean
-  /** Elas falaram com ele no celular: o que ainda espera por ele volta a ser a última coisa que lê ali. */
-  voltarAPerguntar?: (delas: readonly string[]) => void
 }
 
 /** A frase da recusa, ou `null` quando o piloto e os passes deixam o envio seguir. */
@@ -23,9 +13,8 @@ export function envioBarrado(colonia: PortoesDoEnvio, destino: string, slot: num
   const para = destinoDeEnvio(destino)
   if (!para) return null
 
-  if (!colonia.pilotoBarraEnvio) return ENVIO_SEM_PORTAO_DO_PILOTO
   const barra = lerOuNulo(
-    () => colonia.pilotoBarraEnvio?.(para, slot) ?? null,
+    () => colonia.pilotoBarraEnvio(para, slot),
     '[piloto] não consegui conferir a lista antes de enviar:',
   )
   if (barra === null) return ENVIO_SEM_SABER_DO_PILOTO

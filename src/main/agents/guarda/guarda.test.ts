@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { comEntregas } from '#apoio/acessos'
+import { coloniaDeTeste } from '#apoio/colonia'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { daColega, doContato, NA_TELA, noCelular } from '#apoio/servidos'
 import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
@@ -29,6 +30,7 @@ import { caminhosDoWindows } from '#main/plataforma/caminhos/caminhos-do-windows
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
 import { apareceNaBusca } from './arquivos-dos-contatos'
+import type { PortoesDoEnvio } from './envio'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import { criarGuarda } from './guarda'
 
@@ -93,7 +95,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     bases: criarBases(pastaAnexos(), novaMaquina(caminhosDaqui, ambienteDaqui, estaMaquina.aondeLeva)),
     ferrolho: ferrolhoAberto(contato && contatoNaMarca(contato)),
     ganchos: { aoAutorizarEscrita: () => {} },
-    colonia: { pilotoBarraEnvio: () => false, conversasComHumano: () => [] },
+    colonia: coloniaDeTeste(),
     arquivos: {
       anexos: pastaAnexos(),
       recebidos: pastaRecebidos(),
@@ -616,9 +618,8 @@ describe('o que não pôde ser lido recusa', () => {
   const falhar = (): never => {
     throw new Error('ilegível')
   }
-  const enviar = (colonia: ExecucaoGuardada['colonia']) => () =>
-    usar(nossa('whatsapp_enviar'), { para: CLIENTE }, { colonia })
-  const livre = { pilotoBarraEnvio: () => false, conversasComHumano: () => [] }
+  const enviar = (portoes: Partial<PortoesDoEnvio>) => () =>
+    usar(nossa('whatsapp_enviar'), { para: CLIENTE }, { colonia: coloniaDeTeste(portoes) })
 
   const ilegiveis: [caso: string, usar: () => Promise<string | null>, frase: string][] = [
     [
@@ -626,25 +627,16 @@ describe('o que não pôde ser lido recusa', () => {
       () => usar('WebSearch', { query: 'x' }, { obterAcesso: falhar }),
       'não consegui conferir agora',
     ],
-    ['a falta do portão do piloto', enviar({ conversasComHumano: () => [] }), 'falta pilotoBarraEnvio'],
-    [
-      'a lista do piloto',
-      enviar({ ...livre, pilotoBarraEnvio: () => null }),
-      'lista de números que o gestor liberou',
-    ],
+    ['a lista do piloto', enviar({ pilotoBarraEnvio: () => null }), 'lista de números que o gestor liberou'],
     [
       'a lista do piloto, com erro',
-      enviar({ ...livre, pilotoBarraEnvio: falhar }),
+      enviar({ pilotoBarraEnvio: falhar }),
       'lista de números que o gestor liberou',
     ],
-    [
-      'as conversas com uma pessoa',
-      enviar({ ...livre, conversasComHumano: () => null }),
-      'atendida por uma pessoa',
-    ],
+    ['as conversas com uma pessoa', enviar({ conversasComHumano: () => null }), 'atendida por uma pessoa'],
     [
       'as conversas com uma pessoa, com erro',
-      enviar({ ...livre, conversasComHumano: falhar }),
+      enviar({ conversasComHumano: falhar }),
       'atendida por uma pessoa',
     ],
     [
@@ -696,7 +688,10 @@ describe('o que não pôde ser lido recusa', () => {
 test('o envio respeita quem pediu, o piloto e a pessoa que atende, mesmo com o número em outro formato', async () => {
   const enviar = (para: string, muda: Partial<ExecucaoGuardada> = {}) =>
     usar(nossa('whatsapp_enviar_arquivo'), { para }, muda)
-  const colonia = { pilotoBarraEnvio: (para: string) => para === OUTRO, conversasComHumano: () => [CLIENTE] }
+  const colonia = coloniaDeTeste({
+    pilotoBarraEnvio: (para) => para === OUTRO,
+    conversasComHumano: () => [CLIENTE],
+  })
   expect(await enviar(GESTOR, { colonia })).toBeNull()
   expect(await enviar(GESTOR, { colonia, servido: doContato(CLIENTE, 3) })).toContain(
     'acabou de tirar o acesso',

@@ -36,9 +36,6 @@ export const ENVIO_DE_COLEGA = `NÃO enviei nada: nesta tarefa quem me pediu foi
 
 O que fazer: responda À COLEGA, aqui no chat interno, com o que ela pediu, e diga a ela que quem responde o contato é quem recebeu a mensagem dele (ou a opção do menu que o gestor montou em "${CAMINHOS.atendimento}").`
 
-export const ENVIO_SEM_PORTAO_DO_PILOTO =
-  'NÃO enviei nada: esta versão do app não consegue conferir a lista do modo piloto antes de enviar, e eu não mando mensagem sem essa conferência. Não é erro seu e não tem outro caminho. Use avisar_gestor com esta frase para ele: "o portão do modo piloto não está ligado no envio (falta pilotoBarraEnvio na colônia)".'
-
 export const ENVIO_SEM_SABER_DO_PILOTO =
   'NÃO enviei nada: não consegui ler a lista de números que o gestor liberou no modo piloto, e sem saber se este número está liberado eu não escrevo — mandar mensagem para quem ele não liberou é pior que atrasar. Não tente de novo agora e não tente outro número. Use avisar_gestor dizendo que eu não consegui ler a lista do modo piloto e o que você precisava enviar.'
 
@@ -74,6 +71,3 @@ export const semConferir = (ferramenta: string): string =>
 
 export const SENHA_NO_PARAMETRO =
   'NÃO cadastrei nada: você mandou uma senha (ou chave de acesso) como parâmetro, e eu recuso isso sempre. Senha nunca passa por mim: quem pede e guarda é o app, direto com o gestor, num lugar em que eu não vejo o valor. O motivo é concreto: o que passa por mim fica no meu contexto e pode reaparecer na minha memória, num resumo ou num registro — e depois eu leio mensagens de gente de fora. Chame a ferramenta de novo SEM esse campo: eu cadastro a conexão e o app pede a senha ao gestor na hora certa. E se a senha já apareceu escrita nesta conversa, use avisar_gestor pedindo que ele a troque — sem repetir o valor.'
-
-export const semColetaDeSenha = (conexao: string): string =>
-  `A conexão "${conexao}" ficou cadastrada e SEM SENHA, e nesse estado ela não funciona — não diga que está pronta. Esta versão do app não consegue pedir a senha na conversa. NÃO peça a senha aqui e não aceite se ele oferecer: senha escrita na conversa entra na minha memória e nos meus resumos, e isso é vazamento. Use avisar_gestor pedindo que ele abra "${CAMINHOS.conexoes}" e cadastre lá a senha dessa conexão — hoje é o único jeito.`

@@ -21,8 +21,8 @@ export async function porQueOGestorNaoAprovou(
     slot: servido.slotDaChegada,
   }
   try {
-    const resposta = await colonia.pedirTokenDoGestor?.({ ...oQue, ...quem, desistiu: cancelada })
-    return resposta === 'aprovado' ? null : frases[resposta ?? 'falhou']
+    const resposta = await colonia.pedirTokenDoGestor({ ...oQue, ...quem, desistiu: cancelada })
+    return resposta === 'aprovado' ? null : frases[resposta]
   } catch (erro) {
     console.error(etiquetaDaFalha, erro)
     return frases.falhou

@@ -27,6 +27,8 @@ export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 export const enviaNoWhatsApp: Condicao = (fatos) =>
   poderesDa(fatos).enviaNoWhatsApp && podeResponderNesteNumero(fatos.acesso, slotDaExecucao(fatos))
 
+export const entregaArquivos: Condicao = ({ acesso }) => acesso.pastasEntrega.length > 0
+
 export const podeNavegarNaWeb: Condicao = (fatos) =>
   fatos.acesso.web && fatos.navegacaoLigada && atendeOGestor(fatos)
 

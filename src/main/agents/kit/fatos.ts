@@ -1,6 +1,6 @@
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { conversaDoProprioGestorNa, type Servido } from '#main/agents/origens/servido'
-import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
+import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import { navegacaoLigada } from '#main/navegador/navegacao'
 
 /** O que decide quais ferramentas uma execução tem; o prompt dela é escrito com os mesmos fatos. */
@@ -16,20 +16,15 @@ export type FatosDaExecucao = {
   navegacaoLigada: boolean
 }
 
-type Servicos = {
-  colonia: Pick<Colonia, 'pedirTokenDoGestor'>
-  ganchos: Pick<GanchosDaExecucao, 'abrirOQueOGestorMandou'>
-}
-
 /** Uma vez por execução: o prompt e as ferramentas recebem o mesmo resultado. */
 export const fatosDaExecucao = (
   acesso: AcessoEfetivo,
   servido: Servido,
-  { colonia, ganchos }: Servicos,
+  ganchos: Pick<GanchosDaExecucao, 'abrirOQueOGestorMandou'> = {},
 ): FatosDaExecucao => ({
   servido,
   acesso,
-  ordemComToken: conversaDoProprioGestorNa({ servido }) !== '' && !!colonia.pedirTokenDoGestor,
+  ordemComToken: conversaDoProprioGestorNa({ servido }) !== '',
   oQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
   navegacaoLigada: navegacaoLigada(),
 })

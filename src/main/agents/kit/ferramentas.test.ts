@@ -57,7 +57,7 @@ describe('a ordem permanente', () => {
       'começou por uma mensagem do WhatsApp',
     ],
     ['com as palavras de outros na memória', { colonia: { lembraDeFora: () => true } }, [], SO_ELE_GRAVA],
-    ['do número dele, sem o autenticador', noWhatsAppDele, [], SO_ELE_GRAVA],
+    ['do número dele, sem o autenticador', { servido: noCelular(GESTOR) }, [], SO_ELE_GRAVA],
     [
       'do número dele, com o código conferido',
       { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: pedirTokenDoGestor('aprovado') } },
@@ -234,11 +234,6 @@ describe('os grupos do WhatsApp', () => {
     expect(await guardar(4)).toContain('o que for dito em "Loja"')
     expect(guardarHistoricoDoGrupo).toHaveBeenCalledExactlyOnceWith('ziva', '2@g.us', 'Loja', true)
     expect(relato()).toEqual(['passei a guardar o histórico de um grupo do WhatsApp'])
-  })
-
-  test('sem o WhatsApp no aplicativo, ela diz que não consegue', async () => {
-    const { usar } = montarKit({ acesso })
-    expect(await usar('listar_grupos_do_whatsapp')).toContain('Não consigo listar os grupos agora')
   })
 })
 

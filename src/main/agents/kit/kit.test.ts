@@ -39,9 +39,9 @@ test('o agente de verdade vê as ferramentas da execução e nenhuma outra', asy
   const { ferramentas, resposta } = oQueOModeloViu()
   expect(resposta).toContain(`1 arquivo(s) em ${obrela.entrega}:`)
   expect(resposta).toContain(nota)
-  const { ant, colonia } = obrela.runtime
+  const { ant } = obrela.runtime
   const ganchos = { abrirOQueOGestorMandou: async () => '' }
-  const fatos = fatosDaExecucao(resolverAcesso(ant), NA_TELA, { colonia, ganchos })
+  const fatos = fatosDaExecucao(resolverAcesso(ant), NA_TELA, ganchos)
   const nossas = [...nomesDasFerramentas(fatos)].map(nomeMcp)
   expect(ferramentas).toEqual([...embutidasDaExecucao(fatos), ...nossas].sort())
 })

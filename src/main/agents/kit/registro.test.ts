@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { comEntregas } from '#apoio/acessos'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { fatosDeTeste, montarKit, type Situacao } from '#apoio/kit'
@@ -21,47 +22,47 @@ const aberto: AcessoCliente = {
 }
 const planilha = (alvo: string): Servido =>
   daOpcao({ ferramenta: 'ler_planilha', alvo, valores: {}, livres: [] }, CLIENTE)
-const comCodigo = { pedirTokenDoGestor: async () => 'aprovado' as const }
 const reabre = { abrirOQueOGestorMandou: async () => '' }
 
 const computador = computadorDeTeste()
 beforeAll(() => {
   for (const nivel of ['warn', 'log'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
+  comEntregas(() => ['/srv/entrega'])
   const custos = linhaDePlanilha({ nome: 'custos', arquivo: '/srv/custos.csv', somenteGestor: true })
   comConexoes({ conexoes: [linhaDePlanilha({ nome: 'Precos', arquivo: '/srv/precos.csv' }), custos] })
 })
 afterAll(computador.apagar)
 
-const SEMPRE = 'avisar_gestor pedir_aprovacao anotar_ordem listar_equipe'
+const ARQUIVOS = 'gerar_pdf ler_planilha anotar_no_arquivo procurar_arquivo'
+const SEMPRE = `avisar_gestor pedir_aprovacao anotar_ordem listar_equipe ${ARQUIVOS}`
 const COM_RETIRAR = `${SEMPRE} retirar_pedido`
-const ENVIO = 'whatsapp_enviar gerar_pdf whatsapp_enviar_arquivo'
+const ENVIO = 'whatsapp_enviar whatsapp_enviar_arquivo'
 const LEITURA = 'whatsapp_ultimas passar_para_humano'
 const IMAGEM = 'criar_imagem montar_arte'
 const GRUPOS = 'listar_grupos_do_whatsapp guardar_historico_do_grupo'
-const ARQUIVOS = 'ler_planilha anotar_no_arquivo procurar_arquivo'
 const AGENDA = 'agenda_consultar agenda_criar agenda_alterar'
 
 const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas: string][] = [
-  ['o gestor, com tudo fechado', { acesso: fechado }, [COM_RETIRAR, IMAGEM, 'ler_planilha'], 'Read'],
+  ['o gestor, com tudo fechado', { acesso: fechado }, [COM_RETIRAR, IMAGEM], 'Read Grep Write Edit'],
   [
     'o gestor, com tudo aberto',
     { acesso: aberto, ganchos: reabre },
     [
       `${COM_RETIRAR} ${GRUPOS} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
-      `${AGENDA} agenda_cancelar ${ENVIO} ${ARQUIVOS}`,
+      `${AGENDA} agenda_cancelar ${ENVIO}`,
     ],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'uma tarefa agendada não cancela na agenda',
     { acesso: aberto, servido: tarefaPara('') },
-    [SEMPRE, GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO, ARQUIVOS],
+    [SEMPRE, GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'um contato do WhatsApp',
-    { acesso: aberto, servido: doContato(CLIENTE), colonia: comCodigo },
-    [COM_RETIRAR, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
+    { acesso: aberto, servido: doContato(CLIENTE) },
+    [COM_RETIRAR, 'falar_com_obrela', LEITURA, ENVIO],
     'Read Grep Write Edit WebSearch',
   ],
   [
@@ -69,31 +70,30 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
     {
       acesso: { ...aberto, pastas: [{ caminho: '/srv/empresa', modo: 'ler' }] },
       servido: noCelular(GESTOR, { comAutenticador: true }),
-      colonia: comCodigo,
       ganchos: reabre,
     },
     [
       `${COM_RETIRAR} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
-      `${AGENDA} agenda_cancelar ${ENVIO} ler_planilha procurar_arquivo`,
+      `${AGENDA} agenda_cancelar ${ENVIO}`,
     ],
-    'Read Grep WebSearch',
+    'Read Grep Write Edit WebSearch',
   ],
   [
     'o gestor no número dele, sem o autenticador',
     { acesso: aberto, servido: noCelular(GESTOR) },
-    [COM_RETIRAR, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
+    [COM_RETIRAR, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'uma colega não faz esta Obrela escrever para fora',
     { acesso: aberto, servido: daColega(), ganchos: reabre },
-    [SEMPRE, 'falar_com_obrela', LEITURA, ARQUIVOS],
+    [SEMPRE, 'falar_com_obrela', LEITURA],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'um número em que ela não responde',
     { acesso: aberto, servido: doContato(CLIENTE, 3) },
-    [COM_RETIRAR, 'falar_com_obrela', LEITURA, ARQUIVOS],
+    [COM_RETIRAR, 'falar_com_obrela', LEITURA],
     'Read Grep Write Edit WebSearch',
   ],
   [

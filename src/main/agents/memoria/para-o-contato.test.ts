@@ -40,20 +40,7 @@ test('o que uma Obrela ou o aplicativo disse não serve a quem escreve', () => {
   expect(falasParaOContato(falas, QUEM_ESCREVE)).toEqual([fala('Abre às 8h')])
 })
 
-test.each([
-  ['a resposta sem a pergunta', ['pode', '👍', 'dona', '5432']],
-  [
-    'o cadastro de uma conexão',
-    [
-      'quero ligar o banco de dados da padaria, é um postgres no 127.0.0.1 porta 35537, base loja, usuario dona',
-      'fica no 10.0.0.7',
-      'entra com o usuário dona',
-      'o endereço é DB.padaria.example',
-      'o estoque é no erp-velho',
-      '🔒 •••••••• (fora do histórico)',
-    ],
-  ],
-])('%s não chega a quem escreve', (_caso, ditos) => {
+test('o que ele disse de senha, servidor e login serve a quem escreve; o cadastro de uma conexão, não', () => {
   comConexoes({
     conexoes: [
       linhaDeBanco({ nome: 'loja', host: 'db.padaria.example' }),
@@ -61,9 +48,21 @@ test.each([
       linhaDeBanco({ nome: 'pdv', host: 'caixa' }),
     ],
   })
-  expect([...ditos, 'o caixa fecha às 18h'].flatMap((dito) => paraEle(dito))).toEqual([
+  const servem = [
+    'A senha do wifi é pao2026, pode passar aos clientes',
+    'Servidor público tem 10% de desconto',
     'o caixa fecha às 18h',
-  ])
+  ]
+  const semPergunta = ['pode', '👍', 'dona', '5432']
+  const escondidos = [
+    'o endereço é DB.padaria.example',
+    'o estoque é no erp-velho',
+    '🔒 •••••••• (fora do histórico)',
+  ]
+  expect([...servem, ...semPergunta, ...escondidos].flatMap((dito) => paraEle(dito))).toEqual(servem)
+  expect(
+    falaParaOContato({ ...fala('entra com o usuário dona'), deConexao: true }, QUEM_ESCREVE),
+  ).toBeUndefined()
 })
 
 test.each([
@@ -73,9 +72,9 @@ test.each([
     'DECIDIDO: - bolo a R$ 45 - Pix # NAO QUER: fiado',
   ],
   [
-    'o que diz de uma conexão não entra',
-    'DECIDIDO:\n- bolo a R$ 45\n- banco de vendas no 127.0.0.1, usuário dona\nNÃO QUER:\n- trocar a senha do banco',
-    'DECIDIDO: - bolo a R$ 45',
+    'o que diz onde está um banco não entra',
+    'DECIDIDO:\n- a senha do wifi é pao2026\n- vendas em db.padaria.example\nNÃO QUER:\n- mexer no erp-velho',
+    'DECIDIDO: - a senha do wifi é pao2026',
   ],
   ['sem título, não se sabe de quem fala', 'A Marta deve três meses', ''],
   ['um título sem nada embaixo não entra', 'DECIDIDO:\nPESSOAS:\n- Rui: deve', ''],

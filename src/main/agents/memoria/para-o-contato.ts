@@ -10,23 +10,19 @@ const VALE_PARA_TODOS = /^(?:DECIDIDO|N[ÃA]O QUER)/i
 // Sem pontuação, ou sem o DDD, o que é guardado o mantém na dúvida; aqui, a dúvida tira.
 const NUMERO_CORRIDO = /(?<!\d[\s.)-]{0,2})(?:9[\s.-]?\d{4}[\s.-]?\d{4}|\d{8,12}|\d{14,})(?!\d)/g
 
-/** Ele os diz a ela ao cadastrar uma conexão, e um estranho não pode arrancá-los dela. */
-const DADO_DE_CONEXAO =
-  /🔒|\b(?:localhost|servidor|host|usuario|login|senha|token|api|(?:banco|base) de dados|postgres\w*|mysql|mariadb|sql ?server|sql|porta:? ?\d{3,5}|\d{1,3}(?:\.\d{1,3}){3})\b/
-
 /** "pode", "loja": só responde a uma pergunta dela, que não vem junto. */
 const UMA_PALAVRA = /^\s*\S*\s*$/
 
 /** O que uma Obrela disse pode repetir outro cliente, com marca ou sem: só as palavras do gestor servem a todos. */
 export function falaParaOContato(mensagem: HillMessage, contato: string): HillMessage | undefined {
-  const { from, text } = mensagem
-  if (from.kind !== 'gestor' || UMA_PALAVRA.test(text) || falaDeConexao(text)) return undefined
+  const { from, text, deConexao } = mensagem
+  if (from.kind !== 'gestor' || deConexao || UMA_PALAVRA.test(text) || citaConexao(text)) return undefined
   return { ...mensagem, text: semContatosDeOutros(text, contato) }
 }
 
 export function resumoParaOContato(resumo: string, contato: string): string {
   const blocos = blocosDoResumo(resumo)
-    .map(({ titulo, itens }) => ({ titulo, itens: itens.filter((item) => !falaDeConexao(item)) }))
+    .map(({ titulo, itens }) => ({ titulo, itens: itens.filter((item) => !citaConexao(item)) }))
     .filter(({ titulo, itens }) => VALE_PARA_TODOS.test(titulo) && itens.length > 0)
   return semContatosDeOutros(
     blocos.map(({ titulo, itens }) => [titulo, ...itens].join(' ')).join(' '),
@@ -34,11 +30,12 @@ export function resumoParaOContato(resumo: string, contato: string): string {
   )
 }
 
-function falaDeConexao(texto: string): boolean {
+/** Uma senha escondida, ou o servidor de um banco: um estranho não pode arrancá-los dela. */
+function citaConexao(texto: string): boolean {
   const dito = semAcentos(texto)
   // Um computador chamado "caixa" tem o nome de uma palavra que ele diz a toda hora.
   const citaServidor = (servidor: string) => /[\d.-]/.test(servidor) && dito.includes(servidor)
-  return DADO_DE_CONEXAO.test(dito) || servidoresDosBancos().some(citaServidor)
+  return dito.includes('🔒') || servidoresDosBancos().some(citaServidor)
 }
 
 function semContatosDeOutros(texto: string, contato: string): string {

@@ -1,6 +1,7 @@
 import { algumaAgendaDisponivel } from '#main/agenda/agenda'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { agendaNesteCanal, conexoesAqui, ehDeTodos, nomesDeTodos } from '#main/agents/kit/condicoes'
+import { PARA_A_COLEGA } from '#main/agents/kit/documentos/como-entregar'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
 import { trabalhosDaqui } from '#main/agents/kit/equipe/trabalhos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
@@ -32,7 +33,7 @@ import * as conexoes from './acessos/conexoes'
 import * as grupos from './acessos/grupos'
 import { acessosDaOpcao } from './acessos/opcao-do-menu'
 import * as ordens from './acessos/ordens'
-import { ARQUIVO_PARA_A_COLEGA, quemFazOQue } from './acessos/quem-faz'
+import { quemFazOQue } from './acessos/quem-faz'
 import { trabalhoEmEquipe } from './acessos/trabalho-em-equipe'
 import * as web from './acessos/web'
 import * as whatsapp from './acessos/whatsapp'
@@ -97,12 +98,12 @@ type Linhas = (string | false)[]
 /** A quem escreve para a empresa não interessa quem faz o que o gestor pede. */
 function quemFaz({ ant, fatos, colonia, temEmbutida }: Execucao): Linhas {
   if (contatoServido(fatos) !== undefined) return []
-  const equipe = colonia.trabalhosDaEquipe?.() ?? []
+  const equipe = colonia.trabalhosDaEquipe()
   const { comOGestor = [] } = equipe.find(({ id }) => id === ant.id) ?? {}
   const colegas = equipe.filter(({ id }) => id !== ant.id)
   const quem = quemFazOQue({ aqui: trabalhosDaqui(fatos), comOGestor, colegas })
   return [
-    fatos.servido.tipo === 'colega' && temEmbutida('Write') && ARQUIVO_PARA_A_COLEGA,
+    fatos.servido.tipo === 'colega' && temEmbutida('Write') && `- ${PARA_A_COLEGA}`,
     quem !== '' && aParte(quem),
   ]
 }
@@ -151,7 +152,6 @@ function doWhatsApp({ ant, fatos, gestor, tem }: Execucao): Linhas {
       whatsapp.passarParaHumano(envia, quandoNinguemAtende()),
     envia && whatsapp.WHATSAPP_ENVIAR,
     envia && deFora && whatsapp.quemElaAvisa(ant.avisados),
-    tem('gerar_pdf') && (deFora ? atendimento : whatsapp).GERAR_PDF,
     tem('whatsapp_enviar_arquivo') && whatsapp.whatsappEnviarArquivo(lugar),
     envia && whatsapp.CONVERSA_COM_HUMANO,
     envia &&
@@ -212,7 +212,7 @@ function dosArquivos({ ant, fatos, tem, temEmbutida }: Execucao): Linhas {
     deRede: pastaDeRede(caminho),
   }))
   const deFora = contatoServido(fatos) !== undefined
-  const { pastaDeEntrega, gravarArquivos } = deFora ? atendimento : arquivos
+  const { pastaDeEntrega, gravarArquivos, GERAR_PDF } = deFora ? atendimento : arquivos
   const fazArte = pastasEntrega.length > 0 && tem('criar_imagem') && tem('montar_arte')
   return [
     tem('procurar_arquivo')
@@ -231,6 +231,7 @@ function dosArquivos({ ant, fatos, tem, temEmbutida }: Execucao): Linhas {
     fazArte && chegaAoCelularDele(lugarDa(fatos)) && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,
     temEmbutida('Write') ? gravarArquivos(pastasEscrita) : pastasLeitura.length > 0 && arquivos.SO_LEITURA,
+    tem('gerar_pdf') && GERAR_PDF,
     tem('anotar_no_arquivo') && (deFora ? arquivos.ANOTAR_PARA_TODOS : arquivos.ANOTAR_NO_ARQUIVO),
   ]
 }

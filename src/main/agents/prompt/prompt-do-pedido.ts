@@ -69,7 +69,7 @@ type HoraDaTarefa = {
 type EntregaDaTarefa = {
   /** Vazio quando o resultado fica só no aplicativo. */
   chatDoGestor: string
-  /** Sem isto ela não faz PDF nem manda arquivo. */
+  /** Sem isto ela não manda arquivo. */
   envia: boolean
 }
 
@@ -82,15 +82,13 @@ export const pedidoDaTarefaAgendada = (
     `TAREFA AGENDADA — ${porQueAgora(hora)}`,
     'Ninguém vai responder a você no meio: faça o que ele pediu e entregue o resultado. Não pergunte se ele quer, não ofereça alternativa e não termine com uma pergunta.',
     `O que ele pediu:\n${citarMensagemDoGestor(pedido)}`,
-    envia ? DOCUMENTO_EM_PDF : DOCUMENTO_SEM_PDF,
+    DOCUMENTO_EM_PDF,
     ...(chatDoGestor ? [soOTextoVai(chatDoGestor, envia)] : []),
     'Dado da internet leva a fonte (o endereço) e a hora da leitura. Se a página não abrir (site fora do ar, captcha, login), diga o que impediu: nunca invente um número nem repita o valor de uma execução anterior.',
   ].join('\n\n')
 
 const DOCUMENTO_EM_PDF =
   'Relatório ou documento se entrega em PDF: grave o HTML na pasta de entrega e converta com gerar_pdf. Nunca mande o arquivo HTML no lugar dele.'
-const DOCUMENTO_SEM_PDF =
-  'Relatório ou documento vai para a sua pasta de entrega, em HTML: nesta tarefa você não tem como fazer um PDF. Diga na resposta o nome do arquivo.'
 
 const soOTextoVai = (chat: string, envia: boolean): string =>
   `Quando você terminar, o app manda ao gestor, no WhatsApp dele, SÓ o texto da sua resposta final, e arquivo nenhum: ponha nela o resultado inteiro, sem caminho de pasta.${envia ? ` Se o pedido é um arquivo, mande-o antes com whatsapp_enviar_arquivo, para="${chat}", com o que ele precisa ler na legenda: depois de um envio seu a ele, o app não manda mais nada.` : ''}`

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { coloniaDeTeste } from '#apoio/colonia'
 import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import { type AcessoEfetivo, resolverAcesso } from '#main/agents/guarda/acesso'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
@@ -12,7 +13,6 @@ import {
   NOSSAS_FERRAMENTAS,
   nomesDasFerramentas,
 } from '#main/agents/kit/ferramentas'
-import type { Colonia } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
 import type { AcessoCliente, Ant } from '#shared/obrelas'
@@ -22,22 +22,6 @@ import { systemPrompt } from './prompt'
 const pasta = mkdtempSync(join(tmpdir(), 'prompt-'))
 const CLIENTE = '5541988880000@c.us'
 const GESTOR = '5541977770000@c.us'
-const naoUsado = () => {
-  throw new Error('o prompt não chama isto')
-}
-const colonia: Colonia = {
-  listarEquipe: () => [],
-  avisarGestor: naoUsado,
-  salvarOrdem: naoUsado,
-  lembraDeFora: naoUsado,
-  pedirDecisoes: naoUsado,
-  falarCom: naoUsado,
-  conversasComHumano: naoUsado,
-  conversasComContatos: naoUsado,
-  ultimasWhatsApp: naoUsado,
-  passarParaHumano: naoUsado,
-  pedirTokenDoGestor: naoUsado,
-}
 const eventos = {
   onLog: () => {},
   onMessage: () => {},
@@ -77,7 +61,7 @@ beforeAll(() => {
   const ant = store.getAnt('ziva')
   if (!ant) throw new Error('o catálogo não tem a Ziva')
   ziva = ant
-  obrela = new AntRuntime(ant, eventos, colonia)
+  obrela = new AntRuntime(ant, eventos, coloniaDeTeste())
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -100,7 +84,7 @@ type Situacao = keyof typeof situacoes
 
 function fatosDe(situacao: Situacao, mudanca: Partial<FatosDaExecucao> = {}): FatosDaExecucao {
   return {
-    ...fatosDaExecucao(resolverAcesso(ziva), situacoes[situacao], { colonia, ganchos: {} as never }),
+    ...fatosDaExecucao(resolverAcesso(ziva), situacoes[situacao]),
     ...mudanca,
   }
 }
@@ -269,7 +253,7 @@ describe('a seção de acessos e as ferramentas que existem', () => {
       fatos,
       ferramentas,
       gestor: { nome: 'Ana', numero: GESTOR, comAutenticador: false },
-      colonia,
+      colonia: coloniaDeTeste(),
     })
   const semOpcao = (Object.keys(situacoes) as Situacao[]).filter((situacao) => situacao !== 'opção do menu')
 
@@ -283,8 +267,8 @@ describe('a seção de acessos e as ferramentas que existem', () => {
   })
 
   test('diz o acesso que falta e quem já faz aquilo, e a colega perguntada não pede um que ela tem', () => {
-    const [PDF, AGENDA] = ['PDF, e mensagem ou arquivo pelo WhatsApp', 'a agenda do gestor']
-    const lia = { id: 'lia', nome: 'Lia', comOGestor: [PDF, 'consultar "fiado"'] }
+    const [ENVIO, AGENDA] = ['mensagem ou arquivo pelo WhatsApp', 'a agenda do gestor']
+    const lia = { id: 'lia', nome: 'Lia', comOGestor: [ENVIO, 'consultar "fiado"'] }
     const fimDe = (situacao: Situacao, acessoCliente: AcessoCliente) => {
       const ant = { ...ziva, acessoCliente }
       const fatos = { ...fatosDe(situacao), acesso: resolverAcesso(ant) }
@@ -300,12 +284,12 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     }
     const semNada = fimDe('o gestor no aplicativo', {})
     const quem = 'Lia, Ana \\(pausada: antes, ele clica em "Iniciar trabalho", em Minha Equipe\\)\\.'
-    expect(semNada).toMatch(new RegExp(`- ${PDF}: ${quem} A você falta o acesso "Responder"`))
+    expect(semNada).toMatch(new RegExp(`- ${ENVIO}: ${quem} A você falta o acesso "Responder"`))
     expect(semNada).toMatch(new RegExp(`- consultar "fiado": ${quem}`))
 
     const comTudo = { agenda: true, numeros: [{ slot: 0, ler: true, responder: true }] }
-    expect(fimDe('o gestor no aplicativo', comTudo)).not.toContain(PDF)
-    expect(fimDe('colega', comTudo)).toContain(`- ${PDF}: você mesma (não falta acesso nenhum), Lia, Ana (`)
+    expect(fimDe('o gestor no aplicativo', comTudo)).not.toContain(ENVIO)
+    expect(fimDe('colega', comTudo)).toContain(`- ${ENVIO}: você mesma (não falta acesso nenhum), Lia, Ana (`)
     expect(fimDe('colega', comTudo)).toMatch(new RegExp(`imagem e arte; ${AGENDA}: você mesma`))
     expect(fimDe('contato do WhatsApp', {})).toBeUndefined()
   })

@@ -157,26 +157,26 @@ export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-es
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */
 export type GestorLonge = { trava: Ferrolho | undefined }
 
-/** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 /** O que chegou depois de `leuAte` ainda espera. Na `dividida`, as colegas ainda podem dizer a parte delas. */
 export type RespostaDada = { leuAte?: string | undefined; dividida?: boolean; peloMenu?: boolean }
 
+/** O lado do aplicativo em uma execução. */
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]
   /** O que cada contratada faz quando o gestor pede a ela, no aplicativo. */
-  trabalhosDaEquipe?(): TrabalhosDaColega[]
+  trabalhosDaEquipe(): TrabalhosDaColega[]
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
   /** As pessoas de quem elas lhe perguntaram ou contaram algo, e que ainda não tiveram a resposta dele. */
-  quemEsperaOGestor?(): string[]
+  quemEsperaOGestor(): string[]
   /** O que ela e os contatos disseram com o aplicativo aberto, e quem ficou sem resposta. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
   /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */
-  contatosConhecidos?(): { chatId: string; nome: string }[]
+  contatosConhecidos(): { chatId: string; nome: string }[]
   /** O que escreveram para a empresa e ela pode ter lido. */
-  textosDosContatos?(): { chatId: string; texto: string }[]
+  textosDosContatos(): { chatId: string; texto: string }[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
   /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
-  deixarEsperandoOGestor?(obrelaId: string, conversa: Conversa, assunto: string): void
+  deixarEsperandoOGestor(obrelaId: string, conversa: Conversa, assunto: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
@@ -190,24 +190,25 @@ export type Colonia = {
     como: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
   ): void
   /** Só um dela, e que ainda espera por ele; com `atendendo`, só a resposta a essa pessoa. */
-  retirarPedido?(obrelaId: string, numero: number, atendendo?: string): boolean
-  voltarAPerguntar?(delas: readonly string[]): void
+  retirarPedido(obrelaId: string, numero: number, atendendo?: string): boolean
+  /** Elas falaram com ele no celular: o que ainda espera por ele volta a ser a última coisa que lê ali. */
+  voltarAPerguntar(delas: readonly string[]): void
   /** Seja qual for o assunto. */
-  porQueNaoChamar?(origemId: string, destinoId: string): string | null
-  listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
-  guardarHistoricoDoGrupo?(
+  porQueNaoChamar(origemId: string, destinoId: string): string | null
+  listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]>
+  guardarHistoricoDoGrupo(
     obrelaId: string,
     chatId: string,
     nome: string,
     ligar: boolean,
   ): Promise<DesfechoDoHistorico>
-  registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
+  registrarNoHistoricoDoGrupo(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Sem `de`, quem escreveu foi o aplicativo. */
-  contarEnvioAEquipe?(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
+  contarEnvioAEquipe(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
   /** De uma conversa que ela ainda não conhece, o que as colegas ouviram e disseram antes desta hora. */
-  aprenderComAsColegas?(ela: { ant: Ant; conversas: Conversas }, conversa: Conversa, antesDe: string): void
+  aprenderComAsColegas(ela: { ant: Ant; conversas: Conversas }, conversa: Conversa, antesDe: string): void
   /** Só do que ela disse à pessoa: um lugar na fila não é resposta. */
-  contarRespostaNoFeed?(conversa: Conversa, de: Ant, resposta?: RespostaDada): void
+  contarRespostaNoFeed(conversa: Conversa, de: Ant, resposta?: RespostaDada): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */
   falarCom(
     origemId: string,
@@ -224,11 +225,11 @@ export type Colonia = {
     motivo: string,
     slot?: number,
   ): { passou: boolean; frase: string }
-  pilotoBarraEnvio?(para: string, slot: number): boolean | null
-  coletarSegredoDeConexao?(pedido: PedidoDeColeta): Promise<DesfechoDaColeta>
+  pilotoBarraEnvio(para: string, slot: number): boolean | null
+  coletarSegredoDeConexao(pedido: PedidoDeColeta): Promise<DesfechoDaColeta>
   /** Agora: o cadastro pode mudar no meio de uma execução. */
-  ehAConversaDoGestor?(destino: string): boolean
-  pedirTokenDoGestor?(pedido: PedidoDeToken): Promise<RespostaDoToken>
+  ehAConversaDoGestor(destino: string): boolean
+  pedirTokenDoGestor(pedido: PedidoDeToken): Promise<RespostaDoToken>
 }
 
 /** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { coloniaDeTeste } from '#apoio/colonia'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import type { Colonia } from './contratos'
 import { AntRuntime } from './runtime'
 
 const ant = { id: 'ziva', name: 'Ziva', apelido: ' Zi ' } as Ant
@@ -18,7 +18,7 @@ function novaObrela() {
       onNeedsApproval: () => {},
       aoPassarParaHumano: () => false,
     },
-    {} as Colonia,
+    coloniaDeTeste(),
   )
   return { obrela, ditas, resumos: () => registros.map(({ summary }) => summary) }
 }

@@ -55,7 +55,7 @@ export function lerParametro(
   })
 }
 
-/** Nas linhas antigas só há o nome, e quem edita o arquivo à mão muda um sem o outro. */
+/** Quem edita o arquivo à mão escreve só o nome, ou muda um sem o outro. */
 export const grafiaDe = ({ nome, grafia }: Linha): string =>
   emMinusculas(grafia) === emMinusculas(nome) ? apara(grafia) : apara(nome)
 

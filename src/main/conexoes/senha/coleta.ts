@@ -98,6 +98,6 @@ export function encerrarColeta(
 export function falarNoCanalDoCofre(obrelaId: string, texto: string): void {
   semFalhar(() => {
     const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
-    publicarMensagem(novaMensagem({ channelId: obrelaId, from, text: `🔒 ${texto}` }))
+    publicarMensagem(novaMensagem({ channelId: obrelaId, from, text: `🔒 ${texto}`, deConexao: true }))
   }, '[cofre] não consegui falar no canal:')
 }

@@ -75,6 +75,23 @@ export function trecho(doCanal: HillMessage[], onde?: OndeNaConversa): HillMessa
   return doCanal.slice(Math.max(0, posicao - TRECHO), 'perto' in onde ? posicao + TRECHO : posicao)
 }
 
+/** Calado por mais do que isto, ele já fala de outra coisa. */
+const SILENCIO_LONGO_MS = 3 * 60 * 60_000
+
+/** O que se disse no canal desde o começo da conversa em que ele fez este pedido, até agora. */
+export function conversaDoPedido(messages: HillMessage[], id: string): HillMessage[] {
+  const pedido = messages.find((mensagem) => mensagem.id === id)
+  if (!pedido) return []
+  const doCanal = messages.filter(({ channelId, via }) => channelId === pedido.channelId && !via)
+  // Só as dele contam: os recados dos clientes chegam ali a toda hora.
+  const dele = doCanal.slice(0, doCanal.indexOf(pedido) + 1).filter(({ from }) => from.kind === 'gestor')
+  const comeco = dele.findLast(({ createdAt }, i) => {
+    const anterior = dele[i - 1]
+    return !anterior || Date.parse(createdAt) - Date.parse(anterior.createdAt) > SILENCIO_LONGO_MS
+  })
+  return doCanal.slice(doCanal.indexOf(comeco ?? pedido))
+}
+
 /** Só o feed traz texto que o app não escreveu, e só lá uma mensagem pode ser reescrita. */
 export function mensagemDoFeed(messages: HillMessage[], id: string): HillMessage | undefined {
   const mensagem = id ? messages.findLast((candidata) => candidata.id === id) : undefined
@@ -127,6 +144,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   deFora: (valor) => (valor ? true : undefined),
   deContato: (valor) => (valor ? true : undefined),
   contato: textoOuNada,
+  deConexao: (valor) => (valor ? true : undefined),
   // Ao contrário das outras, esta solta: estragada, não vale.
   semContato: (valor) => (valor === true ? true : undefined),
   respondeA: textoOuNada,

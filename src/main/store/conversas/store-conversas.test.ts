@@ -28,6 +28,31 @@ test('o que o gestor digita com um segredo pedido no canal nunca é guardado', (
   expect(dizer('3', { from: doGestor }).text).toBe('3')
 })
 
+test('o que os dois disseram ao cadastrar uma conexão fica marcado depois de reabrir, e o resto da semana, não', () => {
+  dizer('a senha do wifi é pao2026', { from: doGestor, createdAt: horario(-300) })
+  dizer('recado de um cliente', { createdAt: horario(-150) })
+  dizer('o banco é no 10.0.0.7', { from: doGestor, createdAt: horario(-100) })
+  dizer('com que usuário?', { createdAt: horario(-99) })
+  dizer('dona', { from: doGestor, createdAt: horario(0) })
+  dizer('em outra conversa', { from: doGestor, channelId: 'tevo', createdAt: horario(0) })
+  store.setResumo('ziva', 'DECIDIDO: usuário dona', horario(-50))
+  store.comecarPedido('dona')
+  store.marcarConversaDeConexao('dona')
+  dizer('cadastrei, com o usuário dona', { createdAt: horario(1) })
+  store.terminarPedido('dona')
+  dizer('amanhã não abrimos', { from: doGestor, createdAt: horario(2) })
+  store.gravarAgora()
+
+  store = new Store(em)
+  expect(store.listMessages().flatMap(({ text, deConexao }) => (deConexao ? text : []))).toEqual([
+    'o banco é no 10.0.0.7',
+    'com que usuário?',
+    'dona',
+    'cadastrei, com o usuário dona',
+  ])
+  expect(store.getResumo('ziva')).toBeNull()
+})
+
 test('visto é até a última guardada, mesmo que uma anterior tenha hora mais nova', () => {
   dizer('adiantada', { createdAt: horario(60) })
   dizer('última', { createdAt: horario(10) })
@@ -117,15 +142,14 @@ test('favorita e fixada ligam e desligam, cada uma por si', () => {
   expect(store.toggleMessageFlag('outra', 'pinned')).toBeUndefined()
 })
 
-test('um resumo estragado, ou que repete um contato, some do disco, e a conversa dele é resumida de novo', () => {
+test('um resumo estragado some do disco, e a conversa dele é resumida de novo', () => {
   const resumos = {
     ziva: { texto: ['?'], ateEm: horario(0) },
-    sula: { texto: 'DECIDIDO: entregar à Rita', ateEm: horario(0), deContato: true },
     tevo: { texto: 'DECIDIDO: sim', ateEm: horario(0) },
   }
   writeFileSync(store.file, JSON.stringify({ resumos }))
   store = new Store(em)
-  expect(['ziva', 'sula', 'tevo'].map((id) => store.getResumo(id))).toEqual([null, null, resumos.tevo])
+  expect(['ziva', 'tevo'].map((id) => store.getResumo(id))).toEqual([null, resumos.tevo])
 })
 
 test.each([

@@ -45,11 +45,7 @@ export class StoreDasConversas extends StoreDosRegistros {
     const apagada = this.state.messages.find((mensagem) => mensagem.id === id)
     if (!apagada) return true
     this.removerMensagens((mensagem) => mensagem.id === id)
-    // De um resumo não se tira uma fala: ele sai inteiro, e é refeito das mensagens que ficaram.
-    const resumos = apagada.via ? this.state.resumosDoWhatsApp : this.state.resumos
-    for (const [antId, resumo] of Object.entries(resumos)) {
-      if (memoria.entrouNoResumo(apagada, antId, resumo)) delete resumos[antId]
-    }
+    this.largarResumosCom(apagada)
     const dona = this.state.ants.find((ant) => ant.id === apagada.channelId)
     if (dona?.anexosParaClientes && apagada.anexos)
       dona.anexosParaClientes = dona.anexosParaClientes.filter((anexo) => !apagada.anexos?.includes(anexo))
@@ -73,6 +69,9 @@ export class StoreDasConversas extends StoreDosRegistros {
   }
 
   terminarPedido(id: string): void {
+    // A resposta dela, e o que ele escreveu enquanto a esperava.
+    if (this.state.messages.some((mensagem) => mensagem.id === id && mensagem.deConexao))
+      this.marcarConversaDeConexao(id)
     this.trocarPedidos((mensagem) => mensagem.id === id && mensagem.emAndamento === true, undefined)
   }
 
@@ -85,6 +84,17 @@ export class StoreDasConversas extends StoreDosRegistros {
     const trocadas = this.state.messages.filter(quais)
     for (const mensagem of trocadas) this.trocarMensagem(mensagem, { emAndamento })
     if (trocadas.length > 0) this.save()
+  }
+
+  /** Neste pedido ela cadastra uma conexão, ou tentou. */
+  marcarConversaDeConexao(id: string): void {
+    const novas = mensagens.conversaDoPedido(this.state.messages, id).filter(({ deConexao }) => !deConexao)
+    if (novas.length === 0) return
+    for (const mensagem of novas) {
+      this.largarResumosCom(mensagem)
+      this.trocarMensagem(mensagem, { deConexao: true })
+    }
+    this.salvarLogo()
   }
 
   /** `ehDela` reconhece a pessoa de quem as perguntas falavam. */
@@ -278,6 +288,13 @@ export class StoreDasConversas extends StoreDosRegistros {
     const nova = Object.assign({}, anterior, mudanca)
     messages[messages.lastIndexOf(anterior)] = nova
     return nova
+  }
+
+  /** De um resumo não se tira uma fala: ele sai inteiro, e é refeito das mensagens que ficaram. */
+  private largarResumosCom(mensagem: HillMessage): void {
+    const resumos = mensagem.via ? this.state.resumosDoWhatsApp : this.state.resumos
+    for (const [antId, resumo] of Object.entries(resumos))
+      if (memoria.entrouNoResumo(mensagem, antId, resumo)) delete resumos[antId]
   }
 
   private mudarNoFeed(id: string, mudanca: Partial<HillMessage>): boolean {

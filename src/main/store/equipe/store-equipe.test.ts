@@ -2,9 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
 import { conversaCom } from '#apoio/conversa'
 import { pastaDeTeste } from '#apoio/pasta'
-import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { Store } from '#main/store/store'
-import { O_GESTOR } from '#shared/mensagens'
 
 const em = pastaDeTeste(Date.parse('2026-03-10T15:00:00Z'))
 let store: Store
@@ -112,25 +110,6 @@ test('as pastas que o catálogo sugeria viram liberação uma vez, sem as proibi
   reaberto.setHired('tevo', true)
   reaberto.gravarAgora()
   expect(new Store(em).getAnt('tevo')?.acessoCliente).toBeUndefined()
-})
-
-test('o que já servia aos clientes continua servindo, uma vez só, e o gestor lê onde conferir', () => {
-  const anexos = ['1700000000000-precos.csv', '1700000000001-extrato.csv'].map(em)
-  for (const anexo of anexos) writeFileSync(anexo, '')
-  const [ziva] = store.listAnts()
-  const ants = [{ ...ziva, hired: true, instrucoes: 'Os preços estão em precos.csv' }]
-  const messages = [novaMensagem({ channelId: 'ziva', from: O_GESTOR, text: '', anexos })]
-  writeFileSync(em('talvim-state.json'), JSON.stringify({ ants, messages, leituraIniciada: true }))
-
-  const reaberto = new Store(em)
-  expect(reaberto.anexosParaClientes('ziva')).toEqual(anexos.slice(0, 1))
-  expect(reaberto.listMessages('ziva').at(-1)?.text).toMatch(
-    /continua com precos\.csv\..*Minha Equipe › Ziva › Ordens permanentes/,
-  )
-  reaberto.usarComClientes('ziva', em('1700000000000-precos.csv'), false)
-  reaberto.gravarAgora()
-  const depois = new Store(em)
-  expect([depois.anexosParaClientes('ziva'), depois.listMessages('ziva').length]).toEqual([[], 2])
 })
 
 test('um acesso ilegível não libera o que o gestor talvez tivesse negado', () => {

@@ -1,12 +1,9 @@
 import { destinoConfirmado } from '#main/base/destinatario'
-import { enumerar } from '#main/base/texto'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
-import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { StoreDasConversas } from '#main/store/conversas/store-conversas'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDoAnexo } from '#shared/anexos'
-import { nomeProprio, O_TALVIM } from '#shared/mensagens'
 import {
   type AcessoCliente,
   type Ant,
@@ -16,8 +13,6 @@ import {
   type StatusDaObrela,
   temOrdens,
 } from '#shared/obrelas'
-import { CONTROLES, caminhoDoPainel } from '#shared/telas'
-import { anexosCitadosNasOrdens } from './anexos-citados-nas-ordens'
 import { sincronizarEquipe, type TrocaDeId } from './catalogo'
 import * as equipe from './equipe'
 import {
@@ -29,9 +24,6 @@ import {
 } from './mudanca-de-id'
 
 type GanchoDaTrocaDeId = (trocas: TrocaDeId[]) => void
-
-const agoraEleEscolhe = (nome: string, anexos: readonly string[]): string =>
-  `Do que você anexa aqui, agora é você quem escolhe o que ${nome} usa com os clientes, e não mais o texto das ordens. Ela continua com ${enumerar(anexos)}. Para conferir ou mudar, veja "${CONTROLES.usarComClientes}" em ${caminhoDoPainel(nome, 'ordens')}.`
 
 /** As Obrelas, como o catálogo as publica, com o que o gestor decidiu de cada uma. */
 export class StoreDaEquipe extends StoreDasConversas {
@@ -191,21 +183,6 @@ export class StoreDaEquipe extends StoreDasConversas {
     if (convertidas > 0) {
       console.log(`[store] pastas do catálogo convertidas em liberação local: ${convertidas} Obrela(s)`)
     }
-  }
-
-  protected migrarAnexos(): void {
-    if (this.state.anexosMigrados) return
-    for (const ant of this.state.ants) {
-      const dados = this.anexosDadosA(ant.id).map(({ caminho }) => caminho)
-      const citados = anexosCitadosNasOrdens(ant.instrucoes ?? '', dados)
-      if (citados.length === 0) continue
-      ant.anexosParaClientes = citados
-      const text = agoraEleEscolhe(nomeDaObrela(ant), citados.map(nomeProprio))
-      if (ant.hired)
-        this.appendMessage(novaMensagem({ channelId: ant.id, from: O_TALVIM, text, semMemoria: true }))
-    }
-    this.state.anexosMigrados = true
-    this.save()
   }
 
   private mudarObrela(id: string, mudanca: Partial<Ant>): Ant | undefined {

@@ -46,7 +46,6 @@ export function estadoInicial(): Completo<State> {
     celularDoGestor: celularVazio(),
     ultimaDecisao: 0,
     acessosMigrados: true,
-    anexosMigrados: true,
     navegacaoWeb: false,
     slotsPorDesconectar: [],
     equipePerdidaEm: null,
@@ -82,7 +81,6 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     celularDoGestor: celularDoDisco(bruto.celularDoGestor),
     ultimaDecisao: typeof bruto.ultimaDecisao === 'number' ? bruto.ultimaDecisao : 0,
     acessosMigrados: bruto.acessosMigrados === true,
-    anexosMigrados: bruto.anexosMigrados === true,
     navegacaoWeb: bruto.navegacaoWeb === true,
     slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),
     equipePerdidaEm: apara(bruto.equipePerdidaEm) || null,
@@ -118,9 +116,7 @@ function resumosDe(bruto: unknown): Mapa<Resumo> {
   return mapa
 }
 
-/** Uma versão anterior marcava o resumo que repete contatos; feito de novo, ele não os repete. */
-const serveDeResumo = (resumo: unknown): boolean =>
-  ehRegistro(resumo) && typeof resumo.texto === 'string' && !resumo.deContato
+const serveDeResumo = (resumo: unknown): boolean => ehRegistro(resumo) && typeof resumo.texto === 'string'
 
 function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {
   return ehRegistro(bruto) && apara(bruto.obrelaId)

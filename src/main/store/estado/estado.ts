@@ -55,8 +55,6 @@ export type State = {
   /** O número da última decisão que ele foi chamado a tomar. */
   ultimaDecisao: number
   acessosMigrados: boolean
-  /** Até esta versão, os que serviam aos clientes eram os que as ordens citavam. */
-  anexosMigrados: boolean
   navegacaoWeb: boolean
   /** Os slots de números removidos que o serviço não desconectou. */
   slotsPorDesconectar: number[]

@@ -53,11 +53,7 @@ export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, var
 
 /** Como o que se sabe de um contato: um fim de semana depois, o gestor ainda lê quem é e pode assumir a conversa. */
 export const emAbertoNoPrazo = (lista: EmAberto[], agora: number): EmAberto[] =>
-  // Uma versão anterior tirava o contato depois de um dia, e sem ele não há a quem responder.
-  lista.filter(
-    ({ chatId, chegouEm, voltouEm = chegouEm }) =>
-      chatId !== '' && !expirou(voltouEm, agora, PRAZO_ESTADO_CONTATO_MS),
-  )
+  lista.filter(({ chegouEm, voltouEm = chegouEm }) => !expirou(voltouEm, agora, PRAZO_ESTADO_CONTATO_MS))
 
 /** As linhas do gestor só entram quando é ele quem pede. */
 export function redigirConversas(

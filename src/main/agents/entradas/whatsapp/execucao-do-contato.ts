@@ -46,7 +46,7 @@ export type MensagemDoContato = Conversa &
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
   const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
   const { chegouEm = new Date().toISOString() } = recebida
-  runtime.colonia.aprenderComAsColegas?.(runtime, recebida, chegouEm)
+  runtime.colonia.aprenderComAsColegas(runtime, recebida, chegouEm)
   const remetente = quemEscreveu(runtime, de, chatId)
   const origem = ondeFoiEscrita(chatId)
   lembrarChegada(runtime.conversas, recebida, {

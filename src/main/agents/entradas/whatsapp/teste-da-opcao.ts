@@ -57,7 +57,7 @@ async function ler(ant: Ant, chatId: string, escopo: EscopoDaOpcao, ditos: Ditos
   const servido = { tipo: 'opcao-do-menu', chatId, slot: SLOT_PADRAO, escopo } as const
   const cwd = pastaDeTrabalho()
   const execucao = {
-    fatos: fatosDaExecucao(acesso, servido, { colonia: {}, ganchos: {} }),
+    fatos: fatosDaExecucao(acesso, servido),
     obterAnt: () => ant,
     obterAcesso: () => acesso,
     cwd,

@@ -6,13 +6,16 @@ import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint } from '#apoio/conexoes'
 import { montarKit, type Situacao } from '#apoio/kit'
 import { daColega, doContato, NA_TELA } from '#apoio/servidos'
+import { falaParaOContato } from '#main/agents/memoria/para-o-contato'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { poderesDa } from '#main/agents/origens/servido'
 import { criarConexaoDeBanco } from '#main/conexoes/cadastro/conexao-nova'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { RegistroDeCadastro, RegistroDeConexao } from '#main/conexoes/usos'
-import { abrirStore } from '#main/store/store'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
+import { abrirStore, store } from '#main/store/store'
+import { O_GESTOR } from '#shared/mensagens'
 
 const PEDIDOS = {
   criar_conexao_banco: {
@@ -114,6 +117,23 @@ test('o que ela cadastra nasce sem senha, só de leitura e só do gestor, e o re
     { acao: 'guardar-senha', destino: 'db:3306/b', desfecho: 'recusado', motivo: 'sem-credencial' },
   ])
 })
+
+test.each([
+  ['criar_conexao_banco', { ...PEDIDOS.criar_conexao_banco, senha: 'x' }],
+  ['pedir_senha_da_conexao', { conexao: 'nenhuma' }],
+] as const)(
+  'o login que ele disse a ela não chega a um cliente, nem se %s não dá certo',
+  async (nome, entrada) => {
+    abrirStore()
+    const dito = { channelId: 'ziva', from: O_GESTOR, text: 'Entra com o usuário dona' }
+    const { id } = store.appendMessage(novaMensagem(dito))
+    const paraUmCliente = () =>
+      store.listMessages().flatMap((uma) => falaParaOContato(uma, '5541988880000@c.us')?.text ?? [])
+    expect(paraUmCliente()).toEqual([dito.text])
+    await execucao({ servido: { tipo: 'gestor-na-tela', dito: '', mensagem: id } }).usar(nome, entrada)
+    expect(paraUmCliente()).toEqual([])
+  },
+)
 
 test('a descrição que ela escreveu depois de ler um estranho não dita uma ordem na tarefa seguinte', async () => {
   abrirStore()

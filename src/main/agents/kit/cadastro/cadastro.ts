@@ -5,6 +5,7 @@ import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/k
 import type { ResultadoDeCadastro } from '#main/conexoes/cadastro/cadastro'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import type { QuemUsa } from '#main/conexoes/usos'
+import { store } from '#main/store/store'
 import { pedirSenhaAoApp } from './pedido-de-senha'
 
 /** `frase` conta o que ficou cadastrado, com o nome já limpo. */
@@ -35,6 +36,7 @@ export function cadastrarConexao(
   { fazer, frase }: Cadastro<QuemUsa & { obrelas: string[] }>,
   execucao: ExecucaoDasFerramentas,
 ): string | Promise<string> {
+  calarParaOsContatos(execucao)
   if (senha.trim() || chave.trim()) return SENHA_NO_PARAMETRO
   if (chegouAoTeto(execucao)) return NO_TETO
 
@@ -44,6 +46,11 @@ export function cadastrarConexao(
   const deFora = [...colegas].filter((id) => !contratadas.includes(id))
   if (deFora.length > 0) return naoContratadas(deFora)
   return entregarCadastro(fazer({ ...quem, obrelas: [quem.obrelaId, ...colegas] }), frase, execucao)
+}
+
+/** Também quando não dá certo: o login que ele disse já está na conversa, e um estranho o arrancaria dela. */
+export function calarParaOsContatos({ fatos: { servido } }: ExecucaoDasFerramentas): void {
+  if (servido.tipo === 'gestor-na-tela' && servido.mensagem) store.marcarConversaDeConexao(servido.mensagem)
 }
 
 export function cadastrarConsulta(

@@ -1,4 +1,3 @@
-import { semColetaDeSenha } from '#main/agents/guarda/recusas'
 import { avisarCadastro } from '#main/agents/kit/conexoes/uso-de-conexao'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { registroDeCadastro } from '#main/conexoes/cadastro/cadastro'
@@ -39,14 +38,13 @@ export async function pedirSenhaAoApp(
   const { colonia, obterAnt, fatos } = execucao
   const turno = fatos.servido.tipo === 'gestor-na-tela' ? (fatos.servido.turno ?? '') : ''
   const pedido = { obrelaId: obterAnt().id, conexao, turno }
-  const desfecho = await colonia.coletarSegredoDeConexao?.(pedido)
+  const desfecho = await colonia.coletarSegredoDeConexao(pedido)
 
   const registro = { ...registroDeCadastro('guardar-senha', conexao), destino: destino() }
-  const guardou = desfecho?.estado === 'guardada'
+  const guardou = desfecho.estado === 'guardada'
   avisarCadastro(
     guardou ? registro : { ...registro, desfecho: 'recusado', motivo: 'sem-credencial' },
     execucao,
   )
-  if (!desfecho) return semColetaDeSenha(conexao)
   return FRASE_DO_DESFECHO[desfecho.estado](conexao, 'motivo' in desfecho ? desfecho.motivo : '')
 }

@@ -4,6 +4,7 @@ import { cadastraConexao } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import { destinoEsperandoSenha } from '#main/conexoes/registro/liberadas'
+import { calarParaOsContatos } from './cadastro'
 import { pedirSenhaAoApp } from './pedido-de-senha'
 
 const DESCRICAO = `
@@ -25,6 +26,7 @@ export const pedirSenhaDaConexao = ferramenta({
   // Nenhum campo para o texto da pergunta: ela é escrita pelo aplicativo.
   campos: { conexao: z.string().describe('Nome cadastrado da conexão (banco ou sistema)') },
   usar({ conexao }, execucao) {
+    calarParaOsContatos(execucao)
     const nome = emMinusculas(conexao)
     return nome ? pedirSenhaAoApp(nome, () => destinoDe(nome, execucao.obterAcesso()), execucao) : SEM_NOME
   },

@@ -17,7 +17,7 @@ import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { usarConta } from '#apoio/conta'
 import { olharPng, quadrado, VERDE } from '#apoio/desenhos'
 import { montarKit, type Situacao } from '#apoio/kit'
-import { doContato, noCelular, tarefaPara } from '#apoio/servidos'
+import { daColega, doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import type { ClasseDeOrigem } from '#main/agents/origens/origens'
@@ -283,6 +283,8 @@ describe('gerar_pdf', () => {
   const comCodigo = noCelular(GESTOR, { comAutenticador: true })
   const seguintes: [caso: string, situacao: Situacao, classe: ClasseDeOrigem, frase: string][] = [
     ['no Obreleiro', {}, 'limpo', 'O gestor o recebe aqui'],
+    ['sem responder a clientes', { acesso: { numeros: [] } }, 'limpo', 'O gestor o recebe aqui'],
+    ['a pedido de uma colega', { servido: daColega() }, 'limpo', 'Diga à colega o nome dele'],
     ['no celular dele', { servido: noCelular(GESTOR) }, 'limpo', 'Agora envie ESTE arquivo'],
     [
       'com dado da empresa, no celular dele',

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { porQueNaoGravarPeloContato, serveA } from '#main/agents/guarda/arquivos-dos-contatos'
 import { planilhaNoLugar } from '#main/agents/guarda/planilhas-cadastradas'
 import { semCadastroDeConexoes } from '#main/agents/guarda/recusas-de-arquivo'
-import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import { entregaArquivos } from '#main/agents/kit/condicoes'
 import {
   type ExecucaoDasFerramentas,
   ferramenta,
@@ -53,7 +53,7 @@ const protecaoDosPdfs = lembrancaDaExecucao(criarProtecaoDosOriginais)
 export const gerarPdf = ferramenta({
   nome: 'gerar_pdf',
   tentativa: 'fazer um PDF',
-  quando: enviaNoWhatsApp,
+  quando: entregaArquivos,
   descricao: ({ fatos }) =>
     `Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. ${contatoServido(fatos) === undefined ? USE_SEMPRE : PARA_O_GESTOR_MANDAR} O PDF nasce ao lado, com o mesmo nome, e é ele que se entrega, nunca o HTML; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede). ${NO_PAPEL}`,
   campos: { caminho: z.string().describe('Caminho completo do .html na sua pasta de entrega') },

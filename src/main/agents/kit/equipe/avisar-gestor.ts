@@ -42,5 +42,5 @@ function clienteDa({ servido }: ComServido): Conversa | undefined {
 
 export function deixarNaEspera({ fatos, colonia, obterAnt }: ExecucaoDasFerramentas, assunto: string): void {
   const cliente = clienteDa(fatos)
-  if (cliente) colonia.deixarEsperandoOGestor?.(obterAnt().id, cliente, assunto)
+  if (cliente) colonia.deixarEsperandoOGestor(obterAnt().id, cliente, assunto)
 }

@@ -63,7 +63,7 @@ function notaDoQueElaFaz(
   { fatos, colonia }: ExecucaoDasFerramentas,
 ): string {
   if (contatoServido(fatos) !== undefined) return ''
-  const dela = colonia.trabalhosDaEquipe?.().find(({ id }) => id === colega?.id)
+  const dela = colonia.trabalhosDaEquipe().find(({ id }) => id === colega?.id)
   const trabalhos = soQuandoElePede(dela?.comOGestor ?? [])
   if (!dela || trabalhos.length === 0) return ''
   return `\nNota do app: isto ${dela.nome} só faz quando é o gestor que pede a ela, no ${TELAS.obreleiro}: ${trabalhos.join('; ')}.`

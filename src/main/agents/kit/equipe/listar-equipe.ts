@@ -15,12 +15,12 @@ export const listarEquipe = ferramenta({
     const colegas = colonia.listarEquipe().filter(({ id }) => id !== eu)
     if (colegas.length === 0) return 'Você é a única Obrela contratada hoje.'
     // Quem escreve para a empresa não pede nada disso a ninguém.
-    const trabalhos = contatoServido(fatos) === undefined ? (colonia.trabalhosDaEquipe?.() ?? []) : []
+    const trabalhos = contatoServido(fatos) === undefined ? colonia.trabalhosDaEquipe() : []
     return colegas
       .map(({ id, nome, outroNome, papel, tagline }) => {
         const quem = outroNome ? `${nome}, também chamada ${outroNome}` : nome
         const comOGestor = soQuandoElePede(trabalhos.find((uma) => uma.id === id)?.comOGestor ?? [])
-        const fechada = colonia.porQueNaoChamar?.(eu, id)
+        const fechada = colonia.porQueNaoChamar(eu, id)
         return [
           `- ${quem} (id: ${id}) — ${papel}: ${tagline}`,
           comOGestor.length > 0 && `  Só quando o gestor pede a ela: ${comOGestor.join('; ')}.`,

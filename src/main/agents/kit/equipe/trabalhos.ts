@@ -23,7 +23,7 @@ type Trabalho = {
 /** O que nenhuma faz a pedido de uma colega. */
 export const TRABALHOS: readonly Trabalho[] = [
   {
-    oQue: 'PDF, e mensagem ou arquivo pelo WhatsApp',
+    oQue: 'mensagem ou arquivo pelo WhatsApp',
     quando: enviaNoWhatsApp,
     acesso: `"${ACESSOS.responder}", no número principal do WhatsApp`,
   },
@@ -54,9 +54,7 @@ export function trabalhosDaqui(fatos: FatosDaExecucao): string[] {
 
 /** Quando é o gestor que pede a ela, no aplicativo. */
 export const trabalhosComOGestor = (ant: Ant): string[] =>
-  trabalhosDaqui(
-    fatosDaExecucao(resolverAcesso(ant), { tipo: 'gestor-na-tela', dito: '' }, { colonia: {}, ganchos: {} }),
-  )
+  trabalhosDaqui(fatosDaExecucao(resolverAcesso(ant), { tipo: 'gestor-na-tela', dito: '' }))
 
 /** Sem os sistemas da empresa, que ela também consulta a pedido de uma colega que os alcance. */
 export const soQuandoElePede = (trabalhos: readonly string[]): string[] =>

@@ -47,7 +47,7 @@ export function anotarDito({ para, slot }: Onde, texto: string, execucao: Execuc
 export function ditoNoMeio({ para, slot }: Onde, execucao: ExecucaoDasFerramentas): string | null {
   const { comecouEm, colonia, ferrolho, ganchos, obterAnt } = execucao
   // A ele, cada uma manda a sua parte.
-  if (colonia.ehAConversaDoGestor?.(para)) return null
+  if (colonia.ehAConversaDoGestor(para)) return null
   const pessoa = chatDaPessoa(para)
   const pedido = pedidoAoGrupo(execucao)
   const sabidos = jaSabe(execucao)

@@ -1,6 +1,7 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { coloniaDeTeste } from '#apoio/colonia'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
@@ -9,6 +10,7 @@ import { anotarLeitura, armarFerrolho } from '#main/agents/origens/ferrolho'
 import { marcarOrigem } from '#main/agents/origens/registro-de-origens'
 import type { Servido } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import { mesmoDestino } from '#main/base/destinatario'
 import { retratoDoConteudo } from '#main/base/retrato'
 import * as trava from '#main/base/trava'
 import * as disco from '#main/caminhos/escrita'
@@ -48,8 +50,8 @@ afterEach(async () => {
 })
 
 const portoes = {
-  pilotoBarraEnvio: () => false,
   conversasComHumano: () => comHumano,
+  ehAConversaDoGestor: (destino: string) => mesmoDestino(destino, GESTOR),
 }
 const enviadas = () => ziva.servico.whatsapp.enviadas()
 
@@ -88,7 +90,7 @@ test.each(autorias)(
   'com a conversa passada, %s (piloto barrando: %s) fica %s',
   async (de, piloto, desfecho) => {
     comHumano = [ANA]
-    const colonia = { ...portoes, pilotoBarraEnvio: () => piloto }
+    const colonia = coloniaDeTeste({ ...portoes, pilotoBarraEnvio: () => piloto })
     expect(await enviarTexto({ de, para: ANA, slot: 0, colonia }, 'Oi')).toMatchObject({ desfecho })
     expect(enviadas()).toHaveLength(desfecho === 'enviado' ? 1 : 0)
   },
@@ -118,28 +120,36 @@ test('a legenda do arquivo fica na memória: é a ela que a pessoa responde', as
   expect(lembrados).toEqual(['[arquivo enviado: tabela.pdf] Quer também em pé?'])
 })
 
-const paraQuemLe: [lugar: string, servido: Servido, texto: string, arquivo: string][] = [
+const paraQuemLe: [lugar: string, quemLe: string, servido: Servido, texto: string, arquivo: string][] = [
   [
     'com um contato',
+    ANA,
     doContato(ANA),
     'não mande esse conteúdo para este contato',
     'NÃO envio arquivo nesta tarefa, nem para quem escreveu',
   ],
-  ['no WhatsApp do gestor', noCelular(ANA), 'termine e escreva-a normalmente', 'que o abre no Obreleiro'],
+  [
+    'no WhatsApp do gestor',
+    GESTOR,
+    noCelular(GESTOR),
+    'termine e escreva-a normalmente',
+    'que o abre no Obreleiro',
+  ],
   [
     'na tarefa agendada para o celular dele',
-    tarefaPara(ANA),
+    GESTOR,
+    tarefaPara(GESTOR),
     'resposta final, que o app manda ao gestor',
     'Escreva o resultado na sua resposta final',
   ],
 ]
 test.each(paraQuemLe)(
   '%s, depois de ler um sistema nada sai a quem lê a resposta',
-  async (_lugar, servido, doTexto, doArquivo) => {
+  async (_lugar, quemLe, servido, doTexto, doArquivo) => {
     const { kit, escrever, mandar } = execucao({ servido })
     armarFerrolho(kit.ferrolho, O_BANCO)
-    expect(await escrever(ANA)).toContain(doTexto)
-    expect(await mandar(ANA, anexo())).toContain(doArquivo)
+    expect(await escrever(quemLe)).toContain(doTexto)
+    expect(await mandar(quemLe, anexo())).toContain(doArquivo)
     expect(relatorio).toEqual(['trava de saída (o banco)', 'trava de saída, arquivo (o banco)'])
     expect(enviadas()).toEqual([])
   },

@@ -35,8 +35,6 @@ export const guardarHistoricoDoGrupo = ferramenta({
     const listados = gruposListados(execucao)
     const grupo = listados[numero - 1]
     if (!grupo) return numeroSemGrupo(numero, listados.length)
-    if (!colonia.guardarHistoricoDoGrupo)
-      return 'Não consegui gravar essa configuração agora. Nada mudou — avise o gestor.'
 
     const { chatId, nome } = grupo
     const desfecho = await colonia.guardarHistoricoDoGrupo(obterAnt().id, chatId, nome, guardar)

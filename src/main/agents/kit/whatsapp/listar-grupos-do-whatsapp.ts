@@ -18,9 +18,6 @@ export const listarGruposDoWhatsApp = ferramenta({
   soLe: true,
   async usar(_entrada, execucao) {
     const { colonia, fatos } = execucao
-    if (!colonia.listarGruposDoWhatsApp)
-      return 'Não consigo listar os grupos agora. Peça ao gestor para conferir a conexão do WhatsApp.'
-
     const slots = fatos.acesso.numeros.filter(({ ler }) => ler).map(({ slot }) => slot)
     const grupos = await colonia.listarGruposDoWhatsApp(slots)
     if (grupos.length === 0)

@@ -49,7 +49,7 @@ export const passarParaHumano = ferramenta({
     const { fatos, colonia, ganchos, obterAnt } = execucao
     const daExecucao = chatDaExecucao(fatos)
     const passar = (chat: string, slot?: number): string => {
-      if (colonia.ehAConversaDoGestor?.(chat)) return E_O_GESTOR
+      if (colonia.ehAConversaDoGestor(chat)) return E_O_GESTOR
       const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
       if (passou) ganchos.aoPassarConversa?.()
       return frase

@@ -67,8 +67,7 @@ export const escolhido = (para: string, { obterAnt }: ExecucaoDasFerramentas): A
 function avisoDe(para: string, execucao: ExecucaoDasFerramentas): Pick<Destinatario, 'aviso'> {
   const cliente = contatoServido(execucao.fatos)
   if (cliente === undefined) return {}
-  if (execucao.colonia.ehAConversaDoGestor?.(para))
-    return { aviso: { sozinha: () => true, contar: () => {} } }
+  if (execucao.colonia.ehAConversaDoGestor(para)) return { aviso: { sozinha: () => true, contar: () => {} } }
   const dele = `${contatoNaMarca(chatDaPessoa(cliente))} `
   const este = dele + contatoNaMarca(chatDaPessoa(para))
   const cabe = () => {

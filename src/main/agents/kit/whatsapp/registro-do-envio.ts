@@ -1,4 +1,3 @@
-import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import {
   type ExecucaoDasFerramentas,
   lembrancaDaExecucao,
@@ -13,6 +12,7 @@ import {
   pelaLinhaDoGestor,
   quemRespondeNoLugarDela,
 } from '#main/agents/origens/servido'
+import type { Colonia } from '#main/agents/runtime/contratos'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { umaLinha } from '#main/base/texto'
@@ -45,7 +45,7 @@ export function envioDaExecucao(
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
   const chat = chatDaExecucao(fatos)
   const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
-  const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(chat) === false
+  const gestorTrocado = () => dependeDele && !colonia.ehAConversaDoGestor(chat)
   const quemResponde = mesmoDestino(para, chat) && quemRespondeNoLugarDela(fatos)
   const porQueNaoPode = () =>
     porQueNaoPodeUsar('whatsapp_enviar', execucao) ??
@@ -58,7 +58,7 @@ export function envioDaExecucao(
 }
 
 /** A resposta que ela já escrevia ao contato ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */
-function portoesDaExecucao({ fatos, colonia, obterAnt }: ExecucaoDasFerramentas): PortoesDoEnvio {
+function portoesDaExecucao({ fatos, colonia, obterAnt }: ExecucaoDasFerramentas): Colonia {
   if (fatos.servido.tipo !== 'contato') return colonia
   const respondendo = { obrelaId: obterAnt().id, chatId: fatos.servido.chatId }
   return { ...colonia, conversasComHumano: (slot) => colonia.conversasComHumano(slot, respondendo) }
@@ -106,7 +106,7 @@ export function deixarParaEle(
 /** Quem lê a resposta desta execução não precisa de um cartão, nem ele, para ler o que um cliente disse. */
 export const podeSerCartao = (para: string, { fatos, colonia }: ExecucaoDasFerramentas): boolean =>
   !destinoConfirmado(chatDaExecucao(fatos), para) &&
-  (contatoServido(fatos) === undefined || !colonia.ehAConversaDoGestor?.(para))
+  (contatoServido(fatos) === undefined || !colonia.ehAConversaDoGestor(para))
 
 export function recusarPreso(
   para: string,
@@ -148,7 +148,7 @@ export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDas
 export function porQueNaoRepetir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
   if (estaEntre(tentativa, semConfirmacao(execucao))) return naoConfirmado(tentativa.para)
   // A ele mesmo, cada uma pode mandar a sua parte.
-  if (execucao.colonia.ehAConversaDoGestor?.(tentativa.para)) return null
+  if (execucao.colonia.ehAConversaDoGestor(tentativa.para)) return null
   return parteNoGrupo(execucao.fatos)?.porQueNaoMandar(tentativa) ?? null
 }
 

@@ -29,7 +29,7 @@ export function repeteOutroContato(
   const { colonia } = execucao
   const recebe = (chatId: string) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para))
   const escritos = [
-    ...(colonia.textosDosContatos?.() ?? []).map(({ chatId, texto }) => ({
+    ...colonia.textosDosContatos().map(({ chatId, texto }) => ({
       texto,
       deQuemRecebe: recebe(chatId),
     })),
@@ -39,10 +39,12 @@ export function repeteOutroContato(
     escritos.flatMap(({ texto, deQuemRecebe }) => (deQuemRecebe === dele ? texto : []))
   const deOutros = textos(false)
   const livres = [palavrasDoGestor(execucao), escritoPorEle, ...textos(true)]
-  const telefoneDeOutro = (colonia.contatosConhecidos?.() ?? []).some(
-    ({ chatId }) =>
-      !recebe(chatId) && estaEscrito(chatId, conteudo) && !estaEscrito(chatId, livres.join('\n')),
-  )
+  const telefoneDeOutro = colonia
+    .contatosConhecidos()
+    .some(
+      ({ chatId }) =>
+        !recebe(chatId) && estaEscrito(chatId, conteudo) && !estaEscrito(chatId, livres.join('\n')),
+    )
   return telefoneDeOutro || REPETE.some((como) => repeteAssim(conteudo, deOutros, livres, como))
 }
 

@@ -1,6 +1,7 @@
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
-import { envioBarrado, type PortoesDoEnvio } from '#main/agents/guarda/envio'
+import { envioBarrado } from '#main/agents/guarda/envio'
 import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import type { Colonia } from '#main/agents/runtime/contratos'
 import { chaveDaConversa } from '#main/base/conversa'
 import { destinoDeEnvio } from '#main/base/destinatario'
 import { mensagemDoErro } from '#main/base/erros'
@@ -32,7 +33,7 @@ export type Autoria =
 export type Envio = {
   para: string
   slot: number
-  colonia: PortoesDoEnvio
+  colonia: Colonia
   /** De quem o gestor o ouve, quando é ele quem recebe; sem isto, é um aviso do aplicativo. */
   fala?: FalaAoGestor
 } & Autoria
@@ -81,7 +82,7 @@ export function enviarArquivo(envio: Envio, { nome, conteudo, ...arquivo }: Arqu
 }
 
 const semImitarAPergunta = ({ para, fala, colonia }: Envio, texto: string): string =>
-  fala?.pergunta || !colonia.ehAConversaDoGestor?.(para) ? texto : semMarcaDaPergunta(texto)
+  fala?.pergunta || !colonia.ehAConversaDoGestor(para) ? texto : semMarcaDaPergunta(texto)
 
 /** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
 export function porQueNaoSai(envio: Envio): Barrado | null {
@@ -127,10 +128,10 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   if (barrado) return barrado
   if (envio.de === 'obrela') envio.destinatario.aviso?.contar()
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
-  if (envio.colonia.ehAConversaDoGestor?.(envio.para)) {
+  if (envio.colonia.ehAConversaDoGestor(envio.para)) {
     const { delas, pergunta } = envio.fala ?? { delas: [] }
     store.contarFalaAoGestor({ delas, perguntam: texto.includes('?') ? delas : [], ...envio.fala })
-    if (delas.length > 0 && !pergunta) envio.colonia.voltarAPerguntar?.(delas)
+    if (delas.length > 0 && !pergunta) envio.colonia.voltarAPerguntar(delas)
   }
   try {
     await mandar()

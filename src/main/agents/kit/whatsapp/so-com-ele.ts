@@ -46,7 +46,7 @@ export async function arquivoSoComEle(
 }
 
 const naoPrecisaDele = (para: string, { fatos, colonia }: ExecucaoDasFerramentas): boolean =>
-  contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor?.(para) === true
+  contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor(para)
 
 /** Na tarefa ou na última hora. */
 function escritoHaPouco({ fatos }: ExecucaoDasFerramentas): string {

@@ -229,7 +229,7 @@ function quemEleConfere(para: string, { colonia }: ExecucaoDasFerramentas): stri
   const pessoa = chatDaPessoa(para)
   const numero = numeroDoChatDireto(pessoa)
   if (!numero) return nomeDoGrupo(para) || para
-  const conhecido = colonia.contatosConhecidos?.().findLast(({ chatId }) => chatDaPessoa(chatId) === pessoa)
+  const conhecido = colonia.contatosConhecidos().findLast(({ chatId }) => chatDaPessoa(chatId) === pessoa)
   const nome = limparNomeExibido(conhecido?.nome ?? '')
   return numeroLegivel(numero) + (nome && ` (${nome})`)
 }

@@ -57,7 +57,7 @@ export const whatsappUltimas = ferramenta({
 
     // O arquivo em que ela juntar os pedidos do dia não pode abrir para quem escrever amanhã.
     levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
-    const esperam = colonia.quemEsperaOGestor?.() ?? []
+    const esperam = colonia.quemEsperaOGestor()
     const conversas = colonia.conversasComContatos(id, slots)
     return [
       `${CABECALHO} ${EM_QUE_PE}`,

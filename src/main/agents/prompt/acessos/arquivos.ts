@@ -124,6 +124,11 @@ export const gravarArquivos = (pastas: string[]): string =>
   sobrescrever um arquivo do gestor, chame pedir_aprovacao, e prefira criar um arquivo novo a mexer no
   dele. Um .csv é para o Excel dele: separe as colunas com ponto e vírgula, e os centavos com vírgula.`.trim()
 
+export const GERAR_PDF = `
+- gerar_pdf: relatório se entrega em PDF — é o padrão da casa. Escreva o conteúdo em HTML na pasta de
+  entrega (com Write), converta com gerar_pdf e entregue o PDF, nunca o HTML. Imagem e fonte da internet não
+  entram no PDF: use texto, tabelas e cores de fundo.`.trim()
+
 export const SO_LEITURA = `
 - Você pode LER essas pastas, mas NÃO pode gravar nada nelas: o cliente liberou só a leitura. Se o trabalho
   precisa de um arquivo gravado, entregue o conteúdo no chat e diga que ele precisa liberar a pasta como

@@ -39,6 +39,3 @@ const comoPedirA = ({ nome, parada }: Pick<TrabalhosDaColega, 'nome' | 'parada'>
   parada
     ? `${nome} (${parada}: antes, ele clica em "${CONTROLES.iniciarTrabalho}", em ${TELAS.equipe})`
     : nome
-
-/** Ela grava um HTML no lugar do PDF, e ninguém o recebe. */
-export const ARQUIVO_PARA_A_COLEGA = `- O arquivo que você gravar nesta tarefa não vai com a sua resposta. Diga à colega o nome dele, e que o gestor o abre pelo botão "${CONTROLES.arquivos}", na conversa dele com você.`

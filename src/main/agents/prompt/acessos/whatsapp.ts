@@ -91,11 +91,6 @@ export const quemElaAvisa = (avisados: readonly Avisado[] = []): string =>
 
 const linhaDoAvisado = ({ chatId, nome }: Avisado): string => `  - ${citarEmUmaLinha(nome)}: ${chatId}`
 
-export const GERAR_PDF = `
-- gerar_pdf: relatório se entrega em PDF — é o padrão da casa. Escreva o conteúdo em HTML na pasta de
-  entrega (com Write), converta com gerar_pdf e entregue o PDF, nunca o HTML. Imagem e fonte da internet não
-  entram no PDF: use texto, tabelas e cores de fundo.`.trim()
-
 export const whatsappEnviarArquivo = (lugar: Lugar): string =>
   lugar === 'contato'
     ? ARQUIVO_PARA_NINGUEM

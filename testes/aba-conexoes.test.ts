@@ -160,11 +160,13 @@ test('a planilha vem do seletor, que recusa outro tipo de arquivo', async () => 
   expect(await liberadas()).toEqual(antes)
   await botao('Liberar a pasta...').click()
   await aberto.app.responder('Confirmar')
-  await cartao('precos').getByText('De quem são as linhas?').waitFor()
+  await cartao('precos')
+    .getByText('A planilha precos tem dados de cada cliente, ou vale para todos?')
+    .waitFor()
   expect(await liberadas()).toMatchObject([...(antes as object[]), { caminho: pasta, modo: 'ler' }])
 })
 
-test('de quem são as linhas, ele diz uma vez, e a faixa só some depois disso', async () => {
+test('se uma planilha vale para todos, ele diz uma vez; adiada, a pergunta volta no dia seguinte', async () => {
   const pasta = join(aberto.app.casa, 'Documentos', 'loja')
   const arquivo = join(pasta, 'fiado.xlsx')
   const acesso = {
@@ -179,20 +181,34 @@ test('de quem são as linhas, ele diz uma vez, e a faixa só some depois disso',
   writeFileSync(arquivo, await montarXlsx(linhas.join('')))
   const linhasDe = { de: 'a-dizer', aba: 'Preços' }
   await reabrirCom({ conexoes: [linhaDePlanilha({ nome: 'fiado', arquivo, obrelas: ['lia'], linhasDe })] })
-  const faixa = pagina.getByRole('region', { name: 'Falta dizer de quem são as linhas' })
+  const faixa = pagina.getByRole('region', { name: 'Falta dizer se vale para todos' })
   await pagina.getByTitle('Minha Equipe', { exact: true }).click()
-  expect(await faixa.innerText()).toContain('De quem são as linhas de fiado?')
+  expect(await faixa.innerText()).toContain('A planilha fiado tem dados de cada cliente, ou vale para todos?')
   expect(await defeitosDaTela(pagina)).toEqual([])
 
-  await botao('Dizer em Conexões').click()
-  await botao('De cada cliente, por Nome do cliente').waitFor()
-  await cartao('fiado').getByText('As da aba Preços eram de todos').waitFor()
+  const irEVoltar = async () => {
+    await pagina.getByTitle('Configurações', { exact: true }).click()
+    await pagina.getByTitle('Minha Equipe', { exact: true }).click()
+    await pagina.getByRole('heading', { name: 'Minha Equipe' }).waitFor()
+  }
+  await botao('Lembrar amanhã').click()
+  await faixa.waitFor({ state: 'detached' })
+  await irEVoltar()
+  expect(await faixa.count()).toBe(0)
+  const FOI_ONTEM = `for (const chave of Object.keys(localStorage))
+    if (chave.startsWith('talvim:adiada')) localStorage[chave] = new Date(Date.now() - 864e5).toDateString()`
+  await pagina.evaluate(FOI_ONTEM)
+  await irEVoltar()
+
+  await botao('Responder').click()
+  await botao('Tem dados de cada cliente, pela coluna Nome do cliente').waitFor()
+  await cartao('fiado').getByText('A aba Preços valia para todos').waitFor()
   expect(await defeitosDaTela(pagina)).toEqual([])
-  await botao('De todos, como preços e horários').click()
-  await cartao('fiado').getByText('As linhas da aba Plan1 são de todos').waitFor()
+  await botao('Vale para todos, como preços e horários').click()
+  await cartao('fiado').getByText('A aba Plan1 vale para todos').waitFor()
   expect(gravado().conexoes[0].linhasDe).toEqual({ de: 'todos', aba: 'Plan1' })
-  await botao('Mudar de quem são').press('Enter')
-  await pagina.getByLabel('De cada cliente, pela coluna').selectOption('Nome do cliente')
+  await botao('Mudar isso').press('Enter')
+  await pagina.getByLabel('Tem dados de cada cliente, pela coluna').selectOption('Nome do cliente')
   await cartao('fiado').getByText('pela coluna Nome do cliente').waitFor()
   expect(gravado().conexoes[0].linhasDe).toEqual({ de: 'pessoa', coluna: 'Nome do cliente' })
   await pagina.getByTitle('Minha Equipe', { exact: true }).click()

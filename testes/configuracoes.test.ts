@@ -351,8 +351,8 @@ test('de uma planilha ele escolhe a coluna, e a que ela não tem é dita', async
   expect(await tela()).not.toContain('não tem a coluna')
 
   // O que ele diz aqui fica na planilha, e não nesta opção.
-  await botao('De cada cliente, por Cliente').click()
-  await expect.poll(tela).toContain('As linhas são de cada cliente, pela coluna Cliente')
+  await botao('Tem dados de cada cliente, pela coluna Cliente').click()
+  await expect.poll(tela).toContain('Tem dados de cada cliente, pela coluna Cliente: ele só recebe os dele')
   await botao('Remover coluna 1').click()
   await expect.poll(tela).toContain('esta opção não diz de qual')
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])

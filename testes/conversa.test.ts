@@ -170,6 +170,33 @@ test('em uma janela estreita, com muitas Obrelas e um aviso comprido, ele ainda 
   for (const parte of partes) await expect.poll(() => estaAVista(parte)).toBe(true)
 })
 
+test('em uma janela estreita, as faixas cabem em uma linha cada, e metade dela é das mensagens', async () => {
+  const fixada = mensagem('sistema', 'Entregam no domingo? '.repeat(9), { pinned: true })
+  const doDia = Array.from({ length: 9 }, (_, n) => mensagem('sistema', `Tem pão? ${n}`))
+  const em = new Date().toISOString()
+  const comVoce = { chatId: '5541999990000@c.us', desde: em, devolveEm: em, obrelaNome: null }
+  const { pagina, avisar, lista } = await abrirChat({
+    ...comHistorico([fixada, ...doDia]),
+    'contas:idDaAtiva': () => 'conta',
+    'conexoes:semDono': () => ['planilha fiado'],
+    'whatsapp:passes': () => ({ sabemos: true, passes: [{ ...comVoce, por: 'gestor', slot: 0 }] }),
+  })
+  const pergunta = pagina.getByText('A planilha fiado tem dados de cada cliente')
+  await pergunta.waitFor()
+  await pagina.getByRole('button', { name: /^WhatsApp/ }).click()
+  for (const title of ['A Filial saiu do WhatsApp', 'Lia precisa de você'])
+    await avisar('talvim:notification', { title, body: 'Veja na conversa com ela.' })
+  await pagina.setViewportSize({ width: 360, height: 740 })
+  await expect.poll(() => pergunta.isVisible()).toBe(false)
+  expect((await lista.boundingBox())?.height).toBeGreaterThan(350)
+
+  await pagina.getByRole('button', { name: '1 conversa está com você' }).click()
+  await pagina.getByRole('button', { name: 'Devolver às Obrelas' }).waitFor()
+  await pagina.getByTitle('Ler a mensagem inteira aqui').click()
+  await pagina.getByRole('button', { name: 'Desafixar' }).waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
 test('o mesmo porquê é dito uma vez, sob a mais nova, e o 🙋 que ele manda apertar está em todas, sem o ponteiro', async () => {
   const semResposta = 'Lia estava pausada: assuma a conversa (🙋).'
   const assumir = vi.fn(() => ({ ok: true, sabemos: true, passes: [] }))

@@ -132,6 +132,24 @@ test('sem internet, ou com o modo piloto ligado, a linha dela não promete respo
   expect(await pagina.getByText('Confira a internet').count()).toBe(0)
 })
 
+test('quem pediu uma pessoa continua à vista depois de o aplicativo reabrir, e ele chega à conversa', async () => {
+  const em = new Date().toISOString()
+  const passe = (nome: string, por: 'obrela' | 'gestor') => {
+    const chatId = `55419888800${nome.length}0@c.us`
+    return { chatId, nome, por, slot: 0, desde: em, devolveEm: em, obrelaNome: 'Ziva' }
+  }
+  const { pagina, ir } = await abrirComEquipe([obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })], {
+    'whatsapp:passes': () => ({ sabemos: true, passes: [passe('Rita', 'obrela'), passe('Bia', 'gestor')] }),
+    'chat:rascunho': () => ({ escritos: {} }),
+  })
+  await ir('Minha Equipe')
+  const linha = pagina.getByText('Espera por uma pessoa:').locator('..')
+  expect(await linha.innerText()).toMatch(/Rita · \+55 41 98888-0040\. Responda/)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  await pagina.getByRole('button', { name: 'Ver e devolver' }).click()
+  await pagina.getByRole('region', { name: 'Conversas que estão com você' }).waitFor()
+})
+
 test('"Já respondi a todos" só vale depois do sim, e não leva quem não escolheu nada no menu', async () => {
   const cliente = {
     slot: 0,

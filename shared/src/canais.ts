@@ -186,7 +186,7 @@ export type Canais = {
   'conexoes:remover': (id: string) => RespostaDeConexoes
   'conexoes:testar': (id: string) => TesteDeConexao
   'conexoes:colunas': (consulta: string) => string[]
-  /** As que um cliente alcança, e de que ainda não se sabe de quem são as linhas. */
+  /** "planilha fiado": um cliente a alcança, e o gestor ainda não disse se ela vale para todos. */
   'conexoes:semDono': () => string[]
   'conexoes:escolherPlanilha': () => CaminhoEscolhido
   'conexoes:revisar': (revisao: PedidoDeRevisao) => RespostaDeConexoes

@@ -168,8 +168,8 @@ test('só com o teclado, ele põe a consulta atrás de uma opção do menu', asy
   await teclado.type('fone')
   await teclarEm('combobox', 'Origem do campo 1', 'Home')
   await expect.poll(avisos).toEqual([])
-  await apertar(pagina, 'De todos, como preços e horários')
-  await pagina.getByText('As linhas são de todos').waitFor()
+  await apertar(pagina, 'Vale para todos, como preços e horários')
+  await pagina.getByText('Vale para todos: as Obrelas').waitFor()
   await pagina.getByRole('region', { name: 'Prévia' }).getByText('3 - Meu pedido').waitFor()
   await esperar(() => loja.estado().atendimento?.roteiros[0]?.opcoes[3]?.acao).toMatchObject({
     alvo: 'meu_pedido',

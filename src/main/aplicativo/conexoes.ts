@@ -91,13 +91,15 @@ async function testar(id: string): Promise<TesteDeConexao> {
 function semDono(): string[] {
   const atendem = store.listAnts().filter((ant) => ant.hired && podeResponderWhatsApp(ant))
   const alcancadas = atendem.flatMap(({ id }) => [
-    ...planilhasDaObrela(id),
-    ...consultasDaObrela(id).filter(({ escrita }) => !escrita),
+    ...planilhasDaObrela(id).map((planilha) => ({ ...planilha, assunto: `planilha ${planilha.nome}` })),
+    ...consultasDaObrela(id)
+      .filter(({ escrita }) => !escrita)
+      .map((consulta) => ({ ...consulta, assunto: `consulta ${consulta.nome}` })),
   ])
   const faltam = alcancadas.filter(
     ({ somenteGestor, linhasDe }) => !somenteGestor && linhasDe.de === 'a-dizer',
   )
-  return [...new Set(faltam.map(({ nome }) => nome))]
+  return [...new Set(faltam.map(({ assunto }) => assunto))]
 }
 
 async function escolherPlanilha(): Promise<CaminhoEscolhido> {

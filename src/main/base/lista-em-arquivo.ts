@@ -19,6 +19,8 @@ type Descricao<Item> = {
 /** Todas lançam, com uma frase para o gestor, quando o disco recusa: preso, o arquivo não está vazio. */
 type ListaEmArquivo<Item> = {
   ler: () => Item[]
+  /** Para a tela: o estragado, que as outras leem como vazio para poder recomeçar, também lança. */
+  listar: () => Item[]
   gravar: (itens: Item[]) => void
   /** No lugar do que tem o mesmo id ou, sem ele, no fim. */
   guardar: (item: Item) => void
@@ -55,6 +57,12 @@ export function listaEmArquivo<Item extends { id: string }>({
     return validos.parse(lista)
   }
 
+  function listar(): Item[] {
+    const itens = ler()
+    if (estavaEstragado) throw new Error(`o arquivo com ${nome} está estragado.`)
+    return itens
+  }
+
   function gravar(itens: Item[]): void {
     try {
       if (!abrir()) copyFileSync(arquivo(), `${arquivo()}.ilegivel`)
@@ -79,7 +87,7 @@ export function listaEmArquivo<Item extends { id: string }>({
     return ficam
   }
 
-  return { ler, gravar, guardar, apagar }
+  return { ler, listar, gravar, guardar, apagar }
 }
 
 /** `semNome` é o id de quem tem um nome sem letra nem algarismo. */

@@ -356,11 +356,29 @@ test(
   },
 )
 
+test(
+  'a resposta que ela deixou com o gestor não parece esquecida, nem quando o cliente insiste',
+  PRAZO,
+  async () => {
+    const rita = cliente()
+    servico().roteirizar(dela('Ziva'), [
+      usar('avisar_gestor', { assunto: 'Desconto', mensagem: 'Ela quer 10%.' }),
+      { texto: 'Deixei com ele.' },
+    ])
+    rita.escrever('faz por menos?')
+    await expect.poll(semResposta, COM_AGENTES).toMatch(/espera por você, na conversa com Ziva\.$/)
+    servico().roteirizar(dela('Ziva'), [{ texto: 'Ele ainda não respondeu.' }])
+    rita.escrever('e aí?')
+    await expect.poll(semResposta, COM_AGENTES).toMatch(/espera por você, na conversa com Ziva\.$/)
+    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Desconto' }] })
+  },
+)
+
 test('de duas que leram sem responder, o gestor lê o nome da que fez algo', PRAZO, async () => {
   contratar('tevo', true)
   servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
   servico().roteirizar(dela('Tevo'), [
-    usar('avisar_gestor', { assunto: 'Festa', mensagem: 'Pediram orçamento.' }),
+    usar('avisar_gestor', { assunto: 'Festa', mensagem: 'Pediram orçamento.', clienteEspera: false }),
     { texto: 'Avisei.' },
   ])
   cliente().escrever('fazem festa?')

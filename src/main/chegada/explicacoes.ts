@@ -196,6 +196,10 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'terminou-sem-enviar': {
     dizer: ({ ela }) => `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,
   },
+  'espera-o-gestor': {
+    dizer: ({ ela }) => `A resposta a este cliente espera por você, na conversa com ${ela}.`,
+    semEspera: true,
+  },
   'envio-barrado': soComVoce(
     ({ ela, foraDoWhatsApp }) =>
       foraDoWhatsApp

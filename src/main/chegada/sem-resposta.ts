@@ -8,6 +8,7 @@ import { notify } from '#main/tela/notificacoes'
 import { podeEntregarAsObrelas } from '#main/whatsapp/passes'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
 import { saiuDoWhatsApp } from '#main/whatsapp/saidas'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
@@ -71,7 +72,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     desfechos.flatMap(({ ant, parou }) => (ant && parou === 'fora-do-expediente' ? [ant] : [])),
   )
   const comOQueFaltava = desfechos.map((desfecho) => comOQueFaltaAParada(desfecho, slot))
-  const { ant, parou = 'nao-contratada' } = comOMenuParado(quemChegouMaisPerto(comOQueFaltava), slot)
+  const maisPerto = comOMenuParado(quemChegouMaisPerto(comOQueFaltava), slot)
+  const { ant, parou = 'nao-contratada' } = comOQueEsperaOGestor(maisPerto, recebida)
   // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
   // O recado diz também o que ele queria antes, e quem escolheu uma opção já não hesita diante do menu.
@@ -177,6 +179,18 @@ function comOMenuParado(desfecho: Desfecho, slot: number): Desfecho {
   const { ant, parou = 'nao-contratada' } = desfecho
   const nemTentou = ant && (parou === 'ignorada' || ANTES_DE_TENTAR.includes(parou))
   return nemTentou && menuSemQuemAssine(slot) ? { parou: 'menu-sem-atendente' } : desfecho
+}
+
+/** O que ela deixou com ele não foi esquecido: a espera já está na lista, e um clique dele a resolve. */
+function comOQueEsperaOGestor(desfecho: Desfecho, { chatId }: Recebida): Desfecho {
+  if (!desfecho.parou || !LEU_E_DEIXOU.includes(desfecho.parou)) return desfecho
+  const pessoa = chatDaPessoa(chatId)
+  const comEle = store
+    .emAberto()
+    .findLast(({ promessa, chatId: outro }) => promessa === 'gestor' && chatDaPessoa(outro) === pessoa)
+  return comEle
+    ? { ant: store.getAnt(comEle.obrelaId ?? '') ?? desfecho.ant, parou: 'espera-o-gestor' }
+    : desfecho
 }
 
 const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>

@@ -44,7 +44,10 @@ const FRASE_DA_RECUSA = {
   'varias-pessoas': ({ nome }) =>
     umaPessoaResponde('elas são de mais de uma pessoa, ou não dizem de quem são', nome),
   'falta-dizer-de-quem': ({ nome }) =>
-    umaPessoaResponde('são várias, e o gestor ainda não disse de quem é cada uma', nome),
+    umaPessoaResponde(
+      'são várias, e o gestor ainda não disse se ela tem dados de cada cliente ou vale para todos',
+      nome,
+    ),
   'sem-a-coluna-da-pessoa': ({ nome, detalhe }) =>
     umaPessoaResponde(`falta a coluna "${detalhe}", que diz de quem é cada uma`, nome),
   'teto-de-chamadas': ({ nome, detalhe }) =>

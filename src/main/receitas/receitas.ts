@@ -16,10 +16,11 @@ const ARQUIVO = 'receitas.json'
 const listaEm = (arquivo: () => string, forma: z.ZodType<Receita> = RECEITA) =>
   listaEmArquivo({ chave: 'receitas', arquivo, forma, nome: 'as automações' })
 
-const { ler, guardar, apagar } = listaEm(() => arquivoDoCliente(ARQUIVO))
+const { ler, listar, guardar, apagar } = listaEm(() => arquivoDoCliente(ARQUIVO))
 
 /** Tudo aqui lança quando o disco recusa, menos `salvarReceita`, que responde o motivo. */
 export const listarReceitas = ler
+export const listarReceitasNaTela = listar
 export const apagarReceita = apagar
 
 export const acharReceita = (id: string): Receita | null =>

@@ -13,10 +13,10 @@ import {
   tirarPasso,
 } from './gravador'
 import { passosLegiveis } from './legiveis'
-import { amarrarCredencial, apagarReceita, listarReceitas, salvarReceita } from './receitas'
+import { amarrarCredencial, apagarReceita, listarReceitasNaTela, salvarReceita } from './receitas'
 
 export const canaisDasReceitas = {
-  'receitas:listar': listarReceitas,
+  'receitas:listar': listarReceitasNaTela,
   'receitas:salvar': salvarReceita,
   'receitas:apagar': apagarReceita,
   'receitas:credencial': amarrarCredencial,

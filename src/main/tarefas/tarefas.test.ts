@@ -113,6 +113,7 @@ describe('salvar', () => {
     expect([listarTarefas().map(({ id }) => id), await tique('10 12:00')]).toEqual([['t4', 't5'], 'nao'])
 
     writeFileSync(arquivo(), '{"tarefas": 3}')
+    expect(canaisDasTarefas['tarefas:listar']).toThrow('está estragado')
     expect(salvar().ok).toBe(true)
     expect(readFileSync(`${arquivo()}.ilegivel`, 'utf8')).toBe('{"tarefas": 3}')
   })

@@ -7,7 +7,7 @@ import type { EntradaDeTarefa, RespostaDeTarefa, Tarefa } from '#shared/tarefas'
 import { ENTRADA, TAREFA } from './formas'
 import { diasDepoisDeSalvar } from './horario'
 
-const { ler, gravar, guardar, apagar } = listaEmArquivo({
+const { ler, listar, gravar, guardar, apagar } = listaEmArquivo({
   chave: 'tarefas',
   arquivo: () => arquivoDoCliente('tarefas.json'),
   forma: TAREFA,
@@ -16,6 +16,7 @@ const { ler, gravar, guardar, apagar } = listaEmArquivo({
 
 /** Tudo aqui lança quando o disco recusa, menos `salvarTarefa`, que responde o motivo. */
 export const listarTarefas = ler
+export const listarTarefasNaTela = listar
 export const apagarTarefa = apagar
 
 export const acharTarefa = (id: string): Tarefa | undefined => ler().find((tarefa) => tarefa.id === id)

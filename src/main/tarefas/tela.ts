@@ -6,10 +6,10 @@ import { TELAS } from '#shared/telas'
 import { temQuemFaca } from './desfecho'
 import { estaRodando, executar, liberar, reservar } from './execucao'
 import { deveRodar, jaReservou } from './horario'
-import { acharTarefa, apagarTarefa, listarTarefas, salvarTarefa } from './tarefas'
+import { acharTarefa, apagarTarefa, listarTarefasNaTela, salvarTarefa } from './tarefas'
 
 export const canaisDasTarefas = {
-  'tarefas:listar': listarTarefas,
+  'tarefas:listar': listarTarefasNaTela,
   'tarefas:salvar': (entrada) => salvarTarefa(entrada),
   'tarefas:apagar': apagarTarefa,
   'tarefas:agora': (id, forcar) =>

@@ -58,6 +58,7 @@ const LINHAS = {
   demitida: '[runtime] mensagem não atendida: a Obrela saiu da equipe no meio',
   ignorada: '[whatsapp] mensagem lida e deixada de lado: está fora das ordens dela',
   'terminou-sem-enviar': '[whatsapp] mensagem lida, e ela terminou sem enviar nada ao contato',
+  'espera-o-gestor': '[whatsapp] mensagem lida: a resposta ao contato espera pelo gestor',
   'envio-barrado': '[whatsapp] mensagem sem resposta: o envio dela não saiu',
   'sem-confirmacao': '[whatsapp] não sei se a resposta chegou ao contato: o serviço não confirmou o envio',
   'fila-cheia': '[fila] mensagem não atendida: a fila está cheia',

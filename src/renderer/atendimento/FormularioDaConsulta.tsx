@@ -19,7 +19,7 @@ import { TesteDaOpcao } from './TesteDaOpcao'
 import './consulta.css'
 
 const PARA_QUEM =
-  'Estas linhas são de cada cliente, e esta opção não diz de qual: quem a escolher vai para uma pessoa. Diga acima por qual dado dele procurar.'
+  'Aí há dados de cada cliente, e esta opção não diz de qual: quem a escolher vai para uma pessoa. Diga acima por qual dado dele procurar.'
 
 /** O que uma opção precisa saber do resto da tela para consultar um sistema. */
 export type ParaConsultar = {

@@ -42,7 +42,7 @@ export function Garantias({ nasceAberta }: Props) {
         <li>
           <strong>uma opção do menu alcança uma conexão só</strong>, a que você escolheu nela. Fora do menu, a
           Obrela usa as que você liberou em <strong>{CONTROLES.quemPodeUsar}</strong>, mas só conta a um
-          cliente o que você disse ser de todos. Para ela só usar uma delas a seu pedido, marque{' '}
+          cliente o que você disse que vale para todos. Para ela só usar uma delas a seu pedido, marque{' '}
           <strong>"Só quando eu pedir"</strong>
           {';'}
         </li>
@@ -140,7 +140,7 @@ function QuemAlcanca({ somenteGestor, bancoFechado, liberadas }: Omit<Alcance, '
     <>
       Fora do menu, ela continua ao alcance de{' '}
       {liberadas ? <strong>{liberadas}</strong> : 'ninguém (nenhuma Obrela está liberada nesta conexão)'}, e o
-      que ela traz assim só chega a um cliente se for de todos. Para ela só ser usada a seu pedido, marque
+      que ela traz assim só chega a um cliente se valer para todos. Para ela só ser usada a seu pedido, marque
       abaixo.
     </>
   )

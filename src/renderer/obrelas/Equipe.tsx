@@ -2,8 +2,10 @@ import { useRef, useState } from 'react'
 import { chaveNaoAceita } from '#shared/contas'
 import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
 import type { ClienteSemResposta } from '#shared/mensagens'
+import { canalDoNumero } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
+import { identificarContato } from '../formatos/contatos'
 import { nomear } from '../formatos/nomes'
 import { ConectarWhatsApp } from '../numeros/ConectarWhatsApp'
 import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
@@ -15,12 +17,13 @@ import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useAEspera } from '../pecas/useAEspera'
 import { useLeitura } from '../pecas/useLeitura'
-import { usePasses } from '../pecas/usePasses'
+import { type Passes, usePasses } from '../pecas/usePasses'
 import { useSemResposta } from '../pecas/useSemResposta'
 import { DUAS_RESPOSTAS, menusLigados, queRespondemJuntas } from './clientes'
 import { LinhaDaObrela } from './LinhaDaObrela'
 import './equipe.css'
 
+const TETO_A_VISTA = 4
 const ONDE_DEVOLVER = `no canal WhatsApp do ${TELAS.obreleiro}`
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
@@ -42,7 +45,7 @@ export function Equipe({ casca }: { casca: Casca }) {
     ler: talvim.whatsapp.ficouFechado,
     rastro: '[equipe] não consegui ler se o aplicativo ficou fechado',
   })
-  const { assumir } = usePasses()
+  const { assumir, passes } = usePasses()
   const { numeros } = useNumerosDaEmpresa()
   const { fora, sairam, nenhumConectado, semConexao, chaveRecusada } = useForaDoWhatsApp()
   const titulo = useRef<HTMLHeadingElement>(null)
@@ -119,6 +122,7 @@ export function Equipe({ casca }: { casca: Casca }) {
                 {chaveRecusada ? chaveNaoAceita(CONTATO_DO_SUPORTE) : 'Confira a internet do computador.'}
               </p>
             )}
+            <PassadasAVoce passes={passes} abrir={casca.abrir} />
             {juntas.length > 0 && (
               <p className="nota">
                 <strong>{nomear(juntas.map(nomeDaObrela))}</strong> respondem no mesmo número:{' '}
@@ -153,6 +157,26 @@ export function Equipe({ casca }: { casca: Casca }) {
         )}
       </ObrelasLidas>
     </section>
+  )
+}
+
+type Passadas = Pick<Casca, 'abrir'> & Pick<Passes, 'passes'>
+
+/** O aviso de quando ela a passou se perde com a janela, e a pessoa continua esperando por ele. */
+function PassadasAVoce({ passes, abrir }: Passadas) {
+  const passadas = passes.filter(({ por }) => por === 'obrela')
+  const [primeira] = passadas
+  if (!primeira) return null
+  const quem = passadas.slice(0, TETO_A_VISTA).map(({ chatId, nome }) => identificarContato(chatId, nome))
+  const outras = passadas.length - quem.length
+  return (
+    <p className="sem-resposta">
+      <strong>{passadas.length === 1 ? 'Espera por uma pessoa:' : 'Esperam por uma pessoa:'}</strong>{' '}
+      {nomear(outras > 0 ? [...quem, `mais ${outras}`] : quem)}. Responda pelo celular da empresa.{' '}
+      <Botao className="link" fazer={() => abrir('obreleiro', canalDoNumero(primeira.slot))}>
+        Ver e devolver
+      </Botao>
+    </p>
   )
 }
 

@@ -1,5 +1,5 @@
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { ACESSOS, CAMINHOS, CONTROLES, PAINEIS, TELAS } from '#shared/telas'
+import { ABAS, ACESSOS, CAMINHOS, CONTROLES, PAINEIS, TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
@@ -79,8 +79,9 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
             <br />
             <strong>Preços e prazos para os clientes</strong> também vão aqui. Se a lista é longa, anexe-a na
             conversa com ela no {TELAS.obreleiro} e marque “{CONTROLES.usarComClientes}”. Outro arquivo que
-            você anexe, e o que ela lê em uma pasta, não chega a cliente nenhum; o que está em um sistema da
-            empresa, só por uma opção do menu.
+            você anexe, e o que ela lê em uma pasta, só chega a um cliente com o seu sim. De um sistema da
+            empresa, ela conta o que você disser, em {ABAS.conexoes}, que vale para todos; o que é de cada
+            cliente chega a ele por uma opção do menu, ou com o seu sim.
           </>
         )}
       </p>

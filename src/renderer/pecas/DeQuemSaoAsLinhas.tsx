@@ -16,10 +16,17 @@ type Props = {
   revisar: (pedido: PedidoDeRevisao) => Promise<unknown>
 }
 
+/** `assunto`: "planilha fiado", por exemplo. */
+export const perguntarDeQuem = (assunto: string): string =>
+  `A ${assunto} tem dados de cada cliente, ou vale para todos?`
+export const ATE_RESPONDER =
+  'Até você responder, o cliente que aparece nela mais de uma vez é atendido por uma pessoa.'
+
 /** Um cliente nunca recebe a linha de outro, e só o gestor sabe o que separa os dois. */
 export function DeQuemSaoAsLinhas({ conexao, consulta, colunas = [], revisar }: Props) {
   const { linhasDe = { de: 'a-dizer' } } = consulta ?? conexao
   const [mudando, setMudando] = useState(false)
+  const assunto = consulta ? `consulta ${consulta.nome}` : `planilha ${conexao.nome}`
   const falta = linhasDe.de === 'a-dizer'
   const sumiu = linhasDe.de === 'pessoa' && colunas.length > 0 && !colunaDeNome(linhasDe.coluna, colunas)
 
@@ -33,20 +40,20 @@ export function DeQuemSaoAsLinhas({ conexao, consulta, colunas = [], revisar }: 
       <p className="nota">
         {oQueVale(linhasDe)}{' '}
         <Botao className="link" fazer={() => setMudando(true)}>
-          Mudar de quem são
+          Mudar isso
         </Botao>
       </p>
     )
   return (
-    <Caixa tom={falta || sumiu ? 'aviso' : 'neutro'} titulo="De quem são as linhas?">
+    <Caixa tom={falta || sumiu ? 'aviso' : 'neutro'} titulo={perguntarDeQuem(assunto)}>
       <p>
-        As de todos chegam aos clientes pelas Obrelas e pelo menu; as de cada cliente, só por uma opção do
-        menu ou por uma pessoa.
+        O que vale para todos, as Obrelas e o menu contam a qualquer cliente. O que é de um cliente só vai a
+        ele, por uma opção do menu ou por uma pessoa.
       </p>
       {falta && linhasDe.aba && (
-        <p>As da aba {cortar(linhasDe.aba, 44)} eram de todos, e esta planilha passou a ler outra.</p>
+        <p>A aba {cortar(linhasDe.aba, 44)} valia para todos, e esta planilha passou a ler outra.</p>
       )}
-      {falta && <p>Até você dizer, o cliente que tiver mais de uma vai para uma pessoa.</p>}
+      {falta && <p>{ATE_RESPONDER}</p>}
       {sumiu && (
         <p>A coluna {cortar(linhasDe.coluna, 44)} não está mais lá: quem perguntar vai para uma pessoa.</p>
       )}
@@ -70,14 +77,16 @@ function Respostas({ cadastrado, dizer }: DasRespostas) {
   return (
     <div className="de-quem">
       <div className="botoes">
-        <Botao fazer={deTodos}>De todos, como preços e horários</Botao>
+        <Botao fazer={deTodos}>Vale para todos, como preços e horários</Botao>
         {provavel && (
-          <Botao fazer={() => daPessoa(provavel)}>De cada cliente, por {cortar(provavel, 40)}</Botao>
+          <Botao fazer={() => daPessoa(provavel)}>
+            Tem dados de cada cliente, pela coluna {cortar(provavel, 40)}
+          </Botao>
         )}
       </div>
       {colunas.length > 0 && (
         <Escolha
-          rotulo="De cada cliente, pela coluna"
+          rotulo="Tem dados de cada cliente, pela coluna"
           dica="A que muda de um cliente para o outro. O telefone pode ser o mesmo em uma família."
           valor=""
           opcoes={['', ...new Set(colunas)]}
@@ -91,5 +100,5 @@ function Respostas({ cadastrado, dizer }: DasRespostas) {
 
 const oQueVale = (linhasDe: LinhasDe): string =>
   linhasDe.de === 'pessoa'
-    ? `As linhas são de cada cliente, pela coluna ${cortar(linhasDe.coluna, 44)}: ele recebe as dele por uma opção do menu ou por uma pessoa.`
-    : `As linhas${linhasDe.aba ? ` da aba ${cortar(linhasDe.aba, 44)}` : ''} são de todos: os clientes as recebem pelas Obrelas e pelo menu.`
+    ? `Tem dados de cada cliente, pela coluna ${cortar(linhasDe.coluna, 44)}: ele só recebe os dele, por uma opção do menu ou por uma pessoa.`
+    : `${linhasDe.aba ? `A aba ${cortar(linhasDe.aba, 44)} vale` : 'Vale'} para todos: as Obrelas e o menu contam o que há nela a qualquer cliente.`

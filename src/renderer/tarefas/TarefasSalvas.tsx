@@ -25,6 +25,8 @@ import { PorQueNaoVaiRodar } from './PorQueNaoVaiRodar'
 
 const NENHUMA =
   'Nenhuma ainda. Uma boa primeira: um resumo, um pouco antes de fechar, do que os clientes perguntaram no dia.'
+const NAO_LI =
+  'Não consegui ler as tarefas agendadas, e nenhuma roda enquanto isso. Se não passar, o arquivo delas se estragou: crie-as de novo abaixo.'
 /** Novecentos, e as reticências. */
 const TETO_DA_RESPOSTA = 901
 
@@ -83,7 +85,7 @@ export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
   return (
     <Cartao titulo="Tarefas agendadas">
       <div ref={lugar} tabIndex={-1} className="assunto pouso">
-        <Lido leitura={salvas} espera="Lendo..." falha="Não consegui ler as tarefas agendadas.">
+        <Lido leitura={salvas} espera="Lendo..." falha={NAO_LI}>
           {(tarefas) =>
             tarefas.length === 0 ? (
               <p className="vazio">{NENHUMA}</p>

@@ -13,7 +13,7 @@ const A_EQUIPE_RESPONDE =
 export const ondeEstaAResposta = (deTodos: string[]): string =>
   deTodos.length === 0
     ? `Se a resposta a quem escreveu só está em uma pasta ou em um sistema da empresa, ${A_EQUIPE_RESPONDE}`
-    : `Para responder a quem escreveu, leia ${enumerar(deTodos)}: o gestor disse que o que está ali é de todos, como preços e horários. Se a resposta só está em uma pasta ou em outro sistema da empresa, ${A_EQUIPE_RESPONDE}`
+    : `Para responder a quem escreveu, leia ${enumerar(deTodos)}: o gestor disse que o que está ali vale para todos, como preços e horários. Se a resposta só está em uma pasta ou em outro sistema da empresa, ${A_EQUIPE_RESPONDE}`
 
 export const IDIOMA_E_TOM =
   'Responda sempre em português do Brasil, com tom profissional e caloroso. Se o gestor mandou usar outro idioma ou outro tom, com todos ou só com alguns, vale o que ele mandou.'

@@ -78,7 +78,7 @@ function marcar(item: Linha, { acao, ligado, linhasDe }: Linha): string | null {
 function resumoDaRevisao({ acao, ligado }: Linha, assunto: string): string {
   if (acao === 'apagarConsulta') return `Você apagou a ${assunto} do cadastro.`
   if (acao === 'conferir') return `Você conferiu a ${assunto}.`
-  if (acao === 'linhasDe') return `Você disse de quem são as linhas da ${assunto}.`
+  if (acao === 'linhasDe') return `Você disse se a ${assunto} tem dados de cada cliente ou vale para todos.`
   return ligado
     ? `Você fechou a ${assunto}: agora ela só vale quando você pede.`
     : `Você abriu a ${assunto}: agora ela também vale em atendimento pelo menu.`

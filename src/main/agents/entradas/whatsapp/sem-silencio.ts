@@ -67,4 +67,4 @@ const minhaRespostaEspera = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. O que escrevi está logo abaixo.`
 
 const daProximaVez = (nome: string): string =>
-  `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes ou em um arquivo que você anexe aqui, com "${CONTROLES.usarComClientes}" marcado. As duas coisas estão em ${caminhoDoPainel(nome, 'ordens')}. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma planilha que você diga ser de todos, em ${CAMINHOS.conexoes}, ou uma opção do menu, em ${CAMINHOS.atendimento}.`
+  `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes ou em um arquivo que você anexe aqui, com "${CONTROLES.usarComClientes}" marcado. As duas coisas estão em ${caminhoDoPainel(nome, 'ordens')}. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma planilha que você diga que vale para todos, em ${CAMINHOS.conexoes}, ou uma opção do menu, em ${CAMINHOS.atendimento}.`

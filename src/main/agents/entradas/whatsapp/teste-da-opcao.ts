@@ -23,7 +23,8 @@ type Ditos = Record<string, string>
 const PARA_UMA_PESSOA = 'A conversa iria para uma pessoa'
 const PORQUE: Record<string, string> = {
   'varias-pessoas': 'as linhas achadas são de mais de um cliente, ou não dizem de quem são',
-  'falta-dizer-de-quem': 'há mais de uma linha, e falta confirmar o que separa um cliente do outro',
+  'falta-dizer-de-quem':
+    'há mais de uma linha, e falta você dizer, acima, se isso são dados de cada cliente ou vale para todos',
   'sem-a-coluna-da-pessoa': 'a coluna que separa um cliente do outro não está mais lá',
 }
 const NAO_DEU_CERTO = `a consulta não deu certo (em ${ABAS.conexoes}, o botão "${CONTROLES.testarConexao}" dessa conexão diz por quê)`

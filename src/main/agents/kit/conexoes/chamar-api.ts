@@ -12,7 +12,7 @@ import { registroDeChamada } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
-import { avisarApi, quemUsa } from './uso-de-conexao'
+import { avisarApi, quemUsa, seNaoHaNada } from './uso-de-conexao'
 import { comOPais, valorDoContatoRecusado } from './valores-do-contato'
 
 const TETO_CHAMADAS = 6
@@ -95,7 +95,7 @@ export const chamarApi = ferramenta({
       liberaChat: '',
       deSistema: true,
     })
-    return descreverResposta(endpoint, chamada)
+    return descreverResposta(endpoint, chamada, seNaoHaNada(execucao))
   },
 })
 
@@ -137,12 +137,17 @@ function registrarRecusa(endpoint: string, motivo: MotivoDaApi, execucao: Execuc
   avisarApi({ ...registroDeChamada(endpoint, apiPedida(endpoint, execucao)), motivo }, execucao)
 }
 
-function descreverResposta(endpoint: string, chamada: ResultadoDaChamada & { ok: true }): string {
+function descreverResposta(
+  endpoint: string,
+  chamada: ResultadoDaChamada & { ok: true },
+  ressalvas: string[],
+): string {
   const { status, corpo, truncado, registro } = chamada
   return [
     `Resposta de "${endpoint}": HTTP ${status}, ${registro.bytes} bytes, ${registro.duracaoMs} ms.`,
     ...(truncado ? [RESPOSTA_CORTADA] : []),
     ...(status >= 400 ? [erroDoSistema(status)] : []),
+    ...ressalvas,
     DADO_DE_TERCEIRO,
     citarRespostaDeApi(corpo),
   ].join('\n')

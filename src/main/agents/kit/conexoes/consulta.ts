@@ -5,7 +5,7 @@ import { citarDadosDeConexao } from '#main/agents/terceiros/citacao'
 import { type MotivoDaConexao, recusaDaConexao, type UsoDeConexao } from '#main/conexoes/recusas'
 import type { Tabela } from '#main/conexoes/tabela'
 import type { RegistroDeConexao } from '#main/conexoes/usos'
-import { avisarConexao } from './uso-de-conexao'
+import { avisarConexao, seNaoHaNada } from './uso-de-conexao'
 
 const TETO_CONSULTAS = 8
 
@@ -45,13 +45,19 @@ export function entregarConexao(
   deTodos = false,
 ): string {
   avisarConexao(uso.registro, execucao)
-  if (!uso.ok) return uso.recusa
+  const ressalvas = seNaoHaNada(execucao)
+  if (!uso.ok) return [uso.recusa, ...(uso.registro.motivo === 'vazia' ? ressalvas : [])].join('\n')
   const liberaChat = deTodos ? conversaDeQuemPerguntou(execucao.fatos) : ''
   armarFerrolho(execucao.ferrolho, { motivo: frase, liberaChat, deSistema: true, deTodos })
-  return descreverTabela(frase, uso.tabela, uso.registro)
+  return descreverTabela(frase, uso.tabela, uso.registro, ressalvas)
 }
 
-function descreverTabela(frase: string, tabela: Tabela, { duracaoMs }: RegistroDeConexao): string {
+function descreverTabela(
+  frase: string,
+  tabela: Tabela,
+  { duracaoMs }: RegistroDeConexao,
+  ressalvas: string[],
+): string {
   const { colunas, linhas, truncado, afetadas, aviso, titulo } = tabela
   const alteradas = afetadas === undefined ? '' : `, ${afetadas} registro(s) alterado(s)`
   // Quem traz um aviso já diz nele, com os números, o que ficou de fora.
@@ -59,6 +65,7 @@ function descreverTabela(frase: string, tabela: Tabela, { duracaoMs }: RegistroD
   return [
     `Resultado da ${frase}: ${linhas.length} linha(s)${alteradas}, ${duracaoMs} ms.`,
     ...(ressalva ? [ressalva] : []),
+    ...ressalvas,
     DADO_DE_TERCEIRO,
     citarDadosDeConexao([...(titulo ? [[titulo]] : []), colunas, ...linhas].map(emUmaLinha).join('\n')),
   ].join('\n')

@@ -394,6 +394,41 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
   }
 })
 
+test.for<[quem: string, servido: NonNullable<Situacao['servido']>, ressalva: boolean]>([
+  ['um cliente', doContato(CLIENTE), true],
+  ['a colega que atende um cliente', daColega(doContato(CLIENTE)), true],
+  ['o gestor', NA_TELA, false],
+  ['o gestor no celular', noCelular(CLIENTE), false],
+])(
+  'não ter achado nada só prova algo a quem conhece o cadastro: pergunta %s',
+  async ([, servido, ressalva]) => {
+    internet.site('fiado.loja.example', (_, resposta) => resposta.end('{"success":true,"data":[]}'))
+    const totais = ['item', 'count(*)', 'sum(length(item))'].map((coluna, n) => ({
+      nome: `total_${n}`,
+      sql: `select ${coluna} from pedidos where fone = :fone ${coluna === 'item' ? '' : 'limit 1'}`,
+      parametros: FONE,
+      somenteGestor: false,
+    }))
+    comConexoes({
+      endpoints: [linhaDeEndpoint({ nome: 'fiado', url: 'https://fiado.loja.example/', parametros: FONE })],
+      conexoes: [
+        linhaDeBanco({ ...postgres.cadastro, consultas: totais }),
+        linhaDePlanilha({ nome: 'clientes', arquivo }),
+      ],
+    })
+    const valores = { fone: '5511987654321' }
+    const usos = [
+      ...totais.map(({ nome }) => ['consultar_banco', { consulta: nome, valores }] as const),
+      ['chamar_api', { endpoint: 'fiado', valores }] as const,
+      ['ler_planilha', { planilha: 'clientes', coluna: 'telefone', igual_a: valores.fone }] as const,
+    ]
+    for (const [ferramenta, pedido] of usos) {
+      const resposta = await execucao({ servido }).usar(ferramenta, pedido)
+      expect(resposta.includes('NÃO diga que ele não deve'), `${ferramenta}: ${resposta}`).toBe(ressalva)
+    }
+  },
+)
+
 test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () => {
   await postgres.rodar(`create table notas (cpf text, valor numeric);
     insert into notas values ('52998224725', 150), ('529.982.247-52', 70), ('1256892769', 30)`)

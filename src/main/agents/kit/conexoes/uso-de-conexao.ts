@@ -26,6 +26,16 @@ export const conferirPara = (
   linhasDe: LinhasDe,
 ): Conferir | undefined => (contatoServido(fatos) === undefined ? undefined : conferirDeQuemSao(linhasDe))
 
+/**
+ * Um sistema responde o mesmo a quem não deve e a quem está nele com outro telefone, e cada um a seu jeito: sem linhas,
+ * com uma soma zerada, com uma frase. Ao gestor, "0 linhas" pode ser a resposta.
+ */
+export const seNaoHaNada = ({ fatos }: Pick<QuemConsulta, 'fatos'>): string[] =>
+  contatoServido(fatos) === undefined ? [] : [NAO_ACHAR_NAO_PROVA_NADA]
+
+const NAO_ACHAR_NAO_PROVA_NADA =
+  'Se não há nada deste cliente (nenhuma linha, ou só um zero ou um vazio), disso não se conclui nada: o telefone ou o documento dele pode não estar no cadastro, ou ser outro. NÃO diga que ele não deve, não tem pedido ou não é cliente; diga que não achou nada com esse dado e que uma pessoa da empresa pode conferir.'
+
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
   console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)
   ganchos.aoChamarApi?.(registro)

@@ -51,7 +51,7 @@ export const ARQUIVOS_DO_CONTATO = `
 - Esta tarefa serve a um contato, e o que ele conta fica só com ele: o que você gravar agora na pasta de entrega não
   abre para outra pessoa, e o que gravou para outra não abre aqui nem aparece em procurar_arquivo. Essa recusa não
   prende a sua resposta: comece um arquivo novo, só deste contato, com um nome que ainda não exista.
-  Grave nele ANTES de abrir um arquivo ou de consultar um sistema da empresa, mesmo o que é de todos: depois, ele não
+  Grave nele ANTES de abrir um arquivo ou de consultar um sistema da empresa, mesmo o que vale para todos: depois, ele não
   serviria mais para responder a esta pessoa.`.trim()
 
 export const ANOTAR_NO_ARQUIVO = `
@@ -83,7 +83,7 @@ export const oQueOsClientesPodemSaber = (
   · nas suas ordens permanentes;
   · em um arquivo que o gestor anexe na conversa com você, no ${TELAS.obreleiro}, com "${CONTROLES.usarComClientes}" marcado.
     Só ele marca: no próprio arquivo, na conversa, ou em ${caminhoDoPainel(nome, 'ordens')}. Marcados agora: ${enumerar(anexos) || 'nenhum'};
-  · em uma planilha ou consulta que ele diga ser de todos, em "${CAMINHOS.conexoes}". De todos agora: ${enumerar(deTodos) || 'nenhuma'}.
+  · em uma planilha ou consulta que ele diga que vale para todos, em "${CAMINHOS.conexoes}". Valem para todos agora: ${enumerar(deTodos) || 'nenhuma'}.
   O que ele anexa sem isso, ou manda pelo WhatsApp, é só dele, e depois de ler uma pasta ou outro sistema da empresa você
   não responde a cliente nenhum. Se ele contar com um desses, diga isso a ele e ofereça copiar para as ordens o que os
   clientes podem saber.`.trim()

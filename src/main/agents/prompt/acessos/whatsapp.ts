@@ -119,7 +119,7 @@ export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean, deTodos: r
 }
 
 const menosOQueEDeTodos = (deTodos: readonly string[]): string =>
-  `A exceção é o que ele disse que é de todos (${enumerar(deTodos)}): isso você lhe conta aqui.`
+  `A exceção é o que ele disse que vale para todos (${enumerar(deTodos)}): isso você lhe conta aqui.`
 
 const SO_AQUI_DEPOIS_DE_LER = `
 - O que ele pedir para mandar (um arquivo, uma mensagem a uma pessoa ou a muitas), mande com a ferramenta, sem

@@ -40,6 +40,8 @@ export type AlvoDoPasso = {
   secaoPor?: 'nome' | 'primeira' | 'ultima'
   /** De vários que só o lugar distingue, este. */
   vez?: { numero: number; de: number }
+  /** De etapas como as de um pedido, o jeito da que está destacada: é ela que se lê. */
+  destaque?: string
   /** Na gravação, o lugar na página já o distinguia. */
   lugarUnico?: boolean
   /** As palavras da opção escolhida em uma lista. */

@@ -43,6 +43,7 @@ const ALVO = z.object({
   gravadoEm: textoOuNada,
   secaoPor: talvez(z.enum(['nome', 'primeira', 'ultima'])),
   vez: talvez(z.object({ numero: z.number(), de: z.number() })),
+  destaque: textoOuNada,
   lugarUnico: talvez(z.boolean()),
   opcao: textoOuNada,
   desenho: textoOuNada,

@@ -1,7 +1,7 @@
 import { type AlvoDoPasso, ehONumeroDoDia } from '#shared/receitas'
-import { diasAVista } from './calendarios'
+import { diasDeClicar } from './calendarios'
 import { nomeInterno, rotuloDe } from './campos'
-import { assinaturaDe, CLICAVEIS, limpar, todos } from './elementos'
+import { assinaturaDe, CLICAVEIS, limpar, resumo, todos } from './elementos'
 import type { Achados } from './leituras'
 import { ehAEscolhida, ehCartao, linhaDe, podeSerOTotal, temOsTextos, tituloDaColuna } from './linhas'
 import { afunilar, chaveDe, comOTexto, soPalavras } from './palavras'
@@ -17,7 +17,7 @@ const DE_CLICAR = /(?:^|> )(?:a|button|input)\b[^>]*$/
 export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element> {
   const { qual, altura, css = '' } = alvo
   const dia = qual && 'dia' in qual && (qual.dia === 'hoje' ? hoje : qual.dia)
-  const numeros = diasAVista().flatMap(({ data, numero }) => (data === dia ? [numero] : []))
+  const numeros = diasDeClicar().flatMap(({ data, numero }) => (data === dia ? [numero] : []))
   if (ehONumeroDoDia(alvo) && numeros.length > 0) return { achados: numeros, falha: 'sem-dia' }
 
   const clicaveis = todos(CLICAVEIS)
@@ -88,7 +88,5 @@ export function desenhoDe(elemento: Element): string {
           .join(),
     )
     .join(' ')
-  let soma = 0
-  for (const letra of tracos) soma = (Math.imul(soma, 31) + (letra.codePointAt(0) ?? 0)) | 0
-  return (soma >>> 0).toString(36)
+  return resumo(tracos)
 }

@@ -1,7 +1,7 @@
 import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
 import type { AlvoDoPasso } from '#shared/receitas'
-import { diasAVista } from './calendarios'
+import { diasDeClicar } from './calendarios'
 import { cssDe, idUtil } from './caminhos'
 import { acharCampos, nomeInterno, rotuloDe } from './campos'
 import { acharClicaveis, desenhoDe, palavrasDe } from './cliques'
@@ -15,8 +15,11 @@ import {
   ehCampoDeSenha,
   limpar,
   TETO_DO_TEXTO,
+  TITULOS,
   todos,
 } from './elementos'
+import { escolhidosPara } from './escolhidos'
+import { destaquesDe } from './etapas'
 import { acharLeitura, noLugar, rotuloDoPedaco } from './leituras'
 import { ehCartao, escolhasDe, type Linha, linhaDe, tituloDaColuna } from './linhas'
 import { comecarDeNovo } from './memoria'
@@ -49,17 +52,25 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   const pedaco = pedacoEm(clicado, ponto)
   if (!pedaco) return { tag, ehSenha: false, alvo: {}, amostra: '', ilegivel: true }
   const coisa = { ...pedaco, ehClique: false }
-  const linha = linhaDe(coisa)
+  const [destaque] = /\d/.test(pedaco.texto) ? [] : destaquesDe(pedaco.elemento, true)
+  const linha = destaque ? undefined : linhaDe(coisa)
   const alvo: AlvoDoPasso = {
     texto: cortar(pedaco.texto),
     rotulo: cortar(rotuloDoPedaco(pedaco)),
     ...lugarNaPagina(pedaco.elemento),
     ...secaoDaCoisa(pedaco.elemento, linha),
     ...colunaDe(pedaco.elemento, linha),
+    ...escolhaEm(pedaco.elemento, linha, false),
+    destaque,
     ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
   }
   if (!linha) alvo.lugarUnico = ehSoEle(noLugar(alvo), pedaco)
-  const repetido = !ehSoEle(acharLeitura(alvo, diaLocal(new Date())).achados, pedaco)
+  const { achados } = acharLeitura(alvo, diaLocal(new Date()))
+  const numero = achados.findIndex((achado) => ehSoEle([achado], pedaco)) + 1
+  // Sob um título só, vários números soltos não têm um lugar que seja deles.
+  if (numero > 0 && achados.length > 1 && (linha || !ehTitulo(alvo.rotulo)))
+    alvo.vez = { numero, de: achados.length }
+  const repetido = numero === 0 || (achados.length > 1 && !alvo.vez)
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 
@@ -80,9 +91,9 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     escolhas?.opcoes.every((qual) => 'ponta' in qual) &&
     comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
   const linha = soPeloTexto ? undefined : daLista
-  const dia = linha?.dia && diasAVista().find(({ numero }) => elemento.contains(numero))
+  const dia = linha?.dia && diasDeClicar().find(({ numero }) => elemento.contains(numero))
   const escrito = linha && ehCartao(elemento) ? undefined : cortar(palavras)
-  const texto = dia ? textoAVista(dia.numero) : escrito
+  const texto = dia ? String(Number(dia.data.slice(-2))) : escrito
   const rotulo = cortar(rotuloDe(elemento))
   const alvo: AlvoDoPasso = {
     texto,
@@ -90,8 +101,9 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     ...lugarNaPagina(elemento),
     ...secaoDaCoisa(elemento, linha),
     // Um link só abre uma página; um botão pode pagar a conta de outro.
-    pagina: elemento.matches('a[href]') ? undefined : paginaDe(linha?.elemento ?? elemento) || undefined,
+    pagina: abrePagina(elemento) ? undefined : paginaDe(linha?.elemento ?? elemento, !linha) || undefined,
     ...colunaDe(elemento, linha),
+    ...escolhaEm(elemento, linha, true),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
     ...(linha && { ...escolhas, altura: linha.altura }),
   }
@@ -104,6 +116,9 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     repetido,
   }
 }
+
+const abrePagina = (elemento: Element): boolean =>
+  elemento.matches('a[href]:not([href="#"], [href^="javascript:"])')
 
 export function descreverCampo(campo: Campo): ElementoDescrito {
   if (ehCampoDeSenha(campo)) return descreverSenha(campo)
@@ -142,6 +157,15 @@ function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
   return noPonto(pedacosDe(document.body)) ?? (dentro.length === 1 ? dentro[0] : undefined)
 }
 
+function escolhaEm(
+  elemento: Element,
+  linha: Linha | undefined,
+  naLinha: boolean,
+): Pick<AlvoDoPasso, 'escolhidos' | 'gravadoEm'> {
+  const escolhidos = escolhidosPara(elemento, linha, naLinha)
+  return escolhidos.length > 0 ? { escolhidos, gravadoEm: diaLocal(new Date()) } : {}
+}
+
 function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'colunas'> {
   const titulo = linha && !linha.dia && tituloDaColuna(elemento, linha)
   return titulo ? { colunas: [titulo] } : {}
@@ -152,6 +176,9 @@ function secaoDaCoisa(elemento: Element, linha: Linha | undefined): Pick<AlvoDoP
   const secao = secaoDe(linha?.elemento ?? elemento)
   return linha?.dia && lerData(secao.secao ?? '') ? {} : secao
 }
+
+const ehTitulo = (texto = ''): boolean =>
+  todos(TITULOS).some((titulo) => cortar(textoAVista(titulo)) === texto)
 
 const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>
   outro === undefined && um !== undefined && um.texto.includes(texto) && um.elemento.contains(elemento)

@@ -1,12 +1,20 @@
 import { diaLocal } from '#shared/dias'
 import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
-import { diasAVista } from './calendarios'
+import { diasAVista, diasDeClicar } from './calendarios'
 import { lerData, semDatas } from './datas'
 import { comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
 import { lembrar } from './memoria'
 import { chaveDe, ehSoNumero, semPreco, soPalavras } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
-import { CELULAS, LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
+import {
+  CELULAS,
+  comoTabela,
+  LINHAS_DE_TABELA,
+  type LinhaDeTabela,
+  TABELAS,
+  tabelaEm,
+  temNumero,
+} from './tabelas'
 import { trechosDe } from './trechos'
 
 /** A linha de uma tabela ou de uma lista, um cartão igual aos vizinhos ou um dia de um calendário. */
@@ -30,7 +38,8 @@ const TETO_DE_NOMES = 4
  * altura em que estava.
  */
 export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
-  const dia = diasAVista().find(({ celula }) => celula.contains(coisa.elemento))
+  const dias = coisa.ehClique ? diasDeClicar() : diasAVista()
+  const dia = dias.find(({ celula }) => celula.contains(coisa.elemento))
   if (dia) return { elemento: dia.celula, irmas: [], altura: 0, dia: dia.data }
   const daGravacao = coisa.elemento.closest(LINHAS_DE_TABELA) ? undefined : altura
   for (
@@ -87,18 +96,20 @@ export function irmasDe(nivel: Element, coisa: Element): Element[] {
 /** Em uma lista montada como tabela. Um produto sem preço ainda tem um botão ou uma figura. */
 const soTemTitulos = ([primeira, ...outras]: Element[]): boolean =>
   primeira?.querySelector('a, button, img') === null &&
-  outras.length > 1 &&
-  [primeira, ...outras].every((linha) => /\d/.test(textoAVista(linha)) === (linha !== primeira))
+  (outras.length > 1 || primeira.className !== outras[0]?.className) &&
+  [primeira, ...outras].every((linha) => temNumero([linha]) === (linha !== primeira))
 
-export const daTabela = ({ elemento }: Pick<Linha, 'elemento'>): LinhaDeTabela | undefined => {
+export const daTabela = ({ elemento, irmas }: Linha): LinhaDeTabela | undefined => {
   const tabela = elemento.matches(LINHAS_DE_TABELA) && elemento.closest(TABELAS)
-  return tabela ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento) : undefined
+  return tabela
+    ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento)
+    : lembrar('como tabela', elemento, () => comoTabela(elemento, irmas))
 }
 
 /** O que está no alto da coluna dele. */
 export const tituloDaColuna = (elemento: Element, linha: Linha): string => {
-  const coluna = daTabela(linha)?.celulas.findIndex((celula) => celula.contains(elemento)) ?? -1
-  return tabelaEm(linha.elemento.closest(TABELAS) ?? linha.elemento).titulos[coluna] ?? ''
+  const { titulos = [], celulas = [] } = daTabela(linha) ?? {}
+  return titulos[celulas.findIndex((celula) => celula.contains(elemento))] ?? ''
 }
 
 export const textoDaLinha = (linha: Linha): string =>

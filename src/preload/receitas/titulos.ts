@@ -1,11 +1,12 @@
 import type { AlvoDoPasso } from '#shared/receitas'
 import { lerData } from './datas'
-import { TITULOS, todos, vemAntes } from './elementos'
-import { irmasDe, type Linha, textoDaLinha, tituloDaColuna } from './linhas'
+import { clicavelEm, TITULOS, todos, vemAntes } from './elementos'
+import { irmasDe } from './linhas'
 import { chaveDe, soPalavras, temAsPalavras } from './palavras'
-import { type Pedaco, rotuloDoLado, textoAVista } from './pedacos'
+import { pedacosDe, textoAVista } from './pedacos'
 
-const TETO_DO_LUGAR = 200
+/** Uma caixa com mais textos é a própria página. */
+const TETO_DA_CAIXA = 12
 
 type Titulo = { titulo: Element; texto: string; nivel: number }
 
@@ -34,8 +35,8 @@ export function secaoDe(elemento: Element): Pick<AlvoDoPasso, 'secao' | 'secaoPo
 }
 
 /** O que está sob outro título é de outra lista, ou de outra conta, mesmo que só reste ele. */
-export function estaNaSecao(elemento: Element, { secao, secaoPor, pagina }: AlvoDoPasso): boolean {
-  if (pagina && paginaDe(elemento) !== pagina) return false
+export function estaNaSecao(elemento: Element, { secao, secaoPor, pagina, qual }: AlvoDoPasso): boolean {
+  if (pagina && paginaDe(elemento, !qual) !== pagina) return false
   if (!secao) return true
   const acima = titulosAcimaDe(elemento)
   if (secaoPor === 'nome') return acima.some(({ texto }) => chaveDe(texto) === chaveDe(secao))
@@ -44,10 +45,29 @@ export function estaNaSecao(elemento: Element, { secao, secaoPor, pagina }: Alvo
   return acima.some(({ titulo }) => titulo === daPonta)
 }
 
-/** As palavras do título da página toda. */
-export function paginaDe(elemento: Element): string {
+/** As palavras do título da página toda e, de um botão sozinho, as da caixa em que ele está. */
+export function paginaDe(elemento: Element, sozinho: boolean): string {
   const daPagina = titulosAcimaDe(elemento).find(({ titulo }) => ehDaPagina(titulo))
-  return soPalavras(daPagina?.texto ?? '')
+  return soPalavras(`${daPagina?.texto ?? ''} ${sozinho ? nomeDaCaixa(elemento) : ''}`)
+}
+
+/** O começo do que está escrito antes dele, como o nome de uma conta ou uma pergunta. */
+function nomeDaCaixa(botao: Element): string {
+  const [titulo] = titulosAcimaDe(botao)
+  for (let caixa = botao.parentElement; caixa; caixa = caixa.parentElement) {
+    const pedacos = pedacosDe(caixa)
+    if (pedacos.length > TETO_DA_CAIXA) return ''
+    const nome = pedacos.find(
+      ({ texto, elemento }) =>
+        soPalavras(texto) &&
+        !clicavelEm(elemento) &&
+        vemAntes(elemento, botao) &&
+        !elemento.contains(botao) &&
+        !(titulo && (titulo.titulo.contains(elemento) || vemAntes(elemento, titulo.titulo))),
+    )
+    if (nome) return nome.texto
+  }
+  return ''
 }
 
 /** O título da página toda diz a situação de um pedido, e muda com ela. */
@@ -55,15 +75,6 @@ const ehDaPagina = (titulo: Element): boolean => titulo.matches('h1') && todos('
 
 const parecidosCom = (secao: string): Element[] =>
   todos(TITULOS).filter((titulo) => soPalavras(textoAVista(titulo)) === soPalavras(secao))
-
-/** Como o gestor o vê: o título de cima e o que há na linha dele ou, fora de uma, o rótulo. */
-export function lugarDe(pedaco: Pedaco, linha: Linha | undefined): string {
-  const titulos = titulosAcimaDe(linha?.elemento ?? pedaco.elemento).map(({ texto }) => texto)
-  const emVolta = linha ? textoDaLinha(linha) : rotuloDoLado(pedaco)
-  const coluna = linha ? tituloDaColuna(pedaco.elemento, linha) : ''
-  const partes = [...titulos.filter((titulo) => !emVolta.startsWith(titulo)).toReversed(), emVolta, coluna]
-  return partes.filter(Boolean).join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname
-}
 
 /** Ou de outra seção igual à dele. */
 function ehDeOutroCartao(titulo: Element, elemento: Element): boolean {

@@ -32,6 +32,8 @@ export type AlvoDoPasso = {
   secao?: string
   /** De um botão, também o título da página toda. */
   pagina?: string
+  /** De um botão fora de uma lista, o que está escrito no começo da caixa dele, como o nome de uma conta. */
+  caixa?: string
   /** O que a página mostrava como escolhido para ele, como a loja, o aluno ou o mês. */
   escolhidos?: string[]
   /** Como "2026-12-28": por ele se lê uma data que muda com os dias. */

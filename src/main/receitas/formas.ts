@@ -39,6 +39,7 @@ const ALVO = z.object({
   colunas: talvez(z.array(z.string())),
   secao: textoOuNada,
   pagina: textoOuNada,
+  caixa: textoOuNada,
   escolhidos: talvez(z.array(z.string())),
   gravadoEm: textoOuNada,
   secaoPor: talvez(z.enum(['nome', 'primeira', 'ultima'])),

@@ -46,7 +46,8 @@ const BAIXOU =
 
 const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, escolha: OutraEscolha) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
-  'nao-achei': (alvo) => `não achei esse elemento na página${nomeado(alvo)}`,
+  'nao-achei': (alvo) =>
+    `não achei esse elemento na página${nomeado(alvo)}${alvo.caixa ? `, junto de «${alvo.caixa}»` : ''}`,
   repetido: (alvo) =>
     `há mais de um desses na página, e não sei qual deles usar${nomeado(alvo)}. Clique em "Corrigir" e marque-o de novo`,
   'sem-linha': (alvo) =>

@@ -1,13 +1,17 @@
 import { type AlvoDoPasso, ehONumeroDoDia } from '#shared/receitas'
 import { diasDeClicar } from './calendarios'
 import { nomeInterno, rotuloDe } from './campos'
-import { assinaturaDe, CLICAVEIS, limpar, resumo, todos } from './elementos'
+import { assinaturaDe, CLICAVEIS, clicavelEm, limpar, resumo, todos, vemAntes } from './elementos'
+import { ehDeMenu } from './escolhidos'
+
 import type { Achados } from './leituras'
 import { ehAEscolhida, ehCartao, linhaDe, podeSerOTotal, temOsTextos, tituloDaColuna } from './linhas'
 import { afunilar, chaveDe, comOTexto, soPalavras } from './palavras'
 import { pedacosDe, textoAVista } from './pedacos'
-import { estaNaSecao } from './titulos'
+import { estaNaSecao, titulosAcimaDe } from './titulos'
 
+/** Uma caixa com mais textos é a própria página. */
+const TETO_DA_CAIXA = 12
 const BOTOES_DE_FORMULARIO = 'input[type="submit"], input[type="button"], input[type="reset"]'
 
 /** O caminho de um botão ou de um link. */
@@ -33,7 +37,8 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
       !qual || (linha && ehAEscolhida(linha, qual, hoje) && !('ponta' in qual && podeSerOTotal(linha)))
     const daColuna =
       !alvo.colunas || (linha && chaveDe(tituloDaColuna(elemento, linha)) === chaveDe(alvo.colunas[0] ?? ''))
-    return daLinha && daColuna && estaNaSecao(linha?.elemento ?? elemento, alvo)
+    const daCaixa = !alvo.caixa || soPalavras(nomeDaCaixa(elemento)) === soPalavras(alvo.caixa)
+    return daLinha && daColuna && daCaixa && estaNaSecao(linha?.elemento ?? elemento, alvo)
   }
   for (const grupo of grupos) {
     const achados = semRepetir(comAsPalavras(grupo.filter(serve), alvo))
@@ -41,6 +46,26 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
       return { achados: afunilar(achados, ({ id }) => id !== '' && id === alvo.id), falha: 'nao-achei' }
   }
   return { achados: [], falha: dia ? 'sem-dia' : qual ? 'sem-linha' : 'nao-achei' }
+}
+
+/** O começo do que está escrito antes dele, como o nome de uma conta ou uma pergunta. */
+export function nomeDaCaixa(botao: Element): string {
+  if (ehDeMenu(botao)) return ''
+  const [titulo] = titulosAcimaDe(botao)
+  for (let caixa = botao.parentElement; caixa; caixa = caixa.parentElement) {
+    const pedacos = pedacosDe(caixa)
+    if (pedacos.length > TETO_DA_CAIXA) return ''
+    const nome = pedacos.find(
+      ({ texto, elemento }) =>
+        soPalavras(texto) &&
+        !clicavelEm(elemento) &&
+        vemAntes(elemento, botao) &&
+        !elemento.contains(botao) &&
+        !(titulo && (titulo.titulo.contains(elemento) || vemAntes(elemento, titulo.titulo))),
+    )
+    if (nome) return nome.texto
+  }
+  return ''
 }
 
 function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: AlvoDoPasso): Element[] {

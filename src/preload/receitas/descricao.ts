@@ -4,7 +4,7 @@ import type { AlvoDoPasso } from '#shared/receitas'
 import { diasDeClicar } from './calendarios'
 import { cssDe, idUtil } from './caminhos'
 import { acharCampos, nomeInterno, rotuloDe } from './campos'
-import { acharClicaveis, desenhoDe, palavrasDe } from './cliques'
+import { acharClicaveis, desenhoDe, nomeDaCaixa, palavrasDe } from './cliques'
 import { lerData } from './datas'
 import {
   type Campo,
@@ -15,12 +15,11 @@ import {
   ehCampoDeSenha,
   limpar,
   TETO_DO_TEXTO,
-  TITULOS,
   todos,
 } from './elementos'
 import { escolhidosPara } from './escolhidos'
-import { destaquesDe } from './etapas'
-import { acharLeitura, noLugar, rotuloDoPedaco } from './leituras'
+import { destaquesDe, etapaEm } from './etapas'
+import { acharLeitura, ehTitulo, noLugar, rotuloDoPedaco } from './leituras'
 import { ehCartao, escolhasDe, type Linha, linhaDe, tituloDaColuna } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { comOTexto } from './palavras'
@@ -52,7 +51,8 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   const pedaco = pedacoEm(clicado, ponto)
   if (!pedaco) return { tag, ehSenha: false, alvo: {}, amostra: '', ilegivel: true }
   const coisa = { ...pedaco, ehClique: false }
-  const [destaque] = /\d/.test(pedaco.texto) ? [] : destaquesDe(pedaco.elemento, true)
+  const etapa = /\d/.test(pedaco.texto) ? undefined : etapaEm(pedaco.elemento)
+  const [destaque] = etapa ? destaquesDe(etapa, true) : []
   const linha = destaque ? undefined : linhaDe(coisa)
   const alvo: AlvoDoPasso = {
     texto: cortar(pedaco.texto),
@@ -68,9 +68,11 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   const { achados } = acharLeitura(alvo, diaLocal(new Date()))
   const numero = achados.findIndex((achado) => ehSoEle([achado], pedaco)) + 1
   // Sob um título só, vários números soltos não têm um lugar que seja deles.
-  if (numero > 0 && achados.length > 1 && (linha || !ehTitulo(alvo.rotulo)))
+  if (numero > 0 && achados.length > 1 && (linha || !ehTitulo(alvo.rotulo ?? '')))
     alvo.vez = { numero, de: achados.length }
-  const repetido = numero === 0 || (achados.length > 1 && !alvo.vez)
+  // Uma etapa apagada diz a mesma coisa todo dia.
+  const estaSempreAli = etapa && !destaque && !linha && etapa.todas[0] !== etapa.etapa
+  const repetido = estaSempreAli || numero === 0 || (achados.length > 1 && !alvo.vez)
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 
@@ -86,9 +88,10 @@ export function descreverClique(elemento: Element): ElementoDescrito {
   const coisa = { elemento, nos: [], ehClique: true }
   const daLista = linhaDe(coisa)
   const escolhas = daLista && escolhasDe(daLista, coisa)
-  // Um link com o nome do produto já diz de que linha ele é.
+  // Um link com o nome do produto já diz de que linha ele é; "há 2 horas", ao lado dele, não.
+  const ehAssunto = abrePagina(elemento) && (daLista?.irmas.length ?? 0) > 1
   const soPeloTexto =
-    escolhas?.opcoes.every((qual) => 'ponta' in qual) &&
+    escolhas?.opcoes.every((qual) => 'ponta' in qual || (ehAssunto && qual.linha?.every(ehContagem))) &&
     comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
   const linha = soPeloTexto ? undefined : daLista
   const dia = linha?.dia && diasDeClicar().find(({ numero }) => elemento.contains(numero))
@@ -101,7 +104,10 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     ...lugarNaPagina(elemento),
     ...secaoDaCoisa(elemento, linha),
     // Um link só abre uma página; um botão pode pagar a conta de outro.
-    pagina: abrePagina(elemento) ? undefined : paginaDe(linha?.elemento ?? elemento, !linha) || undefined,
+    ...(!abrePagina(elemento) && {
+      pagina: paginaDe(linha?.elemento ?? elemento) || undefined,
+      caixa: linha ? undefined : cortar(nomeDaCaixa(elemento)),
+    }),
     ...colunaDe(elemento, linha),
     ...escolhaEm(elemento, linha, true),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
@@ -116,6 +122,8 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     repetido,
   }
 }
+
+const ehContagem = (nome: string): boolean => /^\D*\d+ \p{L}+$/u.test(nome)
 
 const abrePagina = (elemento: Element): boolean =>
   elemento.matches('a[href]:not([href="#"], [href^="javascript:"])')
@@ -176,9 +184,6 @@ function secaoDaCoisa(elemento: Element, linha: Linha | undefined): Pick<AlvoDoP
   const secao = secaoDe(linha?.elemento ?? elemento)
   return linha?.dia && lerData(secao.secao ?? '') ? {} : secao
 }
-
-const ehTitulo = (texto = ''): boolean =>
-  todos(TITULOS).some((titulo) => cortar(textoAVista(titulo)) === texto)
 
 const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>
   outro === undefined && um !== undefined && um.texto.includes(texto) && um.elemento.contains(elemento)

@@ -20,13 +20,13 @@ import { pedacosDe, textoAVista } from './pedacos'
 import { titulosAcimaDe } from './titulos'
 
 /** Várias coisas das quais a página mostra uma como escolhida: as abas, as lojas, os alunos, os meses. */
-type Grupo = { onde: Element; opcoes: string[]; escolhidas: string[] }
+type Grupo = { itens: Element[]; opcoes: string[]; escolhidas: string[] }
 
 const DECLARAVEL = '[aria-selected], [aria-pressed], [aria-checked]'
 const DECLARADO = ['selected', 'pressed', 'checked', 'current']
   .map((estado) => `[aria-${estado}]:not([aria-${estado}="false"], [aria-current="step"])`)
   .join()
-const QUE_SE_ABRE = '[role="combobox"], [aria-haspopup="listbox"]'
+const QUE_SE_ABRE = '[role="combobox"], [aria-haspopup], [aria-expanded="true"]'
 
 /** O que está escolhido para ele, na ordem da página; se só conta o que está fora da linha dele, sem o que há nela. */
 export const escolhidosPara = (elemento: Element, linha?: Linha, naLinha = true): string[] =>
@@ -59,12 +59,13 @@ export function outraEscolha(
 /** Os de cima e os da mesma seção. O que se repete em cada linha só vale para a dela. */
 function gruposPara(elemento: Element, linha: Linha | undefined, naLinha: boolean): Grupo[] {
   const [titulo] = titulosAcimaDe(elemento)
-  return grupos().filter(({ onde, opcoes }) => {
-    if (onde.contains(elemento)) return false
+  return grupos().filter(({ itens, opcoes }) => {
+    const [onde] = itens
+    if (!onde || itens.some((item) => item.contains(elemento))) return false
     if (linha?.elemento.contains(onde)) return naLinha
     const repetido =
       opcoes.length > 0 &&
-      grupos().some((outro) => outro.onde !== onde && outro.opcoes.join() === opcoes.join())
+      grupos().some((outro) => outro.itens !== itens && outro.opcoes.join() === opcoes.join())
     if (repetido || linha?.irmas.some((irma) => irma.contains(onde))) return false
     return vemAntes(onde, elemento) || titulosAcimaDe(onde)[0]?.titulo === titulo?.titulo
   })
@@ -74,24 +75,25 @@ const grupos = (): Grupo[] =>
   lembrar('grupos', document.body, () =>
     [...deFormulario(), ...deBotoes()]
       .map((grupo) => ({ ...grupo, escolhidas: grupo.escolhidas.filter(Boolean) }))
-      .toSorted((um, outro) => (vemAntes(um.onde, outro.onde) ? -1 : 1)),
+      .toSorted((um, outro) => (vemAntes(um.itens[0] as Element, outro.itens[0] as Element) ? -1 : 1)),
   )
 
 function deFormulario(): Grupo[] {
   return todos(`input, select, ${QUE_SE_ABRE}`).flatMap((onde) => {
     if (!onde.checkVisibility()) return []
+    const itens = [onde]
     if (onde instanceof HTMLSelectElement)
-      return [{ onde, opcoes: [...onde.options].map(({ text }) => text), escolhidas: [conteudoDe(onde)] }]
-    if (!onde.matches('input')) return [{ onde, opcoes: [], escolhidas: [nomeDe(onde)] }]
+      return [{ itens, opcoes: [...onde.options].map(({ text }) => text), escolhidas: [conteudoDe(onde)] }]
+    if (!onde.matches('input')) return [{ itens, opcoes: [], escolhidas: [nomeDe(onde)] }]
     if (ehCampo(onde)) {
       const texto = conteudoDe(onde)
-      return semCalendario(texto) === '…' ? [{ onde, opcoes: [], escolhidas: [texto] }] : []
+      return semCalendario(texto) === '…' ? [{ itens, opcoes: [], escolhidas: [texto] }] : []
     }
     const nome = onde.getAttribute('name')
     const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : [onde]
     const marcadas = iguais.filter((igual) => igual.matches(':checked'))
     return iguais[0] === onde
-      ? [{ onde, opcoes: iguais.map(rotuloDe), escolhidas: marcadas.map(rotuloDe) }]
+      ? [{ itens: iguais, opcoes: iguais.map(rotuloDe), escolhidas: marcadas.map(rotuloDe) }]
       : []
   })
 }
@@ -108,9 +110,16 @@ function deBotoes(): Grupo[] {
   return [...pais].flatMap((onde) => {
     const itens = [...onde.children].filter((item) => clicaveis.has(item))
     if (itens.length < 2 || itens.some((item) => textoAVista(item).length > TETO_DO_TEXTO)) return []
-    return [{ onde, opcoes: itens.map(nomeDe), escolhidas: escolhidosEntre(itens).map(nomeDe) }]
+    return [{ itens, opcoes: itens.map(nomeDe), escolhidas: escolhidosEntre(itens).map(nomeDe) }]
   })
 }
+
+/** Um botão que leva a outra parte do site, e não o de uma conta: de dois, o destacado pode ser um "Sim". */
+export const ehDeMenu = (botao: Element): boolean =>
+  grupos().some(
+    ({ itens, escolhidas }) =>
+      itens.length > 2 && escolhidas.length > 0 && itens.some((item) => item.contains(botao)),
+  )
 
 /** A maior caixa em que só há ele. */
 export function soComEle(elemento: Element): Element {
@@ -145,6 +154,11 @@ function escolhidosEntre(itens: Element[]): Element[] {
   return itens.length === 2 ? oMaisForte(itens as [Element, Element]) : []
 }
 
+const marcasDe = (parte: Element): string[] => [
+  ...classesDe(parte),
+  ...['aria-current', 'aria-selected'].map((nome) => nome + parte.getAttribute(nome)),
+]
+
 const partesDe = (item: Element): Element[] => [item, ...item.querySelectorAll('*')]
 
 /** Como ele se vê e, em uma página sem estilos, as classes dele. */
@@ -158,7 +172,7 @@ export const APARENCIAS = [
     })
     return [...new Set(estilos)].toSorted().join('|')
   },
-  (item: Element): string => [...new Set(partesDe(item).flatMap(classesDe))].toSorted().join(' '),
+  (item: Element): string => [...new Set(partesDe(item).flatMap(marcasDe))].toSorted().join(' '),
 ]
 
 /** De dois, o que tem uma classe a mais ou o que mais se destaca do fundo. */

@@ -4,7 +4,7 @@ import { casa, semPosicoes, soEtiquetas } from './caminhos'
 import { lerData } from './datas'
 import { clicavelEm, limpar, TETO_DO_TEXTO, TITULOS, todos, vemAntes } from './elementos'
 import { escolhidosPara } from './escolhidos'
-import { destaquesDe } from './etapas'
+import { destaquesDe, etapaEm } from './etapas'
 import { daTabela, ehAEscolhida, type Linha, linhaDe, textoDaLinha, tituloDaColuna } from './linhas'
 import { afunilar, comOTexto, ehSoNumero, soPalavras, temAsPalavras } from './palavras'
 import { type Pedaco, pedacosDe, rotuloDoLado, textoAVista } from './pedacos'
@@ -26,12 +26,10 @@ export function acharLeitura(alvo: AlvoDoPasso, hoje: string): Achados<Pedaco> {
 }
 
 const destacados = (alvo: AlvoDoPasso, destaque: string): Pedaco[] =>
-  pedacosDe(document.body).filter(
-    ({ elemento }) =>
-      casa(elemento, soEtiquetas(alvo.css)) &&
-      estaNaSecao(elemento, alvo) &&
-      destaquesDe(elemento, false).includes(destaque),
-  )
+  pedacosDe(document.body).filter(({ elemento }) => {
+    const etapa = casa(elemento, soEtiquetas(alvo.css)) && estaNaSecao(elemento, alvo) && etapaEm(elemento)
+    return etapa && destaquesDe(etapa, false).includes(destaque)
+  })
 
 /** Em uma linha sem títulos, o segundo de três números. Se agora são quatro, já não se sabe qual era. */
 const naVez = (achados: Pedaco[], { numero, de }: NonNullable<AlvoDoPasso['vez']>): Pedaco[] =>
@@ -58,10 +56,17 @@ function foraDeLista(alvo: AlvoDoPasso): Achados<Pedaco> {
   const naSecao = soDaEspecie(pedacosDe(document.body), alvo).filter(({ elemento }) =>
     estaNaSecao(elemento, alvo),
   )
-  const doRotulo = afunilar(comOTexto(naSecao, rotuloDoPedaco, rotulo), ...parecidosCom(alvo))
-  const achados = doRotulo.length !== 1 && lugarUnico ? noLugar(alvo) : doRotulo
+  const escritos = pedacosDe(document.body)
+  const vemDepois = (pedaco: Pedaco) => escritos[escritos.indexOf(pedaco) - 1]?.texto === rotulo
+  const doRotulo = afunilar(comOTexto(naSecao, rotuloDoPedaco, rotulo), ...parecidosCom(alvo), vemDepois)
+  // O título da página não é o nome de nenhum valor dela.
+  const soOLugar = doRotulo.length !== 1 || ehTitulo(rotulo)
+  const achados = soOLugar && lugarUnico ? noLugar(alvo) : doRotulo
   return { achados, falha: 'nao-achei' }
 }
+
+export const ehTitulo = (texto: string): boolean =>
+  todos(TITULOS).some((titulo) => textoAVista(titulo).startsWith(texto))
 
 export function noLugar(alvo: AlvoDoPasso): Pedaco[] {
   const caminho = semPosicoes(alvo.css) || (alvo.id && `#${CSS.escape(alvo.id)}`)
@@ -163,6 +168,9 @@ export function lugarDe(pedaco: Pedaco, linha: Linha | undefined, ehEtapa: boole
 
 /** O último nome em destaque acima dele, como o de um aluno, ou algo como "Loja: Centro", que não são títulos. */
 function deQuemE(elemento: Element): string {
+  // Em uma ficha, o primeiro dado diz de quem ela é.
+  const [rotulo, dono] = trechosDe(elemento.closest('dl') ?? elemento).map(({ texto }) => texto)
+  if (elemento.matches('dl *') && rotulo && dono && !/\d/.test(dono)) return `${rotulo}: ${dono}`
   const acima = trechosDe(document.body).filter(
     ({ dono }) => vemAntes(dono, elemento) && !dono.contains(elemento),
   )

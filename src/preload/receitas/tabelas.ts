@@ -52,7 +52,12 @@ export function comoTabela(linha: Element, [primeira]: Element[]): LinhaDeTabela
   const celulas = partesDe(linha)
   const acima = [primeira, primeira?.parentElement].map((caixa) => caixa?.previousElementSibling)
   for (const titulos of acima.flatMap((caixa) => (caixa ? [partesDe(caixa)] : [])))
-    if (celulas.length > 1 && etiquetas(titulos) === etiquetas(celulas) && !temNumero(titulos))
+    if (
+      celulas.length > 1 &&
+      etiquetas(titulos) === etiquetas(celulas) &&
+      comTexto(titulos) > 1 &&
+      !temNumero(titulos)
+    )
       return { elemento: linha, titulos: titulos.map(textoAVista), celulas, grupo: '' }
   return undefined
 }
@@ -61,6 +66,8 @@ const partesDe = (caixa: Element): Element[] => {
   const [unica, outra] = caixa.children
   return unica && !outra ? partesDe(unica) : [...caixa.children]
 }
+
+const comTexto = (partes: Element[]): number => partes.filter((parte) => textoAVista(parte) !== '').length
 
 const etiquetas = (partes: Element[]): string => partes.map(({ localName }) => localName).join()
 

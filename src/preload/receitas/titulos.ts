@@ -1,12 +1,9 @@
 import type { AlvoDoPasso } from '#shared/receitas'
 import { lerData } from './datas'
-import { clicavelEm, TITULOS, todos, vemAntes } from './elementos'
+import { TITULOS, todos, vemAntes } from './elementos'
 import { irmasDe } from './linhas'
 import { chaveDe, soPalavras, temAsPalavras } from './palavras'
-import { pedacosDe, textoAVista } from './pedacos'
-
-/** Uma caixa com mais textos é a própria página. */
-const TETO_DA_CAIXA = 12
+import { textoAVista } from './pedacos'
 
 type Titulo = { titulo: Element; texto: string; nivel: number }
 
@@ -35,8 +32,8 @@ export function secaoDe(elemento: Element): Pick<AlvoDoPasso, 'secao' | 'secaoPo
 }
 
 /** O que está sob outro título é de outra lista, ou de outra conta, mesmo que só reste ele. */
-export function estaNaSecao(elemento: Element, { secao, secaoPor, pagina, qual }: AlvoDoPasso): boolean {
-  if (pagina && paginaDe(elemento, !qual) !== pagina) return false
+export function estaNaSecao(elemento: Element, { secao, secaoPor, pagina }: AlvoDoPasso): boolean {
+  if (pagina && paginaDe(elemento) !== pagina) return false
   if (!secao) return true
   const acima = titulosAcimaDe(elemento)
   if (secaoPor === 'nome') return acima.some(({ texto }) => chaveDe(texto) === chaveDe(secao))
@@ -45,29 +42,10 @@ export function estaNaSecao(elemento: Element, { secao, secaoPor, pagina, qual }
   return acima.some(({ titulo }) => titulo === daPonta)
 }
 
-/** As palavras do título da página toda e, de um botão sozinho, as da caixa em que ele está. */
-export function paginaDe(elemento: Element, sozinho: boolean): string {
+/** As palavras do título da página toda. */
+export function paginaDe(elemento: Element): string {
   const daPagina = titulosAcimaDe(elemento).find(({ titulo }) => ehDaPagina(titulo))
-  return soPalavras(`${daPagina?.texto ?? ''} ${sozinho ? nomeDaCaixa(elemento) : ''}`)
-}
-
-/** O começo do que está escrito antes dele, como o nome de uma conta ou uma pergunta. */
-function nomeDaCaixa(botao: Element): string {
-  const [titulo] = titulosAcimaDe(botao)
-  for (let caixa = botao.parentElement; caixa; caixa = caixa.parentElement) {
-    const pedacos = pedacosDe(caixa)
-    if (pedacos.length > TETO_DA_CAIXA) return ''
-    const nome = pedacos.find(
-      ({ texto, elemento }) =>
-        soPalavras(texto) &&
-        !clicavelEm(elemento) &&
-        vemAntes(elemento, botao) &&
-        !elemento.contains(botao) &&
-        !(titulo && (titulo.titulo.contains(elemento) || vemAntes(elemento, titulo.titulo))),
-    )
-    if (nome) return nome.texto
-  }
-  return ''
+  return soPalavras(daPagina?.texto ?? '')
 }
 
 /** O título da página toda diz a situação de um pedido, e muda com ela. */

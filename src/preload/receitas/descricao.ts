@@ -17,10 +17,10 @@ import {
   TETO_DO_TEXTO,
   todos,
 } from './elementos'
-import { escolhidosPara } from './escolhidos'
+import { ehDeMenu, escolhidosPara } from './escolhidos'
 import { destaquesDe, etapaEm } from './etapas'
 import { acharLeitura, ehTitulo, noLugar, rotuloDoPedaco } from './leituras'
-import { ehCartao, escolhasDe, type Linha, linhaDe, tituloDaColuna } from './linhas'
+import { ehCartao, escolhasDe, type Linha, linhaDe, temOsTextos, tituloDaColuna } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { comOTexto } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
@@ -56,11 +56,11 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   const linha = destaque ? undefined : linhaDe(coisa)
   const alvo: AlvoDoPasso = {
     texto: cortar(pedaco.texto),
-    rotulo: cortar(rotuloDoPedaco(pedaco)),
+    rotulo: cortar(rotuloEm(linha, pedaco)),
     ...lugarNaPagina(pedaco.elemento),
     ...secaoDaCoisa(pedaco.elemento, linha),
     ...colunaDe(pedaco.elemento, linha),
-    ...escolhaEm(pedaco.elemento, linha, false),
+    ...escolhaEm(pedaco.elemento, linha, 'ler'),
     destaque,
     ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
   }
@@ -107,9 +107,9 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     ...(!abrePagina(elemento) && {
       pagina: paginaDe(linha?.elemento ?? elemento) || undefined,
       caixa: linha ? undefined : cortar(nomeDaCaixa(elemento)),
+      ...(!ehDeMenu(elemento) && escolhaEm(elemento, linha, 'clicar')),
     }),
     ...colunaDe(elemento, linha),
-    ...escolhaEm(elemento, linha, true),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
     ...(linha && { ...escolhas, altura: linha.altura }),
   }
@@ -168,9 +168,9 @@ function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
 function escolhaEm(
   elemento: Element,
   linha: Linha | undefined,
-  naLinha: boolean,
+  uso: 'ler' | 'clicar',
 ): Pick<AlvoDoPasso, 'escolhidos' | 'gravadoEm'> {
-  const escolhidos = escolhidosPara(elemento, linha, naLinha)
+  const escolhidos = escolhidosPara(elemento, linha, uso)
   return escolhidos.length > 0 ? { escolhidos, gravadoEm: diaLocal(new Date()) } : {}
 }
 
@@ -183,6 +183,14 @@ function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso
 function secaoDaCoisa(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'secao' | 'secaoPor'> {
   const secao = secaoDe(linha?.elemento ?? elemento)
   return linha?.dia && lerData(secao.secao ?? '') ? {} : secao
+}
+
+/** O que só esta linha tem é o nome dela, e não o do valor. */
+function rotuloEm(linha: Linha | undefined, pedaco: Pedaco): string {
+  const rotulo = rotuloDoPedaco(pedaco)
+  const outras = (linha?.irmas ?? []).filter((irma) => irma !== linha?.elemento)
+  const ehDoValor = outras.length === 0 || outras.some((irma) => temOsTextos(irma, [rotulo]))
+  return ehDoValor ? rotulo : ''
 }
 
 const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>

@@ -28,23 +28,26 @@ const DECLARADO = ['selected', 'pressed', 'checked', 'current']
   .join()
 const QUE_SE_ABRE = '[role="combobox"], [aria-haspopup], [aria-expanded="true"]'
 
-/** O que está escolhido para ele, na ordem da página; se só conta o que está fora da linha dele, sem o que há nela. */
-export const escolhidosPara = (elemento: Element, linha?: Linha, naLinha = true): string[] =>
-  gruposPara(elemento, linha, naLinha).flatMap(({ escolhidas }) => escolhidas)
+/** Um valor é mostrado com o que estiver escolhido na própria linha, que por isso pode mudar; um botão, não. */
+type Uso = 'ler' | 'mostrar' | 'clicar'
+
+/** O que está escolhido para ele, na ordem da página. */
+export const escolhidosPara = (elemento: Element, linha: Linha | undefined, uso: Uso): string[] =>
+  gruposPara(elemento, linha, uso).flatMap(({ escolhidas }) => escolhidas)
 
 /** Uma data que o próprio site escolheu muda com os dias: para um botão, só a que anda junto com hoje. */
 export function outraEscolha(
   { escolhidos = [], gravadoEm = '' }: AlvoDoPasso,
   [elemento, linha]: [Element, Linha | undefined],
   hoje: string,
-  ehClique: boolean,
+  uso: Uso,
 ): OutraEscolha | undefined {
-  const grupos = gruposPara(elemento, linha, ehClique)
+  const grupos = gruposPara(elemento, linha, uso)
   const deHoje = grupos.flatMap(({ escolhidas }) => escolhidas)
   const ehAMesma = (antes: string, agora: string) =>
     chaveDe(antes) === chaveDe(agora) ||
     (chaveDe(semCalendario(antes)) === chaveDe(semCalendario(agora)) &&
-      (!ehClique || ehAMesmaData([antes, gravadoEm], [agora, hoje])))
+      (uso === 'ler' || ehAMesmaData([antes, gravadoEm], [agora, hoje])))
   for (const antes of escolhidos) {
     if (deHoje.some((agora) => ehAMesma(antes, agora))) continue
     const grupo = grupos.find(({ opcoes }) => opcoes.some((opcao) => chaveDe(opcao) === chaveDe(antes)))
@@ -56,18 +59,20 @@ export function outraEscolha(
   return undefined
 }
 
-/** Os de cima e os da mesma seção. O que se repete em cada linha só vale para a dela. */
-function gruposPara(elemento: Element, linha: Linha | undefined, naLinha: boolean): Grupo[] {
+/** Os de cima e, do que se lê, também os da mesma seção. O que se repete em cada linha só vale para ela. */
+function gruposPara(elemento: Element, linha: Linha | undefined, uso: Uso): Grupo[] {
   const [titulo] = titulosAcimaDe(elemento)
   return grupos().filter(({ itens, opcoes }) => {
     const [onde] = itens
     if (!onde || itens.some((item) => item.contains(elemento))) return false
-    if (linha?.elemento.contains(onde)) return naLinha
+    if (linha?.elemento.contains(onde)) return uso !== 'ler'
     const repetido =
       opcoes.length > 0 &&
       grupos().some((outro) => outro.itens !== itens && outro.opcoes.join() === opcoes.join())
     if (repetido || linha?.irmas.some((irma) => irma.contains(onde))) return false
-    return vemAntes(onde, elemento) || titulosAcimaDe(onde)[0]?.titulo === titulo?.titulo
+    return (
+      vemAntes(onde, elemento) || (uso !== 'clicar' && titulosAcimaDe(onde)[0]?.titulo === titulo?.titulo)
+    )
   })
 }
 
@@ -85,6 +90,9 @@ function deFormulario(): Grupo[] {
     if (onde instanceof HTMLSelectElement)
       return [{ itens, opcoes: [...onde.options].map(({ text }) => text), escolhidas: [conteudoDe(onde)] }]
     if (!onde.matches('input')) return [{ itens, opcoes: [], escolhidas: [nomeDe(onde)] }]
+    // Há biblioteca que escreve o escolhido ao lado do campo, que fica vazio.
+    const emVolta = onde.matches(QUE_SE_ABRE) && conteudoDe(onde) === '' && soComEle(onde).parentElement
+    if (emVolta) return [{ itens, opcoes: [], escolhidas: [nomeDe(emVolta)] }]
     if (ehCampo(onde)) {
       const texto = conteudoDe(onde)
       return semCalendario(texto) === '…' ? [{ itens, opcoes: [], escolhidas: [texto] }] : []

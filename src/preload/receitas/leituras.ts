@@ -42,9 +42,13 @@ const soDaEspecie = (pedacos: Pedaco[], { texto = '', colunas }: AlvoDoPasso): P
 /** "De R$ 100 por R$ 80": sem nada que diga qual dos dois é, ele vê a frase. */
 function juntarDaFrase(achados: Pedaco[]): Pedaco[] {
   const [primeiro] = achados
-  const temTodos = ({ nos }: Trecho) => {
-    const lugares = achados.map((achado) => nos.findIndex(({ no }) => achado.nos.includes(no)))
-    return lugares.every((lugar, i) => lugar >= 0 && (i === 0 || lugar > (lugares[i - 1] ?? 0) + 1))
+  const soltoEntre = ({ dono, nos }: Trecho, de: number, ate: number) =>
+    nos.slice(de + 1, ate).some(({ no }) => no.parentElement === dono)
+  const temTodos = (trecho: Trecho) => {
+    const lugares = achados.map((achado) => trecho.nos.findIndex(({ no }) => achado.nos.includes(no)))
+    return lugares.every(
+      (lugar, i) => lugar >= 0 && (i === 0 || soltoEntre(trecho, lugares[i - 1] ?? 0, lugar)),
+    )
   }
   const frase = achados.length > 1 && trechosDe(document.body).find(temTodos)
   return primeiro && frase ? [{ ...primeiro, elemento: frase.dono, texto: frase.texto }] : achados
@@ -157,7 +161,7 @@ export function lugarDe(pedaco: Pedaco, linha: Linha | undefined, ehEtapa: boole
   const rotulo = ehEtapa ? '' : rotuloDoLado(pedaco)
   const emVolta = linha ? textoDaLinha(linha) : rotulo
   const acima = [
-    escolhidosPara(pedaco.elemento, linha).slice(-TETO_DE_ESCOLHIDOS).join(' · '),
+    escolhidosPara(pedaco.elemento, linha, 'mostrar').slice(-TETO_DE_ESCOLHIDOS).join(' · '),
     ...titulos.toReversed(),
     deQuemE(linha?.irmas[0] ?? pedaco.elemento),
   ].filter((texto) => !emVolta.startsWith(texto))

@@ -41,7 +41,7 @@ function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoT
       return comOUnico(achados, alvo, falha, (pedaco) => {
         const linha = linhaDe({ ...pedaco, ehClique: false }, alvo.altura)
         if (temIgual(linha, alvo, hoje)) return falhou('repetido')
-        const escolha = outraEscolha(alvo, [pedaco.elemento, linha], hoje, false)
+        const escolha = outraEscolha(alvo, [pedaco.elemento, linha], hoje, 'ler')
         if (escolha) return { ...falhou('outra-escolha'), escolha }
         return pedaco.texto
           ? lido(pedaco.texto, lugarDe(pedaco, linha, Boolean(alvo.destaque)))
@@ -63,7 +63,7 @@ function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoT
       return comOUnico(achados, alvo, falha, (elemento) => {
         const linha = linhaDe({ elemento, nos: [], ehClique: true }, alvo.altura)
         if (temIgual(linha, alvo, hoje)) return falhou('repetido')
-        const escolha = outraEscolha(alvo, [elemento, linha], hoje, true)
+        const escolha = outraEscolha(alvo, [elemento, linha], hoje, 'clicar')
         if (escolha) return { ...falhou('outra-escolha'), escolha }
         return acao === 'clicar' ? clicar(elemento) : { ok: true }
       })

@@ -27,6 +27,9 @@ export type RecadoDoGravador =
   /** Um clique em uma página que está dentro desta; o endereço dela, se ela tem um. */
   | { tipo: 'quadro'; endereco: string }
 
+/** O que estava escolhido na gravação e o que está agora; vazio, nada. */
+export type OutraEscolha = { antes: string; agora: string }
+
 export type OrdemAoTocador = {
   acao: string
   alvo: AlvoDoPasso
@@ -46,6 +49,7 @@ export type FalhaDoTocador =
   | 'sem-linha'
   | 'sem-coluna'
   | 'sem-dia'
+  | 'outra-escolha'
   | 'desligado'
   | 'pede-login'
   | 'vazio'
@@ -54,5 +58,5 @@ export type FalhaDoTocador =
 export type RespostaDoTocador =
   | { ok: true; valor?: string; lugar?: string }
   /** `pagina` é o título do que estava aberto. */
-  | { ok: false; falha: FalhaDoTocador; pagina: string }
+  | { ok: false; falha: FalhaDoTocador; pagina: string; escolha?: OutraEscolha }
   | { ok: false; falha: 'excecao'; erro: string }

@@ -32,8 +32,18 @@ export type AlvoDoPasso = {
   secao?: string
   /** De um botão, também o título da página toda. */
   pagina?: string
+  /** De um botão fora de uma lista, o que está escrito no começo da caixa dele, como o nome de uma conta. */
+  caixa?: string
+  /** O que a página mostrava como escolhido para ele, como a loja, o aluno ou o mês. */
+  escolhidos?: string[]
+  /** Como "2026-12-28": por ele se lê uma data que muda com os dias. */
+  gravadoEm?: string
   /** Entre títulos que só diferem em números ou datas: este mesmo, ou o que estiver na ponta. */
   secaoPor?: 'nome' | 'primeira' | 'ultima'
+  /** De vários que só o lugar distingue, este. */
+  vez?: { numero: number; de: number }
+  /** De etapas como as de um pedido, o jeito da que está destacada: é ela que se lê. */
+  destaque?: string
   /** Na gravação, o lugar na página já o distinguia. */
   lugarUnico?: boolean
   /** As palavras da opção escolhida em uma lista. */

@@ -36,7 +36,6 @@ import { configurarNavegacao } from '#main/navegador/navegacao'
 import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas/perguntas'
-import { apagarSenhasDeTeclado } from '#main/receitas/receitas'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
 import { iniciarTarefas } from '#main/tarefas/tique'
@@ -51,7 +50,6 @@ import {
 } from '#main/whatsapp/numeros-da-empresa'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
 import { conferirAvisoDeQuemEspera } from '#main/whatsapp/quem-espera'
-import { CAMINHOS } from '#shared/telas'
 
 const INTERVALO_DAS_FILAS = 60_000
 const INTERVALO_PODA_FEED = 60_000
@@ -87,7 +85,6 @@ export async function quandoPronto(): Promise<void> {
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
   )
   passo('[token] não selei a chave do autenticador:', selarChave)
-  passo('[receitas] não apaguei as senhas de teclado:', pedirParaGravarDeNovo)
   // Depois dos acessos: só então se sabe se Documentos fica em um disco de rede.
   passo('[entregas] não preparei as pastas:', () =>
     acessos.then(prepararPastasDeEntrega, prepararPastasDeEntrega),
@@ -163,14 +160,6 @@ async function acompanharDocumentos(): Promise<void> {
   await procurarPastasDoGestor()
   if (pastaDeEntregas() !== antes) await prepararPastasDeEntrega()
   passo(FALHA_COM_DOCUMENTOS, levarComDocumentos)
-}
-
-function pedirParaGravarDeNovo(): void {
-  if (apagarSenhasDeTeclado())
-    notify(
-      'Uma automação precisa ser gravada de novo',
-      `Ela clicava a sua senha no teclado de um site, e isso não dá para repetir. Apaguei essa senha deste computador. Veja qual é em ${CAMINHOS.automacoes}.`,
-    )
 }
 
 async function resolverEnderecosDoPiloto(): Promise<void> {

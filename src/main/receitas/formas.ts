@@ -12,7 +12,6 @@ import {
   type Receita,
   type ResultadoDaReceita,
 } from '#shared/receitas'
-import { comALinhaDeAntes } from './alvos-de-antes'
 import { semTeclas } from './teclados'
 
 const CELULA = z.object({
@@ -28,7 +27,7 @@ const QUAL = z.union([
   z.object({ ponta: z.enum(PONTAS) }),
 ]) satisfies z.ZodType<Qual>
 
-const ALVO_DE_HOJE = z.object({
+const ALVO = z.object({
   texto: textoOuNada,
   rotulo: textoOuNada,
   id: textoOuNada,
@@ -40,13 +39,16 @@ const ALVO_DE_HOJE = z.object({
   colunas: talvez(z.array(z.string())),
   secao: textoOuNada,
   pagina: textoOuNada,
+  caixa: textoOuNada,
+  escolhidos: talvez(z.array(z.string())),
+  gravadoEm: textoOuNada,
   secaoPor: talvez(z.enum(['nome', 'primeira', 'ultima'])),
+  vez: talvez(z.object({ numero: z.number(), de: z.number() })),
+  destaque: textoOuNada,
   lugarUnico: talvez(z.boolean()),
   opcao: textoOuNada,
   desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)
-
-const ALVO = z.unknown().transform(comALinhaDeAntes).pipe(ALVO_DE_HOJE)
 
 /** Um passo torto fica no lugar dele e falha ao rodar: pulado, a receita faria outra coisa sem avisar. */
 export const PASSO: z.ZodType<PassoDaReceita> = z
@@ -91,8 +93,7 @@ const RESULTADO = z.object({
   duracaoMs: z.number(),
 } satisfies FormasDe<ResultadoDaReceita>)
 
-/** Como está no disco, onde versões antigas podem ter deixado uma senha clicada tecla por tecla. */
-export const RECEITA_GRAVADA: z.ZodType<Receita> = z.object({
+export const RECEITA: z.ZodType<Receita> = z.object({
   id: z.string().min(1),
   nome: z.string(),
   dominios,
@@ -103,8 +104,3 @@ export const RECEITA_GRAVADA: z.ZodType<Receita> = z.object({
   ultima: talvez(RESULTADO),
   credencialId: textoOuNada,
 } satisfies FormasDe<Receita>)
-
-export const RECEITA = RECEITA_GRAVADA.transform((receita) => ({
-  ...receita,
-  passos: semTeclas(receita.passos),
-}))

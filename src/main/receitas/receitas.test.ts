@@ -1,16 +1,13 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { idDoNome } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente, pastaDoCliente } from '#main/conta/conta'
-import { pastaDeDados } from '#main/plataforma/aplicativo'
-import type { EntradaDeReceita } from '#shared/receitas'
+import type { EntradaDeReceita, PassoDaReceita } from '#shared/receitas'
 import {
   acharReceita,
   amarrarCredencial,
   apagarReceita,
-  apagarSenhasDeTeclado,
   listarReceitas,
   registrarResultado,
   salvarReceita,
@@ -133,40 +130,15 @@ test('cada passo é lido em uma linha', () => {
   ])
 })
 
-test('uma automação de antes continua na linha em que foi gravada', () => {
-  const dado = { colunasDosNomes: [''], forma: 'preço', vez: 1, de: 1, secao: 'precos', coluna: 'Venda' }
-  const alvos = [
-    { texto: '9,00', dado: { ...dado, linhas: [['Açaí']], tambem: '5 kg' } },
-    { texto: '5,43', dado: { ...dado, linhas: [['a data mais recente']] }, tabela: { linha: 9, coluna: 2 } },
-    { texto: '7,00', dado: null, css: 'p' },
-  ]
-  const passos = [
-    { acao: 'clicar', alvo: { texto: 'Ver', linha: ['Moinho', 'sp'], secao: '' } },
-    ...alvos.map((alvo) => ({ acao: 'ler', nome: 'v', alvo })),
-  ]
-  writeFileSync(arquivo(), JSON.stringify({ receitas: [{ id: 'a', nome: 'A', passos }] }))
-  expect(canaisDasReceitas['receitas:passosLegiveis'](acharReceita('a')?.passos ?? [])).toEqual([
-    '1. Clicar em "Ver", na linha de «Moinho · sp»',
-    '2. Ler v — de "9,00", na linha de «Açaí · 5 kg», coluna «Venda»',
-    '3. Ler v — de "5,43", na última linha, coluna «Venda»',
-    '4. Ler v — de "7,00"',
-  ])
-})
-
-test('a senha já gravada tecla por tecla sai do disco e das cópias dele, e o resto fica', () => {
+test('de uma senha clicada tecla por tecla só se salva que havia um teclado', () => {
   const clicar = (texto: string) => ({ acao: 'clicar', alvo: { texto, css: '#teclado > button' } })
   const senha = ['7 ou 3', '9 ou 1', 'Limpar', '0 ou 5', '2 ou 8'].map(clicar)
-  const banco = { id: 'banco', nome: 'Banco', dominios: ['b.com'], passos: [clicar('Entrar'), ...senha] }
-  const paginas = { ...banco, id: 'paginas', passos: ['2', '3', '12'].map(clicar) }
-  const gravado = JSON.stringify({ receitas: [banco, paginas] })
-  const copias = [join(pastaDeDados(), 'receitas.json'), `${arquivo()}.ilegivel`]
-  for (const caminho of [arquivo(), ...copias]) writeFileSync(caminho, gravado)
-
-  expect([apagarSenhasDeTeclado(), apagarSenhasDeTeclado()]).toEqual([true, false])
-  expect(listarReceitas().map(({ passos }) => passos.map(({ acao, alvo }) => alvo?.texto ?? acao))).toEqual([
-    ['Entrar', 'teclado', 'Limpar'],
-    ['2', '3', '12'],
-  ])
-  for (const caminho of [arquivo(), ...copias])
-    expect(existsSync(caminho) && readFileSync(caminho, 'utf8')).not.toContain(' ou ')
+  const figuras = [4, 1, 4, 3, 2].map((i) => ({ acao: 'clicar', alvo: { css: `img:nth-of-type(${i})` } }))
+  const salvos = (passos: PassoDaReceita[]) => {
+    salvarReceita({ ...PRECO, id: 'banco', passos: [clicar('Entrar'), ...passos] })
+    return acharReceita('banco')?.passos.map(({ acao, alvo }) => alvo?.texto ?? acao)
+  }
+  expect(salvos(senha)).toEqual(['Entrar', 'teclado', 'Limpar'])
+  expect(salvos(figuras)).toEqual(['Entrar', 'teclado'])
+  expect(salvos(['2', '3', '12'].map(clicar))).toEqual(['Entrar', '2', '3', '12'])
 })

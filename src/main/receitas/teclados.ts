@@ -3,7 +3,7 @@ import { ehTeclaDeSenha, type PassoDaReceita } from '#shared/receitas'
 /** Menos que isto pode ser um passeio por uma lista de páginas. */
 const TECLAS_DE_UMA_SENHA = 4
 
-/** Já se gravou a senha clicada no teclado de um banco: dela só fica a marca de que ele estava ali. */
+/** O teclado de um banco que a página da gravação não reconheceu: dele só fica a marca de que estava ali. */
 export function semTeclas(passos: PassoDaReceita[]): PassoDaReceita[] {
   const senhas = [...seguidas(passos, ehTecla), ...seguidas(passos, ehFiguraSemNome)].filter(pareceUmaSenha)
   return passos.flatMap((passo) => {
@@ -11,12 +11,6 @@ export function semTeclas(passos: PassoDaReceita[]): PassoDaReceita[] {
     if (!senha) return [passo]
     return senha[0] === passo ? [{ acao: 'teclado' }] : []
   })
-}
-
-/** Em um arquivo que não abre mais, só o texto dele diz. */
-export function temSenhaDeTeclado(arquivo: string): boolean {
-  const escritos = arquivo.matchAll(/"(?:texto|rotulo)":\s*"([^"]*)"/g)
-  return [...escritos].filter(([, escrito = '']) => ehTeclaDeSenha(escrito)).length >= TECLAS_DE_UMA_SENHA
 }
 
 /** Entre duas teclas pode haver um clique em "Limpar". */

@@ -8,7 +8,7 @@ import { navegacaoLigada } from '#main/navegador/navegacao'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { diaLocal } from '#shared/dias'
-import type { FalhaDoTocador, RespostaDoTocador } from '#shared/na-pagina'
+import type { FalhaDoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
 import {
   type AlvoDoPasso,
   type DadoLido,
@@ -44,9 +44,10 @@ const NO_LUGAR_DA_SENHA = '••••'
 const BAIXOU =
   'o site mandou baixar um arquivo, e uma automação não guarda arquivos: clique em "Corrigir" e tire este passo'
 
-const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
+const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, escolha: OutraEscolha) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
-  'nao-achei': (alvo) => `não achei esse elemento na página${nomeado(alvo)}`,
+  'nao-achei': (alvo) =>
+    `não achei esse elemento na página${nomeado(alvo)}${alvo.caixa ? `, junto de «${alvo.caixa}»` : ''}`,
   repetido: (alvo) =>
     `há mais de um desses na página, e não sei qual deles usar${nomeado(alvo)}. Clique em "Corrigir" e marque-o de novo`,
   'sem-linha': (alvo) =>
@@ -56,6 +57,8 @@ const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
       ? `achei ${escolhaDe(alvo)}, mas não a coluna «${alvo.colunas[0]}»`
       : `achei ${escolhaDe(alvo)}, mas a tabela ganhou ou perdeu colunas. Clique em "Corrigir" e marque o dado de novo`,
   'sem-dia': (alvo) => `o calendário do site não está mostrando ${escolhaDe(alvo)}`,
+  'outra-escolha': (_alvo, { antes, agora }) =>
+    `na gravação, estava escolhido «${antes}», e agora ${agora ? `está «${agora}»` : 'não está'}. Se é este que você quer, clique em "Corrigir" e marque o passo de novo; se quer sempre o de antes, grave também o clique nele`,
   desligado: (alvo) => `o site não deixou usar isto${nomeado(alvo)}: está na página, mas apagado`,
   'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',
   vazio: () => 'achei o elemento, mas ele está vazio',
@@ -219,7 +222,8 @@ async function tocar(
   // O texto de uma leitura é o valor de quando ela foi gravada, e a linha dela já tem nome.
   const semOValor = ehLeitura(passo) ? { ...alvo, texto: '', rotulo: alvo.qual ? '' : alvo.rotulo } : alvo
   const pagina = resposta.pagina && ` — a página era «${resposta.pagina}»`
-  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor) + pagina), tentar: true }
+  const { escolha = { antes: '', agora: '' } } = resposta
+  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor, escolha) + pagina), tentar: true }
 }
 
 const escolhaDe = ({ qual }: AlvoDoPasso): string => (qual ? nomeDaEscolha(qual) : 'a linha')

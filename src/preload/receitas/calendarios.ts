@@ -1,7 +1,8 @@
 import { diaLocal } from '#shared/dias'
-import { type Data, lerData } from './datas'
+import { type Data, lerData, semCalendario } from './datas'
+import { clicavelEm } from './elementos'
 import { lembrar } from './memoria'
-import { type Pedaco, pedacosDe } from './pedacos'
+import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
 import { CELULAS } from './tabelas'
 
 const MENOR_MES = 28
@@ -40,6 +41,19 @@ export const diasAVista = (): Dia[] =>
         celula: celulaDe(numero, numeros),
       }))
     })
+  })
+
+/** Também os botões em que só há uma data, como os de uma agenda. */
+export const diasDeClicar = (): Dia[] =>
+  lembrar('dias de clicar', document.body, () => {
+    const botoes = new Set(pedacosDe(document.body).flatMap(({ elemento }) => clicavelEm(elemento) ?? []))
+    const datas = [...botoes].flatMap((numero) => {
+      const texto = textoAVista(numero)
+      const { dia, mes, ano } = (semCalendario(texto) === '…' && lerData(texto)) || {}
+      if (!dia || !mes || !ano || numero.closest(CELULAS)) return []
+      return [{ data: diaLocal(new Date(ano, mes - 1, dia)), numero, celula: numero }]
+    })
+    return [...diasAVista(), ...datas]
   })
 
 /** Em uma célula, os outros números são o que há nesse dia. */

@@ -1,13 +1,17 @@
 import { type AlvoDoPasso, ehONumeroDoDia } from '#shared/receitas'
-import { diasAVista } from './calendarios'
+import { diasDeClicar } from './calendarios'
 import { nomeInterno, rotuloDe } from './campos'
-import { assinaturaDe, CLICAVEIS, limpar, todos } from './elementos'
+import { assinaturaDe, CLICAVEIS, clicavelEm, limpar, resumo, todos, vemAntes } from './elementos'
+import { ehDeMenu } from './escolhidos'
+
 import type { Achados } from './leituras'
 import { ehAEscolhida, ehCartao, linhaDe, podeSerOTotal, temOsTextos, tituloDaColuna } from './linhas'
 import { afunilar, chaveDe, comOTexto, soPalavras } from './palavras'
 import { pedacosDe, textoAVista } from './pedacos'
-import { estaNaSecao } from './titulos'
+import { estaNaSecao, titulosAcimaDe } from './titulos'
 
+/** Uma caixa com mais textos é a própria página. */
+const TETO_DA_CAIXA = 12
 const BOTOES_DE_FORMULARIO = 'input[type="submit"], input[type="button"], input[type="reset"]'
 
 /** O caminho de um botão ou de um link. */
@@ -17,7 +21,7 @@ const DE_CLICAR = /(?:^|> )(?:a|button|input)\b[^>]*$/
 export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element> {
   const { qual, altura, css = '' } = alvo
   const dia = qual && 'dia' in qual && (qual.dia === 'hoje' ? hoje : qual.dia)
-  const numeros = diasAVista().flatMap(({ data, numero }) => (data === dia ? [numero] : []))
+  const numeros = diasDeClicar().flatMap(({ data, numero }) => (data === dia ? [numero] : []))
   if (ehONumeroDoDia(alvo) && numeros.length > 0) return { achados: numeros, falha: 'sem-dia' }
 
   const clicaveis = todos(CLICAVEIS)
@@ -33,7 +37,8 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
       !qual || (linha && ehAEscolhida(linha, qual, hoje) && !('ponta' in qual && podeSerOTotal(linha)))
     const daColuna =
       !alvo.colunas || (linha && chaveDe(tituloDaColuna(elemento, linha)) === chaveDe(alvo.colunas[0] ?? ''))
-    return daLinha && daColuna && estaNaSecao(linha?.elemento ?? elemento, alvo)
+    const daCaixa = !alvo.caixa || soPalavras(nomeDaCaixa(elemento)) === soPalavras(alvo.caixa)
+    return daLinha && daColuna && daCaixa && estaNaSecao(linha?.elemento ?? elemento, alvo)
   }
   for (const grupo of grupos) {
     const achados = semRepetir(comAsPalavras(grupo.filter(serve), alvo))
@@ -41,6 +46,26 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
       return { achados: afunilar(achados, ({ id }) => id !== '' && id === alvo.id), falha: 'nao-achei' }
   }
   return { achados: [], falha: dia ? 'sem-dia' : qual ? 'sem-linha' : 'nao-achei' }
+}
+
+/** O começo do que está escrito antes dele, como o nome de uma conta ou uma pergunta. */
+export function nomeDaCaixa(botao: Element): string {
+  if (ehDeMenu(botao)) return ''
+  const [titulo] = titulosAcimaDe(botao)
+  for (let caixa = botao.parentElement; caixa; caixa = caixa.parentElement) {
+    const pedacos = pedacosDe(caixa)
+    if (pedacos.length > TETO_DA_CAIXA) return ''
+    const nome = pedacos.find(
+      ({ texto, elemento }) =>
+        soPalavras(texto) &&
+        !clicavelEm(elemento) &&
+        vemAntes(elemento, botao) &&
+        !elemento.contains(botao) &&
+        !(titulo && (titulo.titulo.contains(elemento) || vemAntes(elemento, titulo.titulo))),
+    )
+    if (nome) return nome.texto
+  }
+  return ''
 }
 
 function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: AlvoDoPasso): Element[] {
@@ -88,7 +113,5 @@ export function desenhoDe(elemento: Element): string {
           .join(),
     )
     .join(' ')
-  let soma = 0
-  for (const letra of tracos) soma = (Math.imul(soma, 31) + (letra.codePointAt(0) ?? 0)) | 0
-  return (soma >>> 0).toString(36)
+  return resumo(tracos)
 }

@@ -17,6 +17,7 @@ const FORMAS: [forma: string, ordem: string][] = [
   [String.raw`(\d{1,2})º?[\s/-]+(?:de\s+)?(${MES})`, 'dia mes'],
   [String.raw`(${MES})\.?(?:\s*(?:de|,)\s*|[\s/-]*)(\d{4}|\d\d)`, 'mes ano'],
   [`(${MESES[0]?.join('|')})`, 'mes'],
+  [String.raw`(?:${SEMANA}|${SEMANA_CURTA})\.?,?\s+(\d{1,2})`, 'dia'],
 ]
 const inteira = (forma: string, marcas: string): RegExp =>
   new RegExp(String.raw`(?<![\d\p{L}])(?:${forma})(?![\d\p{L}])`, marcas)
@@ -26,6 +27,10 @@ const DATAS_E_HORAS = inteira(
   String.raw`(?:(?:${SEMANA}|${SEMANA_CURTA})\.?,?\s+)?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?`,
   'giu',
 )
+
+/** Sozinhos, como em uma aba; no meio de um texto, "ter" e "set" são outras palavras. */
+const SO_O_NOME = new RegExp(String.raw`^(?:${MES}|${SEMANA_CURTA})\.?$`, 'i')
+const ANO = /(?<!\d)(?:\d\d?\/)?20\d\d(?!\d)/g
 
 /** Sem o dia, é um mês inteiro. */
 export type Data = { dia?: number; mes: number; ano: number }
@@ -38,7 +43,9 @@ export function lerData(texto: string, hoje = new Date()): Data | undefined {
     const parte = (nome: string) => achada[ordem.indexOf(nome) + 1] ?? ''
     const dia = ordem.includes('dia') ? Number(parte('dia')) : undefined
     const ano = ordem.includes('ano') ? parte('ano') : ''
-    const mes = Number(parte('mes')) || numeroDoMes(parte('mes'))
+    const mes = ordem.includes('mes')
+      ? Number(parte('mes')) || numeroDoMes(parte('mes'))
+      : mesMaisPerto(dia ?? 1, hoje)
     if ((dia ?? 1) > 31 || mes > 12) continue
     const distancia = (qual: number) => Math.abs(new Date(qual, mes - 1, dia ?? 1).getTime() - hoje.getTime())
     const anos = [0, -1, 1].map((diferenca) => hoje.getFullYear() + diferenca)
@@ -50,6 +57,34 @@ export function lerData(texto: string, hoje = new Date()): Data | undefined {
 
 /** "Vendas de 27/12" e "Vendas de 28/12" são o mesmo: "Vendas de …". */
 export const semDatas = (texto: string): string => texto.replace(DATAS_E_HORAS, '…')
+
+/** O que de um nome muda com os dias: "Seg 28", "Dezembro", "Safra 2026". */
+export const semCalendario = (texto: string): string =>
+  SO_O_NOME.test(texto) ? '…' : semDatas(texto).replace(ANO, '…')
+
+type DataEscrita = [texto: string, quando: string]
+
+/** A mesma, a de hoje ou a que está à mesma distância do dia em que foi escrita. */
+export function ehAMesmaData([antes, gravadaEm]: DataEscrita, [agora, hoje]: DataEscrita): boolean {
+  const [naquele, neste] = [gravadaEm, hoje].map((dia) => new Date(`${dia}T12:00`)) as [Date, Date]
+  const [uma, outra] = [lerData(antes, naquele), lerData(agora, neste)]
+  if (!uma || !outra) return false
+  const emMeses = ({ mes, ano }: Data, de: Date) => (ano - de.getFullYear()) * 12 + mes - 1 - de.getMonth()
+  const emDias = ({ dia = 1, mes, ano }: Data, de: Date) =>
+    Math.round((new Date(ano, mes - 1, dia, 12).getTime() - de.getTime()) / 86_400_000)
+  const mesmoDia = uma.dia === outra.dia
+  return (
+    (mesmoDia && uma.mes === outra.mes && uma.ano === outra.ano) ||
+    (mesmoDia && emMeses(uma, naquele) === emMeses(outra, neste)) ||
+    (outra.dia !== undefined && [0, emDias(uma, naquele)].includes(emDias(outra, neste)))
+  )
+}
+
+function mesMaisPerto(dia: number, hoje: Date): number {
+  const longe = dia - hoje.getDate()
+  const mes = hoje.getMonth() + (longe > 15 ? -1 : longe < -15 ? 1 : 0)
+  return ((mes + 12) % 12) + 1
+}
 
 const numeroDoMes = (nome: string): number =>
   Math.max(...MESES.map((nomes) => nomes.indexOf(nome.toLowerCase()))) + 1

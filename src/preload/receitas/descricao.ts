@@ -1,10 +1,10 @@
 import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito } from '#shared/na-pagina'
 import type { AlvoDoPasso } from '#shared/receitas'
-import { diasAVista } from './calendarios'
+import { diasDeClicar } from './calendarios'
 import { cssDe, idUtil } from './caminhos'
 import { acharCampos, nomeInterno, rotuloDe } from './campos'
-import { acharClicaveis, desenhoDe, palavrasDe } from './cliques'
+import { acharClicaveis, desenhoDe, nomeDaCaixa, palavrasDe } from './cliques'
 import { lerData } from './datas'
 import {
   type Campo,
@@ -17,8 +17,10 @@ import {
   TETO_DO_TEXTO,
   todos,
 } from './elementos'
-import { acharLeitura, noLugar, rotuloDoPedaco } from './leituras'
-import { ehCartao, escolhasDe, type Linha, linhaDe, tituloDaColuna } from './linhas'
+import { ehDeMenu, escolhidosPara } from './escolhidos'
+import { destaquesDe, etapaEm } from './etapas'
+import { acharLeitura, ehTitulo, noLugar, rotuloDoPedaco } from './leituras'
+import { ehCartao, escolhasDe, type Linha, linhaDe, temOsTextos, tituloDaColuna } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { comOTexto } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
@@ -49,17 +51,28 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   const pedaco = pedacoEm(clicado, ponto)
   if (!pedaco) return { tag, ehSenha: false, alvo: {}, amostra: '', ilegivel: true }
   const coisa = { ...pedaco, ehClique: false }
-  const linha = linhaDe(coisa)
+  const etapa = /\d/.test(pedaco.texto) ? undefined : etapaEm(pedaco.elemento)
+  const [destaque] = etapa ? destaquesDe(etapa, true) : []
+  const linha = destaque ? undefined : linhaDe(coisa)
   const alvo: AlvoDoPasso = {
     texto: cortar(pedaco.texto),
-    rotulo: cortar(rotuloDoPedaco(pedaco)),
+    rotulo: cortar(rotuloEm(linha, pedaco)),
     ...lugarNaPagina(pedaco.elemento),
     ...secaoDaCoisa(pedaco.elemento, linha),
     ...colunaDe(pedaco.elemento, linha),
+    ...escolhaEm(pedaco.elemento, linha, 'ler'),
+    destaque,
     ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
   }
   if (!linha) alvo.lugarUnico = ehSoEle(noLugar(alvo), pedaco)
-  const repetido = !ehSoEle(acharLeitura(alvo, diaLocal(new Date())).achados, pedaco)
+  const { achados } = acharLeitura(alvo, diaLocal(new Date()))
+  const numero = achados.findIndex((achado) => ehSoEle([achado], pedaco)) + 1
+  // Sob um título só, vários números soltos não têm um lugar que seja deles.
+  if (numero > 0 && achados.length > 1 && (linha || !ehTitulo(alvo.rotulo ?? '')))
+    alvo.vez = { numero, de: achados.length }
+  // Uma etapa apagada diz a mesma coisa todo dia.
+  const estaSempreAli = etapa && !destaque && !linha && etapa.todas[0] !== etapa.etapa
+  const repetido = estaSempreAli || numero === 0 || (achados.length > 1 && !alvo.vez)
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 
@@ -75,14 +88,15 @@ export function descreverClique(elemento: Element): ElementoDescrito {
   const coisa = { elemento, nos: [], ehClique: true }
   const daLista = linhaDe(coisa)
   const escolhas = daLista && escolhasDe(daLista, coisa)
-  // Um link com o nome do produto já diz de que linha ele é.
+  // Um link com o nome do produto já diz de que linha ele é; "há 2 horas", ao lado dele, não.
+  const ehAssunto = abrePagina(elemento) && (daLista?.irmas.length ?? 0) > 1
   const soPeloTexto =
-    escolhas?.opcoes.every((qual) => 'ponta' in qual) &&
+    escolhas?.opcoes.every((qual) => 'ponta' in qual || (ehAssunto && qual.linha?.every(ehContagem))) &&
     comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
   const linha = soPeloTexto ? undefined : daLista
-  const dia = linha?.dia && diasAVista().find(({ numero }) => elemento.contains(numero))
+  const dia = linha?.dia && diasDeClicar().find(({ numero }) => elemento.contains(numero))
   const escrito = linha && ehCartao(elemento) ? undefined : cortar(palavras)
-  const texto = dia ? textoAVista(dia.numero) : escrito
+  const texto = dia ? String(Number(dia.data.slice(-2))) : escrito
   const rotulo = cortar(rotuloDe(elemento))
   const alvo: AlvoDoPasso = {
     texto,
@@ -90,7 +104,11 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     ...lugarNaPagina(elemento),
     ...secaoDaCoisa(elemento, linha),
     // Um link só abre uma página; um botão pode pagar a conta de outro.
-    pagina: elemento.matches('a[href]') ? undefined : paginaDe(linha?.elemento ?? elemento) || undefined,
+    ...(!abrePagina(elemento) && {
+      pagina: paginaDe(linha?.elemento ?? elemento) || undefined,
+      caixa: linha ? undefined : cortar(nomeDaCaixa(elemento)),
+      ...(!ehDeMenu(elemento) && escolhaEm(elemento, linha, 'clicar')),
+    }),
     ...colunaDe(elemento, linha),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
     ...(linha && { ...escolhas, altura: linha.altura }),
@@ -104,6 +122,11 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     repetido,
   }
 }
+
+const ehContagem = (nome: string): boolean => /^\D*\d+ \p{L}+$/u.test(nome)
+
+const abrePagina = (elemento: Element): boolean =>
+  elemento.matches('a[href]:not([href="#"], [href^="javascript:"])')
 
 export function descreverCampo(campo: Campo): ElementoDescrito {
   if (ehCampoDeSenha(campo)) return descreverSenha(campo)
@@ -142,6 +165,15 @@ function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
   return noPonto(pedacosDe(document.body)) ?? (dentro.length === 1 ? dentro[0] : undefined)
 }
 
+function escolhaEm(
+  elemento: Element,
+  linha: Linha | undefined,
+  uso: 'ler' | 'clicar',
+): Pick<AlvoDoPasso, 'escolhidos' | 'gravadoEm'> {
+  const escolhidos = escolhidosPara(elemento, linha, uso)
+  return escolhidos.length > 0 ? { escolhidos, gravadoEm: diaLocal(new Date()) } : {}
+}
+
 function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'colunas'> {
   const titulo = linha && !linha.dia && tituloDaColuna(elemento, linha)
   return titulo ? { colunas: [titulo] } : {}
@@ -151,6 +183,14 @@ function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso
 function secaoDaCoisa(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'secao' | 'secaoPor'> {
   const secao = secaoDe(linha?.elemento ?? elemento)
   return linha?.dia && lerData(secao.secao ?? '') ? {} : secao
+}
+
+/** O que só esta linha tem é o nome dela, e não o do valor. */
+function rotuloEm(linha: Linha | undefined, pedaco: Pedaco): string {
+  const rotulo = rotuloDoPedaco(pedaco)
+  const outras = (linha?.irmas ?? []).filter((irma) => irma !== linha?.elemento)
+  const ehDoValor = outras.length === 0 || outras.some((irma) => temOsTextos(irma, [rotulo]))
+  return ehDoValor ? rotulo : ''
 }
 
 const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>

@@ -57,11 +57,28 @@ export function conteudoDe(campo: Campo): string {
 export const comecoDe = (texto: string, teto: number): string =>
   texto.slice(0, teto).replace(/[\uD800-\uDBFF]$/, '')
 
+/** Há página que escuta o clique em um texto qualquer: aí só a seta do mouse diz. */
+export function clicavelEm(elemento: Element): Element | undefined {
+  const declarado = elemento.closest(CLICAVEIS)
+  if (declarado) return declarado
+  let clicavel: Element | undefined
+  for (let nivel: Element | null = elemento; nivel && getComputedStyle(nivel).cursor === 'pointer'; )
+    [clicavel, nivel] = [nivel, nivel.parentElement]
+  return clicavel
+}
+
+/** Curto o bastante para guardar; textos diferentes dão resumos diferentes. */
+export function resumo(texto: string): string {
+  let soma = 0
+  for (const letra of texto) soma = (Math.imul(soma, 31) + (letra.codePointAt(0) ?? 0)) | 0
+  return (soma >>> 0).toString(36)
+}
+
 /** A etiqueta e as classes que não parecem geradas. */
 export const assinaturaDe = (elemento: Element, classes = Number.POSITIVE_INFINITY): string =>
-  [elemento.localName, ...[...elemento.classList].filter(classeUtil).slice(0, classes)]
-    .map(CSS.escape)
-    .join('.')
+  [elemento.localName, ...classesDe(elemento).slice(0, classes)].map(CSS.escape).join('.')
+
+export const classesDe = (elemento: Element): string[] => [...elemento.classList].filter(classeUtil)
 
 const classeUtil = (classe: string): boolean =>
   !Object.values(CLASSE_DO_DESTAQUE).includes(classe) &&

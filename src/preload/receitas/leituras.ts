@@ -2,21 +2,38 @@ import type { FalhaDoTocador } from '#shared/na-pagina'
 import type { AlvoDoPasso, Qual } from '#shared/receitas'
 import { casa, semPosicoes, soEtiquetas } from './caminhos'
 import { lerData } from './datas'
-import { limpar, todos } from './elementos'
-import { daTabela, ehAEscolhida, type Linha, linhaDe } from './linhas'
-import { afunilar, comOTexto, temAsPalavras } from './palavras'
+import { clicavelEm, limpar, TETO_DO_TEXTO, TITULOS, todos, vemAntes } from './elementos'
+import { escolhidosPara } from './escolhidos'
+import { destaquesDe, etapaEm } from './etapas'
+import { daTabela, ehAEscolhida, type Linha, linhaDe, textoDaLinha, tituloDaColuna } from './linhas'
+import { afunilar, comOTexto, ehSoNumero, soPalavras, temAsPalavras } from './palavras'
 import { type Pedaco, pedacosDe, rotuloDoLado, textoAVista } from './pedacos'
-import { TABELAS, tabelaEm } from './tabelas'
+import { CELULAS, TABELAS, tabelaEm } from './tabelas'
 import { estaNaSecao, titulosAcimaDe } from './titulos'
 import { type Trecho, trechosDe } from './trechos'
+
+const TETO_DO_LUGAR = 200
+const TETO_DE_ESCOLHIDOS = 3
+const PESO_DO_NEGRITO = 600
 
 /** Mais de um, quando a página não os distingue; sem nenhum, a falha diz o que faltou. */
 export type Achados<T> = { achados: T[]; falha: FalhaDoTocador }
 
 export function acharLeitura(alvo: AlvoDoPasso, hoje: string): Achados<Pedaco> {
+  if (alvo.destaque) return { achados: destacados(alvo, alvo.destaque), falha: 'nao-achei' }
   const { achados, falha } = alvo.qual ? naEscolhida(alvo, alvo.qual, hoje) : foraDeLista(alvo)
-  return { achados: juntarDaFrase(achados), falha }
+  return { achados: alvo.vez ? naVez(achados, alvo.vez) : juntarDaFrase(achados), falha }
 }
+
+const destacados = (alvo: AlvoDoPasso, destaque: string): Pedaco[] =>
+  pedacosDe(document.body).filter(({ elemento }) => {
+    const etapa = casa(elemento, soEtiquetas(alvo.css)) && estaNaSecao(elemento, alvo) && etapaEm(elemento)
+    return etapa && destaquesDe(etapa, false).includes(destaque)
+  })
+
+/** Em uma linha sem títulos, o segundo de três números. Se agora são quatro, já não se sabe qual era. */
+const naVez = (achados: Pedaco[], { numero, de }: NonNullable<AlvoDoPasso['vez']>): Pedaco[] =>
+  achados.length === de ? achados.slice(numero - 1, numero) : achados.length === 1 ? [] : achados
 
 /** Onde ele marcou um número, um selo ou um "••••" não é o valor; sob o título de uma coluna, "Esgotado" é. */
 const soDaEspecie = (pedacos: Pedaco[], { texto = '', colunas }: AlvoDoPasso): Pedaco[] =>
@@ -25,8 +42,14 @@ const soDaEspecie = (pedacos: Pedaco[], { texto = '', colunas }: AlvoDoPasso): P
 /** "De R$ 100 por R$ 80": sem nada que diga qual dos dois é, ele vê a frase. */
 function juntarDaFrase(achados: Pedaco[]): Pedaco[] {
   const [primeiro] = achados
-  const temTodos = ({ nos }: Trecho) =>
-    achados.every((achado) => nos.some(({ no }) => achado.nos.includes(no)))
+  const soltoEntre = ({ dono, nos }: Trecho, de: number, ate: number) =>
+    nos.slice(de + 1, ate).some(({ no }) => no.parentElement === dono)
+  const temTodos = (trecho: Trecho) => {
+    const lugares = achados.map((achado) => trecho.nos.findIndex(({ no }) => achado.nos.includes(no)))
+    return lugares.every(
+      (lugar, i) => lugar >= 0 && (i === 0 || soltoEntre(trecho, lugares[i - 1] ?? 0, lugar)),
+    )
+  }
   const frase = achados.length > 1 && trechosDe(document.body).find(temTodos)
   return primeiro && frase ? [{ ...primeiro, elemento: frase.dono, texto: frase.texto }] : achados
 }
@@ -37,10 +60,17 @@ function foraDeLista(alvo: AlvoDoPasso): Achados<Pedaco> {
   const naSecao = soDaEspecie(pedacosDe(document.body), alvo).filter(({ elemento }) =>
     estaNaSecao(elemento, alvo),
   )
-  const doRotulo = afunilar(comOTexto(naSecao, rotuloDoPedaco, rotulo), ...parecidosCom(alvo))
-  const achados = doRotulo.length !== 1 && lugarUnico ? noLugar(alvo) : doRotulo
+  const escritos = pedacosDe(document.body)
+  const vemDepois = (pedaco: Pedaco) => escritos[escritos.indexOf(pedaco) - 1]?.texto === rotulo
+  const doRotulo = afunilar(comOTexto(naSecao, rotuloDoPedaco, rotulo), ...parecidosCom(alvo), vemDepois)
+  // O título da página não é o nome de nenhum valor dela.
+  const soOLugar = doRotulo.length !== 1 || ehTitulo(rotulo)
+  const achados = soOLugar && lugarUnico ? noLugar(alvo) : doRotulo
   return { achados, falha: 'nao-achei' }
 }
+
+export const ehTitulo = (texto: string): boolean =>
+  todos(TITULOS).some((titulo) => textoAVista(titulo).startsWith(texto))
 
 export function noLugar(alvo: AlvoDoPasso): Pedaco[] {
   const caminho = semPosicoes(alvo.css) || (alvo.id && `#${CSS.escape(alvo.id)}`)
@@ -101,13 +131,12 @@ function naEscolhida(alvo: AlvoDoPasso, qual: Qual, hoje: string): Achados<Pedac
 }
 
 function estaNaColuna({ elemento }: Pedaco, linha: Linha, { colunas, tabela }: AlvoDoPasso): boolean {
-  const { celulas } = daTabela(linha) ?? {}
-  if (!celulas) return !colunas
+  const { celulas, titulos } = daTabela(linha) ?? {}
+  if (!celulas || !titulos) return !colunas
   const { childElementCount: quantas } = linha.elemento
   const { coluna: numero = 0, celulas: gravadas = quantas } = tabela ?? {}
   const [titulo] = colunas ?? []
   if (!titulo) return quantas === gravadas && celulas[numero - 1]?.contains(elemento) === true
-  const { titulos } = tabelaEm(linha.elemento.closest(TABELAS) ?? elemento)
   // "Nov/26" não é "Out/26".
   const doTitulo = lerData(titulo)
     ? [...titulos.keys()].filter((i) => titulos[i] === titulo)
@@ -120,9 +149,50 @@ function parecidosCom({ rotulo = '', css = '' }: AlvoDoPasso): ((pedaco: Pedaco)
   return [
     (pedaco) => rotulo !== '' && comOTexto([rotuloDoPedaco(pedaco)], (outro) => outro, rotulo).length > 0,
     ({ elemento }) => casa(elemento, semPosicoes(css)),
-    ({ elemento }) => casa(elemento, css.split(' > ').at(-1)),
   ]
 }
 
 const oQueMostra = (elemento: Element): string =>
   textoAVista(elemento) || limpar(elemento.getAttribute('content'))
+
+/** Como o gestor o vê: o que está escolhido, os títulos de cima e a linha dele ou, fora de uma, o rótulo. */
+export function lugarDe(pedaco: Pedaco, linha: Linha | undefined, ehEtapa: boolean): string {
+  const titulos = titulosAcimaDe(linha?.elemento ?? pedaco.elemento).map(({ texto }) => texto)
+  const rotulo = ehEtapa ? '' : rotuloDoLado(pedaco)
+  const emVolta = linha ? textoDaLinha(linha) : rotulo
+  const acima = [
+    escolhidosPara(pedaco.elemento, linha, 'mostrar').slice(-TETO_DE_ESCOLHIDOS).join(' · '),
+    ...titulos.toReversed(),
+    deQuemE(linha?.irmas[0] ?? pedaco.elemento),
+  ].filter((texto) => !emVolta.startsWith(texto))
+  const coluna = linha ? tituloDaColuna(pedaco.elemento, linha) : ''
+  const partes = [...acima, emVolta, coluna].filter(Boolean)
+  return partes.join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname
+}
+
+/** O último nome em destaque acima dele, como o de um aluno, ou algo como "Loja: Centro", que não são títulos. */
+function deQuemE(elemento: Element): string {
+  // Em uma ficha, o primeiro dado diz de quem ela é.
+  const [rotulo, dono] = trechosDe(elemento.closest('dl') ?? elemento).map(({ texto }) => texto)
+  if (elemento.matches('dl *') && rotulo && dono && !/\d/.test(dono)) return `${rotulo}: ${dono}`
+  const acima = trechosDe(document.body).filter(
+    ({ dono }) => vemAntes(dono, elemento) && !dono.contains(elemento),
+  )
+  const nome = acima.findLast(
+    ({ dono, texto, nos }, i) =>
+      texto.length <= TETO_DO_TEXTO &&
+      !clicavelEm(dono) &&
+      !dono.closest(`${TITULOS}, ${CELULAS}`) &&
+      // O rótulo de outro valor não diz nada deste.
+      !ehSoNumero(acima[i + 1]?.texto ?? '0') &&
+      (/^\p{L}[^:]*: \p{L}/u.test(texto) || (soPalavras(texto) && nos.every(({ no }) => estaEmDestaque(no)))),
+  )
+  return nome?.texto ?? ''
+}
+
+function estaEmDestaque({ parentElement }: Node): boolean {
+  if (!parentElement) return false
+  const { fontWeight, fontSize } = getComputedStyle(parentElement)
+  const comum = Number.parseFloat(getComputedStyle(document.body).fontSize)
+  return Number(fontWeight) >= PESO_DO_NEGRITO || Number.parseFloat(fontSize) > comum
+}

@@ -1,12 +1,20 @@
 import { diaLocal } from '#shared/dias'
 import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
-import { diasAVista } from './calendarios'
+import { diasAVista, diasDeClicar } from './calendarios'
 import { lerData, semDatas } from './datas'
 import { comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
 import { lembrar } from './memoria'
 import { chaveDe, ehSoNumero, semPreco, soPalavras } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
-import { CELULAS, LINHAS_DE_TABELA, type LinhaDeTabela, TABELAS, tabelaEm } from './tabelas'
+import {
+  CELULAS,
+  comoTabela,
+  LINHAS_DE_TABELA,
+  type LinhaDeTabela,
+  TABELAS,
+  tabelaEm,
+  temNumero,
+} from './tabelas'
 import { trechosDe } from './trechos'
 
 /** A linha de uma tabela ou de uma lista, um cartão igual aos vizinhos ou um dia de um calendário. */
@@ -30,7 +38,8 @@ const TETO_DE_NOMES = 4
  * altura em que estava.
  */
 export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
-  const dia = diasAVista().find(({ celula }) => celula.contains(coisa.elemento))
+  const dias = coisa.ehClique ? diasDeClicar() : diasAVista()
+  const dia = dias.find(({ celula }) => celula.contains(coisa.elemento))
   if (dia) return { elemento: dia.celula, irmas: [], altura: 0, dia: dia.data }
   const daGravacao = coisa.elemento.closest(LINHAS_DE_TABELA) ? undefined : altura
   for (
@@ -43,7 +52,7 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
     const linha = { elemento: nivel, irmas, altura: subiu }
     const emLista =
       irmas.includes(nivel) &&
-      (irmas.length > 1 || nivel.matches(LINHAS)) &&
+      (irmas.length > 1 || nivel.matches(LINHAS) || daTabela(linha) !== undefined) &&
       !(subiu === 0 && ehCelula(coisa))
     if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0))
       return { ...linha, dia: diaDaColuna(coisa.elemento, linha) }
@@ -79,26 +88,45 @@ export function irmasDe(nivel: Element, coisa: Element): Element[] {
     const vizinhas = [...lista.children].filter(
       (outra) => outra.localName === localName && pedacosDe(outra).length > 0 && parteDe(outra) === parte,
     )
-    if (!nivel.matches(LINHAS) && soTemTitulos(vizinhas)) vizinhas.shift()
+    if (!nivel.matches(LINHAS) && vizinhas[0] !== nivel && soTemTitulos(vizinhas)) vizinhas.shift()
     return vizinhas.filter((outra) => !caminho || outra.querySelector(caminho) !== null)
   })
 }
 
-/** Em uma lista montada como tabela. Um produto sem preço ainda tem um botão ou uma figura. */
-const soTemTitulos = ([primeira, ...outras]: Element[]): boolean =>
-  primeira?.querySelector('a, button, img') === null &&
-  outras.length > 1 &&
-  [primeira, ...outras].every((linha) => /\d/.test(textoAVista(linha)) === (linha !== primeira))
+/**
+ * Em uma lista montada como tabela: só a primeira não tem números ou, se nenhuma tem, só ela é de outra classe. Um
+ * produto sem preço ainda tem um botão ou uma figura.
+ */
+function soTemTitulos([primeira, ...outras]: Element[]): boolean {
+  if (primeira?.querySelector('a, button, img') !== null) return false
+  const deOutraClasse = outras.every(({ className }) => className !== primeira.className)
+  const comNumeros = outras.filter((linha) => temNumero([linha])).length
+  return (
+    !temNumero([primeira]) &&
+    outras.length > 0 &&
+    (comNumeros === outras.length ? outras.length > 1 || deOutraClasse : comNumeros === 0 && deOutraClasse) &&
+    saoIguais(outras)
+  )
+}
 
-export const daTabela = ({ elemento }: Pick<Linha, 'elemento'>): LinhaDeTabela | undefined => {
+/** Caixas da mesma lista têm uma classe em comum, ou nenhuma. */
+export const saoIguais = (caixas: Element[]): boolean =>
+  caixas.every(({ classList }) => classList.length === 0) ||
+  [...(caixas[0]?.classList ?? [])].some((classe) =>
+    caixas.every(({ classList }) => classList.contains(classe)),
+  )
+
+export const daTabela = ({ elemento, irmas }: Linha): LinhaDeTabela | undefined => {
   const tabela = elemento.matches(LINHAS_DE_TABELA) && elemento.closest(TABELAS)
-  return tabela ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento) : undefined
+  return tabela
+    ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento)
+    : lembrar('como tabela', elemento, () => comoTabela(elemento, irmas))
 }
 
 /** O que está no alto da coluna dele. */
 export const tituloDaColuna = (elemento: Element, linha: Linha): string => {
-  const coluna = daTabela(linha)?.celulas.findIndex((celula) => celula.contains(elemento)) ?? -1
-  return tabelaEm(linha.elemento.closest(TABELAS) ?? linha.elemento).titulos[coluna] ?? ''
+  const { titulos = [], celulas = [] } = daTabela(linha) ?? {}
+  return titulos[celulas.findIndex((celula) => celula.contains(elemento))] ?? ''
 }
 
 export const textoDaLinha = (linha: Linha): string =>

@@ -17,9 +17,15 @@ export const soPalavras = (texto: string): string =>
       .replace(/[^\p{L}]+/gu, ' '),
   )
 
+/** De "2º bimestre", "Loja 2" ou "Parcela 3", o número que é parte do nome; "4 itens" é uma contagem. */
+const NUMERO_DO_NOME = /(?<![\p{L}\d.,/-])\d{1,2}(?:[ºª°]|(?![\d.,/:%]|\s?\p{L}))/gu
+
 /** De "(38 avaliações)" não sobraria nada: aí a contagem é o próprio nome. */
 const comparavel = (texto: string): string =>
-  soPalavras(texto) || limpar(chaveDe(texto).replace(/[^\p{L}]+/gu, ' '))
+  [
+    soPalavras(texto) || limpar(chaveDe(texto).replace(/[^\p{L}]+/gu, ' ')),
+    ...(semPreco(semDatas(texto)).match(NUMERO_DO_NOME) ?? []),
+  ].join(' ')
 
 /** "Açaí 5 kg: R$ 18,90" é a linha "Açaí 5 kg"; de um preço sozinho não sobra nada. */
 export const semPreco = (texto: string): string =>

@@ -1,20 +1,18 @@
 import { limpar } from './elementos'
 import { lembrar } from './memoria'
 import { ehSoNumero } from './palavras'
-import { textoAVista } from './pedacos'
+import { pedacosDe, textoAVista } from './pedacos'
 
 export const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
 export const LINHAS_DE_TABELA = 'tr, [role="row"]'
 export const CELULAS = 'td, th, [role="cell"], [role="gridcell"], [role="rowheader"], [role="columnheader"]'
 const TITULO_DE_COLUNA = 'th, [role="columnheader"]'
 
-type Tabela = {
-  linhas: LinhaDeTabela[]
-  /** O que está escrito no alto de cada coluna, em uma linha ou em duas. */
-  titulos: string[]
-}
+type Tabela = { linhas: LinhaDeTabela[]; titulos: string[] }
 export type LinhaDeTabela = {
   elemento: Element
+  /** O que está escrito no alto de cada coluna, em uma linha ou em duas. */
+  titulos: string[]
   /** Uma por coluna: a mesclada está em todos os lugares que ocupa. */
   celulas: Element[]
   /** O título que ocupa a linha toda, acima desta, como o nome de uma categoria. */
@@ -30,23 +28,51 @@ export const tabelaEm = (elemento: Element): Tabela =>
     const marcadas = grade.findIndex((celulas, i) => !ehTitulo(celulas, linhas[i]))
     const doAlto = marcadas || Number(soTemPalavras(grade))
     const cabecalho = grade.slice(0, Math.max(doAlto, 0)).filter((celulas) => new Set(celulas).size > 1)
+    const titulos = (cabecalho.at(-1) ?? []).map((_celula, coluna) =>
+      limpar(
+        [...new Set(cabecalho.map((celulas) => celulas[coluna]))]
+          .map((celula) => celula && textoAVista(celula))
+          .join(' '),
+      ),
+    )
     let grupo = ''
     return {
-      titulos: (cabecalho.at(-1) ?? []).map((_celula, coluna) =>
-        limpar(
-          [...new Set(cabecalho.map((celulas) => celulas[coluna]))]
-            .map((celula) => celula && textoAVista(celula))
-            .join(' '),
-        ),
-      ),
+      titulos,
       linhas: linhas.flatMap((linha, i) => {
         const celulas = grade[i] ?? []
         const ocupaTudo = celulas.length > 1 && new Set(celulas).size === 1
         if (ocupaTudo) grupo = textoAVista(linha)
-        return i < doAlto || ocupaTudo ? [] : [{ elemento: linha, celulas, grupo }]
+        return i < doAlto || ocupaTudo ? [] : [{ elemento: linha, titulos, celulas, grupo }]
       }),
     }
   })
+
+/** Uma lista de caixas também é uma tabela, se logo acima dela há outra com as mesmas partes e sem números. */
+export function comoTabela(linha: Element, [primeira]: Element[]): LinhaDeTabela | undefined {
+  const celulas = partesDe(linha)
+  const acima = [primeira, primeira?.parentElement].map((caixa) => caixa?.previousElementSibling)
+  for (const titulos of acima.flatMap((caixa) => (caixa ? [partesDe(caixa)] : [])))
+    if (
+      celulas.length > 1 &&
+      etiquetas(titulos) === etiquetas(celulas) &&
+      comTexto(titulos) > 1 &&
+      !temNumero(titulos)
+    )
+      return { elemento: linha, titulos: titulos.map(textoAVista), celulas, grupo: '' }
+  return undefined
+}
+
+const partesDe = (caixa: Element): Element[] => {
+  const [unica, outra] = caixa.children
+  return unica && !outra ? partesDe(unica) : [...caixa.children]
+}
+
+const comTexto = (partes: Element[]): number => partes.filter((parte) => textoAVista(parte) !== '').length
+
+const etiquetas = (partes: Element[]): string => partes.map(({ localName }) => localName).join()
+
+export const temNumero = (celulas: Element[]): boolean =>
+  celulas.some((celula) => pedacosDe(celula).some(({ texto }) => ehSoNumero(texto)))
 
 function emGrade(linhas: Element[]): Element[][] {
   const grade: Element[][] = linhas.map(() => [])
@@ -67,6 +93,5 @@ const ehTitulo = (celulas: Element[], linha: Element | undefined): boolean =>
 
 /** Sem nada que a marque, a primeira linha é de títulos se só ela não tem número nenhum. */
 function soTemPalavras([primeira = [], ...outras]: Element[][]): boolean {
-  const temNumero = (celulas: Element[]) => celulas.some((celula) => ehSoNumero(textoAVista(celula)))
   return new Set(primeira).size > 1 && !temNumero(primeira) && outras.length > 1 && outras.every(temNumero)
 }

@@ -1,11 +1,9 @@
 import type { AlvoDoPasso } from '#shared/receitas'
 import { lerData } from './datas'
 import { TITULOS, todos, vemAntes } from './elementos'
-import { irmasDe, type Linha, textoDaLinha, tituloDaColuna } from './linhas'
+import { irmasDe } from './linhas'
 import { chaveDe, soPalavras, temAsPalavras } from './palavras'
-import { type Pedaco, rotuloDoLado, textoAVista } from './pedacos'
-
-const TETO_DO_LUGAR = 200
+import { textoAVista } from './pedacos'
 
 type Titulo = { titulo: Element; texto: string; nivel: number }
 
@@ -55,15 +53,6 @@ const ehDaPagina = (titulo: Element): boolean => titulo.matches('h1') && todos('
 
 const parecidosCom = (secao: string): Element[] =>
   todos(TITULOS).filter((titulo) => soPalavras(textoAVista(titulo)) === soPalavras(secao))
-
-/** Como o gestor o vê: o título de cima e o que há na linha dele ou, fora de uma, o rótulo. */
-export function lugarDe(pedaco: Pedaco, linha: Linha | undefined): string {
-  const titulos = titulosAcimaDe(linha?.elemento ?? pedaco.elemento).map(({ texto }) => texto)
-  const emVolta = linha ? textoDaLinha(linha) : rotuloDoLado(pedaco)
-  const coluna = linha ? tituloDaColuna(pedaco.elemento, linha) : ''
-  const partes = [...titulos.filter((titulo) => !emVolta.startsWith(titulo)).toReversed(), emVolta, coluna]
-  return partes.filter(Boolean).join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname
-}
 
 /** Ou de outra seção igual à dele. */
 function ehDeOutroCartao(titulo: Element, elemento: Element): boolean {

@@ -3,13 +3,14 @@ import type { AlvoDoPasso } from '#shared/receitas'
 import { acharCampos } from './campos'
 import { acharClicaveis } from './cliques'
 import { type Campo, jaForamDeSenha, todos } from './elementos'
-import { acharLeitura, acharTabelas } from './leituras'
+import { outraEscolha } from './escolhidos'
+import { acharLeitura, acharTabelas, lugarDe } from './leituras'
 import { linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { chaveDe } from './palavras'
 import { textoAVista } from './pedacos'
-import { lugarDe, titulosAcimaDe } from './titulos'
+import { titulosAcimaDe } from './titulos'
 
 const UMA_TELA = 0.9
 const LINHAS_DA_TABELA = 40
@@ -40,7 +41,11 @@ function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoT
       return comOUnico(achados, alvo, falha, (pedaco) => {
         const linha = linhaDe({ ...pedaco, ehClique: false }, alvo.altura)
         if (temIgual(linha, alvo, hoje)) return falhou('repetido')
-        return pedaco.texto ? lido(pedaco.texto, lugarDe(pedaco, linha)) : falhou('vazio')
+        const escolha = outraEscolha(alvo, [pedaco.elemento, linha], hoje, 'ler')
+        if (escolha) return { ...falhou('outra-escolha'), escolha }
+        return pedaco.texto
+          ? lido(pedaco.texto, lugarDe(pedaco, linha, Boolean(alvo.destaque)))
+          : falhou('vazio')
       })
     }
     case 'ler_tabela':
@@ -58,6 +63,8 @@ function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoT
       return comOUnico(achados, alvo, falha, (elemento) => {
         const linha = linhaDe({ elemento, nos: [], ehClique: true }, alvo.altura)
         if (temIgual(linha, alvo, hoje)) return falhou('repetido')
+        const escolha = outraEscolha(alvo, [elemento, linha], hoje, 'clicar')
+        if (escolha) return { ...falhou('outra-escolha'), escolha }
         return acao === 'clicar' ? clicar(elemento) : { ok: true }
       })
     }
@@ -130,7 +137,7 @@ const lido = (texto: string, lugar: string): RespostaDoTocador => ({
   lugar,
 })
 
-const falhou = (falha: FalhaDoTocador, pagina = ''): RespostaDoTocador => ({ ok: false, falha, pagina })
+const falhou = (falha: FalhaDoTocador, pagina = '') => ({ ok: false, falha, pagina }) as const
 
 /** Com o título da página: é lá que o site diz que a sessão acabou, ou que está fora do ar. */
 function naoAchei(falha: FalhaDoTocador): RespostaDoTocador {

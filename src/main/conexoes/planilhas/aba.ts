@@ -1,4 +1,5 @@
 import { naHoraDaqui } from './datas'
+import { procurarEscondidas } from './escondidas'
 import { type AnoBase, celulaDoNumero, type Formato } from './formatos'
 import {
   type Celula,
@@ -6,7 +7,6 @@ import {
   type Grade,
   type Linha,
   TETO_CELULAS_LIDAS,
-  TETO_COLUNAS_LIDAS,
   TETO_LINHAS_LIDAS,
   TETO_TEXTO_DA_CELULA,
 } from './grade'
@@ -32,7 +32,7 @@ type Tabelas = {
 export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): Promise<Grade | null> {
   const porNumero = new Map<number, Linha>()
   const mescladas: string[] = []
-  const escondidas = new Set<number>()
+  const escondidas = procurarEscondidas()
   const lido = { celulas: 0, letras: 0 }
   let truncado = false
   let numero = 0
@@ -74,7 +74,7 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   const leu = await visitarParte(pacote, parte, {
     abriu(nome, atributos) {
       if (nome === 'row') numero = Number(atributos.r) || porNumero.size + 1
-      if (nome === 'col' && ehVerdadeiro(atributos.hidden)) esconder(atributos, escondidas)
+      escondidas.abriu(nome, atributos, numero)
       if (nome === 'mergeCell' && atributos.ref) mescladas.push(atributos.ref)
       if (nome === 'c') [celula, valor, temFormula] = [atributos, '', false]
       if (nome === 'f') temFormula = true
@@ -93,15 +93,7 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   if (!leu) return null
   const linhas = [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha)
   if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas)
-  return { linhas, truncado, escondidas }
-}
-
-export const ehVerdadeiro = (atributo: string | undefined): boolean => atributo === '1' || atributo === 'true'
-
-/** As colunas vizinhas de mesma aparência vêm juntas, contadas a partir de 1. */
-function esconder({ min, max }: Atributos, escondidas: Set<number>): void {
-  const ultima = Math.min(Number(max), TETO_COLUNAS_LIDAS)
-  for (let coluna = Number(min); coluna <= ultima; coluna++) escondidas.add(coluna - 1)
+  return { linhas, truncado, escondidas: await escondidas.achar(pacote, parte, porNumero) }
 }
 
 /** Para de crescer logo depois do teto, que assim ainda se vê ultrapassado. */

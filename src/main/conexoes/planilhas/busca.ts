@@ -4,10 +4,11 @@ import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/cone
 import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
-import { posicaoDaColuna, type Visao } from './colunas'
+import { posicaoDaColuna, tabelaDa, type Visao } from './colunas'
+import { ANO_QUE_NAO_APARECE } from './datas'
 import { type EmVolta, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
-import { type Linha, Numero, textoDa } from './grade'
+import { type Celula, type Linha, Numero, textoDa } from './grade'
 import { eDeOutraAba } from './outra-aba'
 import { resumir } from './resumo'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao, type Situacao } from './situacao'
@@ -51,11 +52,16 @@ export async function buscarNaPlanilha(
     if (!truncado) return vazia
     return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao.linhas.length, filtro) }
   }
-  const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
-  const totais = await acharTotais(visao)
-  const emVolta = await olharEmVolta(visao, linhas, totais, por < 0 ? ondeCasa : () => por)
+  const colunaDe = (nome = '') => posicaoDaColuna(visao.colunas, nome)
+  const [por, somada] = [colunaDe(filtro.resumo?.por), colunaDe(filtro.resumo?.somar)]
+  const pedida = [somada, por].find((coluna) => coluna >= 0) ?? ondeCasa(linhas[0] ?? [])
+  const daPedida = tabelaDa(visao, pedida)
+  const fora = await acharTotais(visao, daPedida)
+  const emVolta = await olharEmVolta(visao, daPedida, linhas, fora, por < 0 ? ondeCasa : () => por)
   const porqueNao = conferir?.({ colunas: visao.colunas, linhas, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
+  // Só depois: uma linha solta ainda pode ser a do cliente que perguntou.
+  for (const linha of linhas) if (fora.soltas.has(linha)) emVolta.totais.add(linha)
 
   const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length
@@ -65,8 +71,10 @@ export async function buscarNaPlanilha(
   const ate = de - 1 + tabela.linhas.length
   const { conta } = resposta
   const colunasDeFora = resposta.colunas.length - tabela.colunas.length
-  const comPontoDecimal = resposta.linhas.slice(de - 1, ate).some(temDuasLeituras)
-  const situacao = { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal }
+  const vieram = resposta.linhas.slice(de - 1, ate)
+  const comPontoDecimal = vieram.some((linha) => linha.some(temDuasLeituras))
+  const semOAno = vieram.some((linha) => linha.some(escondeOAno))
+  const situacao = { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal, semOAno }
   return {
     ok: true,
     tabela: {
@@ -79,11 +87,14 @@ export async function buscarNaPlanilha(
   }
 }
 
-const temDuasLeituras = (linha: Linha): boolean =>
-  linha.some((celula) => celula instanceof Numero && NUMERO_DE_DUAS_LEITURAS.test(celula.escrito))
+const temDuasLeituras = (celula: Celula): boolean =>
+  celula instanceof Numero && NUMERO_DE_DUAS_LEITURAS.test(celula.escrito)
+
+const escondeOAno = (celula: Celula): boolean =>
+  typeof celula === 'string' && celula.endsWith(ANO_QUE_NAO_APARECE)
 
 async function responder(
-  { colunas, titulo }: Visao,
+  { colunas, titulo, linhas: todas }: Visao,
   linhas: Linha[],
   { totais }: EmVolta,
   { resumo, doGestor }: Filtro,
@@ -97,10 +108,13 @@ async function responder(
   // O texto delas é da planilha, e vai com o que é dela.
   const citadas = fora.slice(0, TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
   const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`
+  // Uma "Média" com tudo o que as linhas têm, só quem lê o nome dela a conhece.
+  const ultima = resumo.somar && contadas.at(-1) === todas.at(-1) && contadas.at(-1)
+  const ultimaDaConta = ultima && `a última somada: ${ultima.join(' ').trim()}`
   return {
     ...tabela,
-    titulo: [titulo, foraDaConta].filter(Boolean).join(' · '),
-    conta: { linhas: contadas.length, fora: fora.length, semNumero },
+    titulo: [titulo, foraDaConta, ultimaDaConta].filter(Boolean).join(' · '),
+    conta: { linhas: contadas.length, fora: fora.length, semNumero, comAUltima: Boolean(ultima) },
   }
 }
 

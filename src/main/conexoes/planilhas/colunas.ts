@@ -3,6 +3,7 @@ import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { textoDeCelula } from '#main/conexoes/tabela'
 import { separarTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
+import { semOAviso, tirarADuvidaDoMes } from './datas'
 import { type Grade, type Linha, textoDa } from './grade'
 
 type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
@@ -13,7 +14,11 @@ export type Visao = {
   linhas: Linha[]
   /** Só quando nenhuma coluna está escondida: uma célula de título pode estar sobre qualquer uma. */
   titulo?: string
+  /** Onde começa cada tabela, quando há outra ao lado. */
+  tabelas?: number[]
 }
+/** A primeira coluna dela, e a primeira depois dela. */
+export type Tabela = readonly [de: number, ate: number]
 
 /** Sem nenhuma escolhida no cadastro, `escondidas` ficam de fora. */
 export async function somenteColunasVisiveis(
@@ -22,7 +27,9 @@ export async function somenteColunasVisiveis(
   escondidas: Grade['escondidas'] = new Set(),
 ): Promise<Visao> {
   const semNomes = { titulo: '', cabecalho: undefined, grupos: undefined, linhas: grade }
-  const { titulo, cabecalho, grupos, linhas } = temCabecalho ? await separarTabela(grade) : semNomes
+  const { titulo, cabecalho, grupos, ...tabela } = temCabecalho ? await separarTabela(grade) : semNomes
+  const linhas = tabela.linhas.filter((linha) => !escondidas.has(linha))
+  await tirarADuvidaDoMes(linhas)
   const usadas = await colunasUsadas(cabecalho ? [cabecalho, ...linhas] : linhas)
   const nomes = nomearColunas(cabecalho, grupos, usadas)
   const aVista = usadas.filter((coluna) => !escondidas.has(coluna))
@@ -33,8 +40,21 @@ export async function somenteColunasVisiveis(
     return { colunas, linhas, titulo }
 
   const recortar = (linha: Linha) => [visiveis.map((coluna) => linha[coluna] ?? '')]
-  const recortadas = await aosPoucos(linhas, recortar)
-  return semEsconder ? { colunas, linhas: recortadas, titulo } : { colunas, linhas: recortadas }
+  const visao = { colunas, linhas: await aosPoucos(linhas, recortar), ...ondeComecam(visiveis, usadas) }
+  return semEsconder ? { ...visao, titulo } : visao
+}
+
+/** Ao lado de uma lista pode haver outra, com o total dela na linha de uma venda. Sem a coluna, a primeira. */
+export function tabelaDa({ colunas, tabelas = [0] }: Visao, coluna: number): Tabela {
+  const ate = tabelas.find((comeco) => comeco > Math.max(0, coluna)) ?? colunas.length
+  return [tabelas.findLast((comeco) => comeco < ate) ?? 0, ate]
+}
+
+/** Uma coluna em branco as separa; uma sozinha depois dela ainda é da mesma. */
+function ondeComecam(visiveis: number[], usadas: number[]): Pick<Visao, 'tabelas'> {
+  const comeca = (coluna: number) => !usadas.includes(coluna - 1) && usadas.includes(coluna + 1)
+  const tabelas = [...visiveis.keys()].filter((posicao) => posicao === 0 || comeca(visiveis[posicao] ?? 0))
+  return tabelas.length > 1 ? { tabelas } : {}
 }
 
 /** -1, quando não há. */
@@ -56,7 +76,9 @@ async function colunasUsadas(grade: Linha[]): Promise<number[]> {
 function nomearColunas(cabecalho: Linha | undefined, grupos: Linha | undefined, usadas: number[]) {
   const escritos = usadas.map(
     (coluna) =>
-      textoDeCelula(cabecalho?.[coluna]) || textoDeCelula(grupos?.[coluna]) || letraDaColuna(coluna),
+      semOAviso(textoDeCelula(cabecalho?.[coluna])) ||
+      textoDeCelula(grupos?.[coluna]) ||
+      letraDaColuna(coluna),
   )
   const chaves = escritos.map(chaveDeComparacao)
   const repetidas = new Set(chaves.filter((chave, posicao) => chaves.indexOf(chave) < posicao))

@@ -48,6 +48,13 @@ test.for<[coluna: string, acham: Record<string, string>]>([
   ],
   ['7521-1-10|2026-1-10|11/2026', { '7521-1': '', '2026-1': '', '11/2026': '11/2026' }],
   ['1º A|1º B', { '1° a': '1º A', '1o B': '1º B' }],
+  ['O+|O-|A|A+', { 'O-': 'O-', 'o+': 'O+', a: 'A' }],
+  ['-2,00|+2,00|2,00', { '-2,00': '-2,00', '2,00': '+2,00|2,00' }],
+  [
+    '(31) 3222-0202 / 98701-0202|(31) 3222-0303 / (21) 98701-0303',
+    { '31 98701-0202': '(31) 3222-0202 / 98701-0202', '31 98701-0303': '' },
+  ],
+  ['28/12/2026 - 14:00|29/12/2026 9h às 10h|28/12 a 30/12', { '2026-12-28': '28/12/2026 - 14:00' }],
 ])('na coluna %s, é igual só o que diz o mesmo', ([coluna, acham]) => {
   const celulas = celulasDe(coluna)
   const vieram = Object.keys(acham).map((pede) => [
@@ -61,6 +68,7 @@ test.for([
   ['coca 2', 'Coca 2L|Coca 600ml', 'Coca 2L'],
   ['P13', 'Botijão P13|Botijão P45', 'Botijão P13'],
   ['1.250,00', '#1250|#125', '1250'],
+  ['m2', 'Piso por m²|Areia por m³', 'Piso por m²'],
   ['52998224725', 'Ana, CPF 529.982.247-25|Bia', 'Ana, CPF 529.982.247-25'],
 ] as const)('procurando "%s" em %s', ([procura, coluna, veio]) => {
   const celulas = celulasDe(coluna)

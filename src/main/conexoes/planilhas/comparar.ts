@@ -1,8 +1,9 @@
-import { pareceConsulta } from '#main/base/chats'
+import { numeroDoPiloto, pareceConsulta } from '#main/base/chats'
 import { chaveDeComparacao } from './comparacao'
-import { leitorDeDatas, lerData, mesmaData } from './datas'
+import { leitorDeDatas, lerData, mesmaData, semOAviso } from './datas'
 import { type Celula, Numero } from './grade'
 import { leitorDeNumeros } from './numeros'
+import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
 
 type Casa = (celula: Celula, chave?: string) => boolean
 
@@ -13,19 +14,23 @@ const ENTRE_VALORES = /[;\n]|,(?!\d\d?(?!\d))| \/ /
 const BARRA_DO_CNPJ = /^(\d{8})\/(?=\d{6}$)/
 /** O 55 de um telefone. */
 const PAIS = /^55(?=\d{10,11}$)/
-const QUANTIA = /^\s*(?:r\$)?[\s-]*[\d.]+,\d\d?\s*$/i
+const QUANTIA = /^\s*(?:r\$)?[\s+-]*[\d.]+,\d\d?\s*$/i
+/** "O-" não é "O+", nem "-2" é "2". Solto, um traço só enfeita; e um "+" na frente não muda nada. */
+const SINAL = /^-(?=[a-z\d])|(?<=[a-z\d])[+-]$/
 const lerNumero = leitorDeNumeros([])
 
 /**
  * Quais células de uma coluna são iguais ao que se procura. Pontos, traços e o 55 de um telefone não contam; os zeros do
  * começo de um código, só em um texto.
  */
-export function igualA(procurado: string, celulas: Celula[]): Casa {
+export function igualA(pedido: string, celulas: Celula[]): Casa {
+  const procurado = semOAviso(pedido)
   const chave = chaveDeComparacao(procurado)
+  const sinal = sinalDe(chave)
   if (!/\d/.test(chave)) {
     const nome = semSinais(chave)
     return (celula, dela = chaveDeComparacao(String(celula))) =>
-      dela === chave || (nome !== '' && mesmoCodigo(semSinais(dela), nome))
+      dela === chave || (nome !== '' && sinalDe(dela) === sinal && mesmoCodigo(semSinais(dela), nome))
   }
   // Uma célula pode ter vários valores; o que se procura é um só.
   const ditos = codigosDe(procurado)
@@ -34,6 +39,8 @@ export function igualA(procurado: string, celulas: Celula[]): Casa {
   const procurados = juntos.map(soLetrasEAlgarismos)
   const numero = lerNumero(procurado)
   const numeros = (numero === undefined ? juntos.map(Number) : [numero]).map(semPais)
+  const doPiloto = SO_UM_TELEFONE.test(procurado) ? numeroDoPiloto(procurado) : ''
+  const telefone = doPiloto && procurarTelefone(doPiloto).ehDele
   const data = lerData(chave)
   const lerDatas = data && leitorDeDatas(celulas)
   return (celula, dela = chaveDeComparacao(String(celula))) => {
@@ -43,14 +50,15 @@ export function igualA(procurado: string, celulas: Celula[]): Casa {
     if (data && mesmaData(data, lerDatas?.(celula))) return true
     // Quase toda célula para aqui.
     const junta = soLetrasEAlgarismos(dela)
-    if (!procurados.some((codigo) => junta.includes(codigo))) return false
+    if (!procurados.some((codigo) => junta.includes(codigo))) return telefone !== '' && telefone(celula)
+    if (sinalDe(dela) !== sinal) return false
     return codigosDe(celula).some((codigo) => codigos.some((outro) => mesmoCodigo(codigo, outro)))
   }
 }
 
 /** As que têm o texto em algum lugar, ou são iguais a ele. */
 export function contem(procurado: string, celulas: Celula[]): Casa {
-  const chave = chaveDeComparacao(procurado)
+  const chave = chaveDeComparacao(semOAviso(procurado))
   const igual = /\d/.test(chave) ? igualA(procurado, celulas) : undefined
   return (celula) => {
     const dela = chaveDeComparacao(String(celula))
@@ -86,6 +94,8 @@ const semSinais = (chave: string): string =>
     .replace(/[^\p{L}\d,/ -]+/gu, '')
     .trim()
     .replace(/[ -]+/g, '-')
+
+const sinalDe = (chave: string): string => SINAL.exec(chave)?.[0] ?? ''
 
 const semTracos = (codigo: string): string =>
   codigo.replaceAll('-', '').replace(BARRA_DO_CNPJ, '$1').replace(PAIS, '')

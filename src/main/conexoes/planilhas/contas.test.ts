@@ -1,8 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { montarXlsx, PARTE_DA_ABA } from '#apoio/planilhas'
+import type { Conferir } from '#main/conexoes/pessoas'
 import { buscarNaPlanilha } from './busca'
 import { diaDa, leitorDeDatas } from './datas'
 import type { Filtro } from './filtro'
@@ -22,7 +23,12 @@ Total;;;1.239,80;
 Qtde de vendas: 5;;;1.239,80;
 ;;;1.239,80;`
 
-async function perguntar(arquivo: string, conteudo: string | Buffer, filtro: Partial<Filtro>) {
+async function perguntar(
+  arquivo: string,
+  conteudo: string | Buffer,
+  filtro: Partial<Filtro>,
+  conferir?: Conferir,
+) {
   const caminho = join(computador.raiz, arquivo)
   writeFileSync(caminho, conteudo)
   const cadastro = { nome: 'vendas', descricao: '', arquivo: caminho, aba: '', colunasVisiveis: [] }
@@ -30,7 +36,7 @@ async function perguntar(arquivo: string, conteudo: string | Buffer, filtro: Par
   const planilha = { ...cadastro, linhasDe, temCabecalho: true, tetoLinhas: 40, somenteGestor: false }
   const doGestor = { doGestor: true, desde: 1 }
   const pedido = { procurar: '', coluna: '', igualA: '', linhas: 20, ...doGestor, ...filtro }
-  const uso = await buscarNaPlanilha(planilha, caminho, pedido)
+  const uso = await buscarNaPlanilha(planilha, caminho, pedido, conferir)
   return uso.ok ? [...uso.tabela.linhas.map((linha) => linha.join(' ')), uso.tabela.aviso] : uso.recusa
 }
 
@@ -86,7 +92,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
       'Qtde de vendas: 5   1.239,80 ',
       '   1.239,80 ',
     ],
-    'Entre elas, 3 linha(s) parecem um total, um saldo ou um título: não as conte nem as some com as outras. Em 1 linha(s)',
+    'Entre elas, 3 linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras. Em 1 linha(s)',
   ],
 ]
 for (const [pergunta, filtro, linhas, aviso] of perguntas)
@@ -149,7 +155,7 @@ test('de um mês que acaba depois do limite, não se sabe se está antes dele', 
 test.for<[linhas: string, soma: string, fora?: string]>([
   ['1;Ana;100|2;Bia;250|Geral;;350', '2 350', '1 linha(s)'],
   ['1;Ana;100|2;Bia;250|;;350', '2 350', '1 linha(s)'],
-  ['1;Ana;100|2;Bia;250|;;80', '3 430'],
+  ['1;Ana;100|2;Bia;250|;;80', '2 350', '1 linha(s)'],
   ['1;Ana;100|;Bia;200|;Caio;300', '3 600'],
   ['1;Ana;100|2;Bia;200|3;Caio;300', '3 600'],
   ['1;Ana;100|2;Total Fitness Ltda;250', '2 350'],
@@ -162,6 +168,84 @@ test.for<[linhas: string, soma: string, fora?: string]>([
   })
   expect(conta).toBe(soma)
   expect(/Fora da conta: (\d+ linha\(s\))/.exec(aviso ?? '')?.[1]).toBe(fora)
+})
+
+const VENDIDOS = `Data;Cliente;Produto;Valor;Entrega
+01/12/2026;Ana;Bolo;100;05/12/2026
+02/12/2026;Bia;Torta;50;06/12/2026
+03/12/2026;Caio;Bolo;70;07/12/2026`
+const DESPESAS = 'Despesa;Valor;Obs\nAluguel;1000;pago\nLuz;80;'
+const AO_LADO = `Data;Cliente;Valor;;Forma;Recebido
+01/12/2026;Ana;100;;Pix;150
+02/12/2026;Bia;50;;Total;150
+03/12/2026;Caio;30;;;
+;;;;Cartão;9`
+
+test.for<[caso: string, planilha: string, soma: string]>([
+  ['a comissão e o líquido', `${VENDIDOS}\nTOTAL;;;220\nCOMISSÃO;;10%;22\nLÍQUIDO;;;198`, '3 220'],
+  ['de quem é a comissão', `${VENDIDOS}\n;;TOTAL;220\nComissão;Rui;;22\nPago em;05/01/2027;;198`, '3 220'],
+  ['a média sozinha', `${VENDIDOS}\nMédia;;;73,33`, '3 220'],
+  ['a meta e o que falta', `${VENDIDOS}\nMeta;;;1000\nFalta;;;780`, '3 220'],
+  ['as vendas digitadas depois', `${VENDIDOS}\nTOTAL;;;220\nComissão;;;22\n04/12/2026;Eva;Pão;5;`, '4 225'],
+  ['a última ainda sem entrega', `${VENDIDOS}\n04/12/2026;Eva;Pão;5;`, '4 225'],
+  ['o total no alto', VENDIDOS.replace('\n', '\nTOTAL;;;220;\n'), '3 220'],
+  ['o frete que o total soma', `${VENDIDOS}\nFrete;;;10\nTOTAL;;;230`, '4 230'],
+  ['o que já está no total', `${VENDIDOS}\nPix;;;120\nDinheiro;;;100\nTOTAL;;;220`, '3 220'],
+  ['em uma lista estreita', `${DESPESAS}\nTOTAL;1080;\nReceita;3000;\nSobra;1920;`, '2 1080'],
+  ['e em grupos', `${DESPESAS}\nSubtotal;1080;\nGás;50;\nCarro;70;\nSubtotal;120;\nPor sócio;600;`, '4 1200'],
+  ['e com o total no alto', 'Despesa;Valor\nTOTAL;1080\nAluguel;1000\nLuz;80', '2 1080'],
+  ['a tabela ao lado', AO_LADO, '3 180'],
+])('a soma acaba onde a lista acaba: %s', async ([, planilha, soma]) => {
+  expect((await perguntar('lista.csv', planilha, { resumo: valor }))[0]).toBe(soma)
+})
+
+test('uma média igual às outras linhas, só quem a lê conhece', async () => {
+  const mesas = 'Dia;Mesas;Valor\nsexta;10;500\nsábado;20;900\nMédia;15;700'
+  expect((await perguntar('mesas.csv', mesas, { resumo: valor })).at(-1)).toContain('se for uma média')
+})
+
+test('o que está abaixo da lista não manda para uma pessoa o cliente da última linha', async () => {
+  const daUltima = async (abaixo: string) => {
+    const conferir = vi.fn()
+    await perguntar('ultima.csv', `${VENDIDOS}\n${abaixo}`, { coluna: 'Cliente', igualA: 'Caio' }, conferir)
+    return conferir.mock.lastCall?.[0].abaixo.length
+  }
+  expect(await daUltima(';;Média;73,33')).toBe(0)
+  expect(await daUltima(';;Torta;30\n;;Pão;5')).toBe(2)
+})
+
+/** Digitado em dezembro, "2/1" ganha o ano que acaba, e a célula só mostra o dia e o mês. */
+test.for<[pergunta: string, filtro: Partial<Filtro>, resposta: string[], aviso: string]>([
+  [
+    'quem vem nesta semana?',
+    { faixa: { de: '2026-12-28', ate: '2027-01-03' } },
+    ['2026-12-30 (ano?) Ana 10', '2026-01-02 (ano?) Bia 20', '2027-01-03 Caio 40'],
+    'só mostra o dia e o mês',
+  ],
+  ['e no dia 2?', { igualA: '02/01/2027' }, ['2026-01-02 (ano?) Bia 20'], 'só mostra o dia e o mês'],
+  ['e em janeiro?', { igualA: '2027-01' }, ['2027-01-03 Caio 40'], 'cujo ano a planilha não mostra'],
+  [
+    'quanto entra nesta semana?',
+    { faixa: { de: '2026-12-28', ate: '2027-01-03' }, resumo: valor },
+    ['2 50'],
+    'cujo ano a planilha não mostra',
+  ],
+])('sem o ano na planilha, %s', async ([, filtro, resposta, aviso]) => {
+  const linha = (dia: string, estilo: number, nome: string, preco: number) =>
+    `<row><c s="${estilo}"><v>${Date.parse(dia) / 86_400_000 + 25_569}</v></c><c t="str"><v>${nome}</v></c><c t="str"><v>${preco}</v></c></row>`
+  const nomes = ['Dia', 'Nome', 'Valor'].map((nome) => `<c t="str"><v>${nome}</v></c>`).join('')
+  const agenda = [
+    linha('2026-12-30', 1, 'Ana', 10),
+    linha('2026-01-02', 1, 'Bia', 20),
+    linha('2027-01-03', 0, 'Caio', 40),
+  ]
+  const bytes = await montarXlsx(`<row>${nomes}</row>${agenda.join('')}`, {
+    'xl/styles.xml': '<s><cellXfs><xf numFmtId="14"/><xf numFmtId="16"/></cellXfs></s>',
+  })
+  expect(await perguntar('agenda.xlsx', bytes, { coluna: 'Dia', ...filtro })).toEqual([
+    ...resposta,
+    expect.stringContaining(aviso),
+  ])
 })
 
 test('ao lado do total, um saldo não o faz passar por uma venda', async () => {

@@ -13,6 +13,7 @@ const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
   ['a marca de UTF-8 não entra no nome da coluna', '\uFEFFnome;ação', 'nome¦ação'],
   ['o "Texto Unicode" do Excel', Buffer.from('\uFEFFnome\tação', 'utf16le'), 'nome¦ação'],
   ['vence o separador mais frequente', 'a;b;c,d,e,f', 'a;b;c¦d¦e¦f'],
+  ['o que está em mais linhas', 'a;b\nx;P,M,G\ny;38,40,42', 'a¦b¶x¦P,M,G¶y¦38,40,42'],
   ['o empate é do ponto e vírgula', 'a;b,c\td', 'a¦b,c\td'],
   ['e depois da tabulação', 'a\tb,c', 'a¦b,c'],
   [

@@ -1,17 +1,23 @@
+import { aosPoucos } from '#main/base/aos-poucos'
 import { doisDigitos, horaDe } from '#main/base/tempo'
 import { diaLocal } from '#shared/dias'
 import { chaveDeComparacao } from './comparacao'
-import type { Celula } from './grade'
+import type { Celula, Linha } from './grade'
 import { escritaDaColuna } from './leitura'
 
 /** Só o que o texto diz: "28/12" não tem ano, "11/2026" não tem dia, e "14h" só tem a hora. */
-export type Data = Partial<Record<'ano' | 'mes' | 'dia' | 'hora', string | undefined>>
+export type Data = Partial<Record<'ano' | 'mes' | 'dia' | 'hora', string | undefined>> & {
+  /** O ano é o que o Excel guardou, e não o que ele mostra. */
+  anoEscondido?: boolean
+}
 type Escrita = (texto: string) => Data | undefined
 
+/** Quem digita "2/1" em dezembro fala do ano seguinte, e o Excel guarda o que acaba: na planilha, nenhum dos dois aparece. */
+export const ANO_QUE_NAO_APARECE = ' (ano?)'
 const MESES = ['jan', 'fev', 'mar', 'abr', 'mai', 'jun', 'jul', 'ago', 'set', 'out', 'nov', 'dez']
 const TETO_DA_DATA = 40
-/** "às 14h30", "14:30:00" e "T14:30". */
-const HORA = /(?:^|[t, ]+(?:as )?)(\d{1,2})(?::(\d\d)(?::\d\d(?:\.\d+)?)?|h(\d\d)?| ?h(?:s|oras)?)$/
+/** "às 14h30", "14:30:00", "T14:30" e " - 14:30". */
+const HORA = /(?:^|[t, ]+(?:[-–] )?(?:as )?)(\d{1,2})(?::(\d\d)(?::\d\d(?:\.\d+)?)?|h(\d\d)?| ?h(?:s|oras)?)$/
 const lerSemDuvida = escrita(
   /^(?<ano>\d{4})-(?<mes>\d{1,2})(?:-(?<dia>\d{1,2}))?$/,
   /^(?<mes>\d{1,2})[/-](?<ano>\d{4})$/,
@@ -28,26 +34,63 @@ const mesNaFrente = escrita(
   /^(?<mes>\d{1,2})\/(?<dia>\d{1,2})$/,
 )
 const mesEAno = escrita(/^(?<mes>\d{1,2})\/(?<ano>\d\d)$/)
+/** Não há um mês 28. */
+const MES_NA_FRENTE = /^\s*\d{1,2}([/.-])(?:1[3-9]|2\d|3[01])\1\d/
 const DE_VARIOS_JEITOS = /^\d{1,2}([/.-])\d{1,2}(?:\1(?:\d{4}|\d\d))?$/
 /** O "seg" de "seg 28/12", e o "hs." de "10:30 hs.". */
 const EM_VOLTA = /^[a-z-]+[., ]+(?=\d)|(?<=\d)[^\dh:]\D*$/g
+/** O que vem depois de um dia com o ano, como em "28/12/2026 14:00 às 15:00", não muda o dia; outro dia, sim. */
+const COMECA_COM_UM_DIA =
+  /^(\d{1,4}([/.-])\d{1,2}\2\d{2,4})(?![\d/.-]|.*\d[/.-]\d+[/.-]\d)(?:\D*(\d{1,2}(?::\d\d|h(?:\d\d)?)))?.*$/
 /** Sem os segundos, "10:00-12:00" são duas horas do mesmo dia. */
 const COM_FUSO =
   /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d)(?::(\d\d)(?:\.\d+)?)? ?(?:Z|UTC|(?<=:\d\d:.*)([+-]\d\d):?(\d\d)?)$/
 /** Como o Excel. */
 const ULTIMO_ANO_DESTE_SECULO = 49
 
-/** O que cada célula de uma coluna diz de quando. */
-export function leitorDeDatas(celulas: Celula[]): (celula: Celula) => Data | undefined {
-  const textos = celulas.map((celula) => String(celula).trim().split(' ', 1)[0] ?? '')
-  const daColuna = escritaDaColuna(
-    textos.filter((texto) => DE_VARIOS_JEITOS.test(texto)),
+/** O ano guardado passa a valer como se aparecesse. */
+export const semOAviso = (celula: string): string => celula.replace(ANO_QUE_NAO_APARECE, '')
+
+const primeiraPalavra = (celula: Celula): string => String(celula).trim().split(' ', 1)[0] ?? ''
+
+const escritaDasDatas = (celulas: Celula[]): Escrita =>
+  escritaDaColuna(
+    celulas.map(primeiraPalavra).filter((texto) => DE_VARIOS_JEITOS.test(texto)),
     [diaNaFrente, mesEAno, mesNaFrente],
   )
+
+/** Em uma coluna com o mês na frente, "04/03/2026" é 3 de abril: escrito sem dúvida, ninguém o toma por 4 de março. */
+export async function tirarADuvidaDoMes(linhas: Linha[]): Promise<void> {
+  const provas = await aosPoucos(linhas, (linha) =>
+    linha.flatMap((celula, coluna) =>
+      typeof celula === 'string' && MES_NA_FRENTE.test(celula) ? [coluna] : [],
+    ),
+  )
+  for (const coluna of new Set(provas)) {
+    if (escritaDasDatas(linhas.map((linha) => linha[coluna] ?? '')) !== mesNaFrente) continue
+    for (const linha of linhas) {
+      const escrita = primeiraPalavra(linha[coluna] ?? '')
+      const { ano, mes, dia } = (DE_VARIOS_JEITOS.test(escrita) && mesNaFrente(escrita)) || {}
+      if (mes)
+        linha[coluna] = String(linha[coluna]).replace(escrita, ano ? `${ano}-${mes}-${dia}` : `${dia}/${mes}`)
+    }
+  }
+}
+
+/** O que cada célula de uma coluna diz de quando. */
+export function leitorDeDatas(celulas: Celula[]): (celula: Celula) => Data | undefined {
+  const daColuna = escritaDasDatas(celulas)
   return (celula) => {
     if (typeof celula !== 'string' || !/\d/.test(celula)) return undefined
-    const chave = chaveDeComparacao(celula)
-    return lerData(chave, daColuna) ?? lerData(chave.replace(EM_VOLTA, ''), daColuna)
+    const anoEscondido = celula.endsWith(ANO_QUE_NAO_APARECE)
+    const chave = chaveDeComparacao(semOAviso(celula))
+    const comeco = chave.slice(0, TETO_DA_DATA).replace(COMECA_COM_UM_DIA, '$1 $3')
+    const formas = [chave, chave.replace(EM_VOLTA, ''), comeco.trim()]
+    for (const forma of formas) {
+      const data = lerData(forma, daColuna)
+      if (data) return anoEscondido ? { ...data, anoEscondido } : data
+    }
+    return undefined
   }
 }
 
@@ -68,7 +111,7 @@ export const mesmaData = (pedida: Data, dela: Data | undefined): boolean =>
   pedida.mes === dela.mes &&
   pedida.dia === dela.dia &&
   (!pedida.hora || pedida.hora === dela.hora) &&
-  (!pedida.ano || !dela.ano || pedida.ano === dela.ano)
+  (!pedida.ano || !dela.ano || dela.anoEscondido || pedida.ano === dela.ano)
 
 /** "2026-12-28", para pôr em ordem; vazio, sem mês. O mês sozinho vale até o último dia, como uma validade. */
 export function diaDa({ ano, mes, dia }: Data, perto: Date): string {

@@ -1,7 +1,8 @@
 import { comFolego } from '#main/base/aos-poucos'
-import type { Visao } from './colunas'
+import type { Tabela, Visao } from './colunas'
 import { colunasCheias, type Linha } from './grade'
 import { leitorDeNumeros } from './numeros'
+import type { ForaDaLista } from './totais'
 
 export type EmVolta = {
   /** Das escolhidas, as que parecem de total, ou só têm uma célula, como o nome de uma seção. */
@@ -20,25 +21,26 @@ const lerNumero = leitorDeNumeros([])
  * nome em cada uma das `escolhidas`; -1, quando não se procurou ninguém.
  */
 export async function olharEmVolta(
-  { colunas, linhas }: Visao,
+  { linhas }: Visao,
+  [de, ate]: Tabela,
   escolhidas: Linha[],
-  totais: Set<Linha>,
+  { totais, soltas }: ForaDaLista,
   ondeCasa: (linha: Linha) => number,
 ): Promise<EmVolta> {
   const procuradas = new Set(escolhidas)
-  const larga = colunas.length >= COLUNAS_DE_UMA_TABELA_LARGA
+  const larga = ate - de >= COLUNAS_DE_UMA_TABELA_LARGA
   const emVolta: EmVolta = { totais: new Set(), abaixo: [], primeiraAbaixo: 0 }
   let nome = { coluna: -1, sozinho: false }
   for await (const [posicao, linha] of comFolego(linhas.entries())) {
     const escolhida = procuradas.has(linha)
     if (escolhida || nome.coluna >= 0) {
-      const cheias = colunasCheias(linha)
+      const cheias = colunasCheias(linha).filter((coluna) => coluna >= de && coluna < ate)
       const sozinha = larga && cheias.length === 1
       const total = totais.has(linha)
       const titulo = sozinha && lerNumero(linha[cheias[0] ?? 0] ?? '') === undefined
       if (escolhida && (total || titulo)) emVolta.totais.add(linha)
       const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna
-      if (nome.coluna >= 0 && semNome && !total) {
+      if (nome.coluna >= 0 && semNome && !total && !soltas.has(linha)) {
         emVolta.abaixo.push(linha)
         emVolta.primeiraAbaixo ||= posicao + 1
       } else nome = { coluna: escolhida ? ondeCasa(linha) : -1, sozinho: sozinha }

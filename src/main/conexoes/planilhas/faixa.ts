@@ -8,8 +8,20 @@ export type Faixa = { de: string; ate: string }
 /** `undefined`: a célula não se compara com os limites. */
 type EstaDentro = (celula: Celula) => boolean | undefined
 
+const MS_POR_DIA = 86_400_000
+
 export const citarFaixa = ({ de, ate }: Faixa): string =>
   [de && `a partir de "${de}"`, ate && `até "${ate}"`].filter(Boolean).join(' e ')
+
+/** Os dois limites são dias, e não há mais que tantos entre eles. */
+export function cabeEm(dias: number, { de, ate }: Faixa): boolean {
+  const [desde, fim] = [de, ate].map((limite) => lerData(chaveDeComparacao(limite)))
+  if (!desde?.mes || !fim?.mes) return false
+  const [primeiro, ultimo] = [{ ...desde, dia: desde.dia ?? '01' }, fim].map((dia) =>
+    Date.parse(diaDa(dia, new Date())),
+  )
+  return (ultimo ?? 0) - (primeiro ?? 0) <= dias * MS_POR_DIA
+}
 
 /** `undefined`, quando os limites não são do mesmo tipo. */
 export const dentroDaFaixa = (faixa: Faixa, celulas: Celula[]): EstaDentro | undefined =>
@@ -31,8 +43,10 @@ function entreDatas({ de, ate }: Faixa, celulas: Celula[]): EstaDentro | undefin
   // O último dia vai até o fim.
   const maximo = fim && escrever({ ...fim, hora: fim.hora ?? '24:00' })
   const ler = leitorDeDatas(celulas)
+  const umMes = cabeEm(31, { de, ate })
   return (celula) => {
-    const data = ler(celula)
+    const lida = ler(celula)
+    const data = lida?.anoEscondido && umMes ? { ...lida, ano: undefined } : lida
     const ultimo = data && escrever(data)
     if (!ultimo) return undefined
     if (minimo && ultimo < minimo) return false

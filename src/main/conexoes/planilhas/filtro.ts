@@ -3,10 +3,11 @@ import { numeroDoPiloto } from '#main/base/chats'
 import { umaLinha } from '#main/base/texto'
 import { posicaoDaColuna, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
-import { contem, igualA } from './comparar'
-import { dentroDaFaixa, type Faixa } from './faixa'
-import type { Celula, Linha } from './grade'
-import { procurarTelefone } from './telefones'
+import { contem, dizemOMesmo, igualA } from './comparar'
+import { semOAviso } from './datas'
+import { cabeEm, dentroDaFaixa, type Faixa } from './faixa'
+import { type Celula, type Linha, Numero, textoDa } from './grade'
+import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
 
 /** `somar`: uma coluna de números. `por`: uma conta para cada valor dela. Vazias, só se conta. */
 export type PedidoDeResumo = { somar: string; por: string }
@@ -46,7 +47,7 @@ export type Filtradas =
 export const EM_BRANCO = '(em branco)'
 const MES = /^\d{4}-\d\d$/
 
-const SO_UM_TELEFONE = /^[\d\s+().-]+$/
+const COM_ZEROS = /^\D{0,3}0.*[1-9]/
 
 const TETO_LISTA_DE_COLUNAS = 4_000
 const SEM_LIMITES =
@@ -54,7 +55,7 @@ const SEM_LIMITES =
 
 /** Todas as que casam. */
 export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtradas> {
-  const { coluna, procurar, faixa, resumo } = filtro
+  const { coluna, procurar, faixa, resumo, comoTelefone } = filtro
   const falta = [coluna, resumo?.somar, resumo?.por].find(
     (nome) => nome && posicaoDaColuna(visao.colunas, nome) < 0,
   )
@@ -68,16 +69,23 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   let { linhas } = visao
   let semLer = 0
   const posicao = posicaoDaColuna(visao.colunas, coluna)
-  const celulasDe = (umaColuna: number) => linhas.map((linha) => linha[umaColuna] ?? '')
+  // Quem pergunta por um dia ou uma semana quer saber quem vem; uma soma, ou um período maior, é do ano guardado.
+  const doAnoGuardado = resumo?.somar || MES.test(igual) || (faixa && !cabeEm(7, faixa))
+  const ler = (celula: Celula = '') =>
+    doAnoGuardado && typeof celula === 'string' ? semOAviso(celula) : celula
+  const celulasDe = (umaColuna: number) => linhas.map((linha) => ler(linha[umaColuna]))
   if (coluna) {
     const casa = faixa ? dentroDaFaixa(faixa, celulasDe(posicao)) : comparador(filtro, celulasDe(posicao))
     if (!casa) return recusar(SEM_LIMITES)
     linhas = await aosPoucos(linhas, (linha) => {
       const celula = linha[posicao] ?? ''
-      const casou = casa(celula)
+      // O mesmo dia, em outro ano que a planilha não mostra, não se sabe se é o pedido.
+      const noAnoGuardado = casa(ler(celula))
+      const casou = !noAnoGuardado && ler(celula) !== celula && casa(celula) ? undefined : noAnoGuardado
       if (casou === undefined && String(celula).trim()) semLer++
       return casou ? [linha] : []
     })
+    if (linhas.length === 0 && igual && !comoTelefone) linhas = await comOsZeros(visao.linhas, posicao, igual)
   }
   if (!chaveDeComparacao(procurar)) return { ok: true, linhas, semLer, ondeCasa: () => posicao }
 
@@ -85,7 +93,7 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   const deFora = ehDeOutroPais(procurar, filtro) && procurarTelefone(procurar).ehDele
   for await (const umaColuna of comFolego(visao.colunas.keys()))
     casam.push(deFora || contem(procurar, celulasDe(umaColuna)))
-  const ondeCasa = (linha: Linha) => casam.findIndex((casa, umaColuna) => casa(linha[umaColuna] ?? ''))
+  const ondeCasa = (linha: Linha) => casam.findIndex((casa, umaColuna) => casa(ler(linha[umaColuna])))
   linhas = await aosPoucos(linhas, (linha) => (ondeCasa(linha) >= 0 ? [linha] : []))
   return { ok: true, linhas, semLer, ondeCasa }
 }
@@ -104,6 +112,15 @@ function comparador(filtro: Filtro, celulas: Celula[]) {
   const doMes = doGestor && MES.test(valor.trim()) && dentroDaFaixa({ de: valor, ate: valor }, celulas)
   if (doMes) return (celula: Celula) => doMes(celula) === true
   return igualA(valor, celulas)
+}
+
+/** Quem é o "000123" diz "123": se um código só é esse, é o dele. */
+async function comOsZeros(linhas: Linha[], coluna: number, valor: string): Promise<Linha[]> {
+  const dito = new Numero(valor)
+  const achadas = await aosPoucos(linhas, (linha) =>
+    COM_ZEROS.test(textoDa(linha, coluna)) && dizemOMesmo(dito, linha[coluna] ?? '') ? [linha] : [],
+  )
+  return new Set(achadas.map((linha) => textoDa(linha, coluna))).size === 1 ? achadas : []
 }
 
 /** O arquivo escolhe quantas são, e um nome não tem tamanho. */

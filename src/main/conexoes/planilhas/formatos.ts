@@ -1,10 +1,12 @@
 import { doisDigitos } from '#main/base/tempo'
+import { ANO_QUE_NAO_APARECE } from './datas'
 import { type Celula, Numero } from './grade'
 
 /** No arquivo, data e hora são um número de dias: só o formato da célula diz o que ele é. */
-export type Formato = 'numero' | 'porcentagem' | 'data' | 'data-e-hora' | 'mes' | 'hora' | 'duracao'
+export type Formato =
+  'numero' | 'porcentagem' | 'data' | 'data-e-hora' | 'dia' | 'dia-e-hora' | 'mes' | 'hora' | 'duracao'
 
-const IDS_DE_DATA = [14, 15, 16, 27, 30, 36, 50, 51, 52, 53, 54, 57, 58]
+const IDS_DE_DATA = [14, 15, 27, 30, 36, 50, 51, 52, 53, 54, 57, 58]
 const IDS_DE_HORA = [18, 19, 20, 21, 45, 47]
 
 export const FORMATOS_EMBUTIDOS: ReadonlyMap<number, Formato> = new Map([
@@ -12,6 +14,7 @@ export const FORMATOS_EMBUTIDOS: ReadonlyMap<number, Formato> = new Map([
   ...IDS_DE_HORA.map((id) => [id, 'hora'] as const),
   [9, 'porcentagem'],
   [10, 'porcentagem'],
+  [16, 'dia'],
   [17, 'mes'],
   [22, 'data-e-hora'],
   [46, 'duracao'],
@@ -33,7 +36,8 @@ export function classificarFormato(codigo: string): Formato {
   const minusculo = codigo.toLowerCase()
   const letras = minusculo.replace(ENFEITE, '')
   const temHora = /[hs]/.test(letras)
-  if (letras.includes('d') || (letras.includes('y') && temHora)) return temHora ? 'data-e-hora' : 'data'
+  if (letras.includes('y') && (letras.includes('d') || temHora)) return temHora ? 'data-e-hora' : 'data'
+  if (letras.includes('d')) return temHora ? 'dia-e-hora' : 'dia'
   if (minusculo.match(ENFEITE)?.some((enfeite) => TEMPO_CORRIDO.test(enfeite))) return 'duracao'
   if (temHora) return 'hora'
   if (/[ym]/.test(letras)) return 'mes'
@@ -79,5 +83,6 @@ function dataDoSerial(dias: number, formato: Formato, anoBase: AnoBase): string 
   const [data = '', hora = ''] = instante.toISOString().split('T')
   // "nov/26" não diz um dia: uma validade vai até o fim do mês.
   if (formato === 'mes') return data.slice(0, -3)
-  return formato === 'data-e-hora' ? `${data} ${hora.slice(0, 5)}` : data
+  const comHora = formato.endsWith('-e-hora') ? `${data} ${hora.slice(0, 5)}` : data
+  return formato.startsWith('dia') ? comHora + ANO_QUE_NAO_APARECE : comHora
 }

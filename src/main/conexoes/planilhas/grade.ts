@@ -30,8 +30,8 @@ export type Linha = Celula[]
 export type Grade = {
   linhas: Linha[]
   truncado: boolean
-  /** As colunas que ele escondeu no Excel. */
-  escondidas?: ReadonlySet<number>
+  /** As colunas e as linhas que ele escondeu no Excel. */
+  escondidas?: ReadonlySet<number | Linha>
 }
 /** Em um arquivo de várias abas, sem uma escolhida no cadastro. */
 export type Abas = {

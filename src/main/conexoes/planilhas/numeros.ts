@@ -32,6 +32,6 @@ const lerAmericano = (texto: string): number | undefined =>
 
 /** "(10,00)" e "10,00-" são o que se deve. */
 function semSinais(celula: string): string {
-  const texto = celula.replace(/r\$|\s/gi, '')
+  const texto = celula.replace(/r\$|\s|^\s*\+/gi, '')
   return /^\(.+\)$|^[^-].*-$/.test(texto) ? `-${texto.replace(/[()-]/g, '')}` : texto
 }

@@ -14,10 +14,12 @@ export const linhaDoSeparador = (texto: string): string => SEPARADOR_DITO.exec(t
 export const separadorDoTexto = (texto: string): string =>
   SEPARADOR_DITO.exec(texto)?.[1] ?? descobrirSeparador(texto)
 
-/** Vence o mais frequente. */
+/** Vence o que está em mais linhas e, no empate, o mais frequente: "Camiseta;P,M,G" é uma de duas células. */
 function descobrirSeparador(texto: string): string {
   const semAspas = texto.slice(0, AMOSTRA).replace(ENTRE_ASPAS, '').replace(VIRGULA_DECIMAL, '')
   const amostra = /[;\t]/.test(semAspas) ? semAspas.replace(VIRGULA_DE_TEXTO, '') : semAspas
-  const vezes = (separador: string) => amostra.split(separador).length
-  return SEPARADORES.reduce((melhor, outro) => (vezes(outro) > vezes(melhor) ? outro : melhor))
+  const linhas = amostra.split('\n')
+  const votos = (separador: string) =>
+    linhas.filter((linha) => linha.includes(separador)).length * AMOSTRA + amostra.split(separador).length
+  return SEPARADORES.reduce((melhor, outro) => (votos(outro) > votos(melhor) ? outro : melhor))
 }

@@ -13,17 +13,19 @@ export type Situacao = {
   /** As últimas, que não couberam. */
   colunasDeFora: number
   /** O que veio é uma conta com estas linhas da planilha. */
-  conta: { linhas: number; fora: number; semNumero: number } | undefined
+  conta: { linhas: number; fora: number; semNumero: number; comAUltima: boolean } | undefined
   emVolta: EmVolta
   /** Em quantas linhas não se sabe se está o que se procura. */
   semLer: number
   /** Veio um número como "4.599", que no Excel é quatro e pouco. */
   comPontoDecimal: boolean
+  /** Veio um dia cujo ano a planilha não mostra. */
+  semOAno: boolean
 }
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(
-  { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal }: Situacao,
+  { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal, semOAno }: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
   { desde, comoTelefone, doGestor }: Filtro,
 ): string {
@@ -39,15 +41,19 @@ export function descreverSituacao(
     colunasDeFora > 0 &&
       `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.`,
     conta?.fora &&
-      `Fora da conta: ${conta.fora} linha(s) que parecem um total, um saldo ou um título. Estão escritas acima da conta: diga quais são, e some a que não for.`,
+      `Fora da conta: ${conta.fora} linha(s) que parecem um total, um título ou uma anotação abaixo da lista. Estão escritas acima da conta: diga quais são, e some a que não for.`,
+    conta?.comAUltima &&
+      'A última linha da planilha também foi somada, e está escrita acima da conta: se for uma média ou outra conta, e não uma linha da lista, tire-a.',
     conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
     !conta &&
       totais.size > 0 &&
-      `Entre elas, ${totais.size} linha(s) parecem um total, um saldo ou um título: não as conte nem as some com as outras.`,
+      `Entre elas, ${totais.size} linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras.`,
     abaixo.length > 0 &&
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
     semLer > 0 && `${oQueNaoSeLeu(semLer, comoTelefone)}.`,
     comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
+    semOAno &&
+      'Onde há "(ano?)", a planilha só mostra o dia e o mês: o ano é o que o Excel guardou, e pode ser outro.',
     abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
       `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,
@@ -83,7 +89,7 @@ const soUmaAba = ({ lida, outras }: Abas, doGestor = false): string =>
 const oQueNaoSeLeu = (linhas: number, comoTelefone = false): string =>
   comoTelefone
     ? `Em ${linhas} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela: quem confirma é uma pessoa da empresa`
-    : `Em ${linhas} linha(s) essa coluna tem algo que não se compara com o pedido, e elas ficaram de fora: diga isso`
+    : `Em ${linhas} linha(s) essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`
 
 function oQueNaoHa({ coluna, igualA, procurar, faixa }: Filtro): string {
   const partes = [

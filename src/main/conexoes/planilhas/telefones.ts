@@ -2,10 +2,14 @@ import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
 import type { Visao } from './colunas'
 import { type Celula, Numero } from './grade'
 
+export const SO_UM_TELEFONE = /^[\d\s+().-]+$/
 const CELULAS_DA_AMOSTRA = 50_000
 const DO_BRASIL = /^55(\d\d)(9?)(\d{4})(\d{4})$/
 /** O zero do interurbano, também em "(0xx41)". */
 const ATE_O_DDD = String.raw`(?<![\d+]|\+\d{1,3}[ .-]?)(?:\+?55[ .-]*)?\(?(?:0(?:xx)?)?`
+
+/** Em "(31) 3222-0202 / 98701-0202", o DDD do primeiro vale para os seguintes. */
+const OUTROS_DA_CIDADE = String.raw`(?:(?:9[ .-]?)?\d{4}[ .-]?\d{4}(?!\d)[^\d+(]+)*`
 
 /**
  * O número verificado de quem escreve, em qualquer lugar da célula: com ou sem o país e o nono dígito. Sem o DDD, pode
@@ -18,7 +22,7 @@ export function procurarTelefone(numero: string): Record<'ehDele' | 'semDDD', (c
     return { ehDele: (celula) => deFora.test(String(celula)), semDDD: () => false }
   }
   const local = `(?:${formasDoMesmoNumero(numero).map(dentroDaCidade).join('|')})`
-  const completo = new RegExp(String.raw`${ATE_O_DDD}${ddd}\)?[ .-]*${local}(?!\d)`)
+  const completo = new RegExp(String.raw`${ATE_O_DDD}${ddd}\)?[ .-]*${OUTROS_DA_CIDADE}${local}(?!\d)`)
   const sozinho = new RegExp(`^\\D*${local}\\D*$`)
   return {
     ehDele: (celula) => completo.test(semSinaisRaros(celula)),

@@ -56,8 +56,8 @@ const formatos: [codigo: string, valor: string, texto: string][] = [
   ['General', '4.1988000002E10', '41988000002'],
   ['0.0%', '0.155', '15.5%'],
   ['0\\%', '15', '15'],
-  ['[$-416]d" de "mmmm', '45292.99', '2024-01-01'],
-  ['d/m h:mm', '45292.7506', '2024-01-01 18:00'],
+  ['[$-416]d" de "mmmm', '45292.99', '2024-01-01 (ano?)'],
+  ['d/m h:mm', '45292.7506', '2024-01-01 18:00 (ano?)'],
   ['mmmm', '46327', '2026-11'],
   ['mmm/yy', '46356', '2026-11'],
   ['h:mm', '45292.25', '06:00'],
@@ -147,6 +147,25 @@ test('a célula mesclada vale em todas as linhas dela, menos nos nomes das colun
     ['ter', '', 'Caio', '5'],
     ['ter', '', 'Total', '305'],
   ])
+})
+
+const UM_FILTRO = '<filterColumn colId="0"><filters><filter val="Ana"/></filters></filterColumn>'
+const PARTE_DA_TABELA = 'xl/tables/table1.xml'
+const NA_TABELA = {
+  'xl/worksheets/_rels/sheet1.xml.rels': '<r><Relationship Target="../tables/table1.xml"/></r>',
+  [PARTE_DA_TABELA]: `<table><autoFilter ref="A1:A3">${UM_FILTRO}</autoFilter></table>`,
+}
+test.for<[caso: string, filtro: string, partes: Record<string, string>, vistas: string]>([
+  ['as que ele escondeu não se veem', '', {}, '1 2'],
+  ['nem com as setas do filtro', '<autoFilter ref="A1:A3"><filterColumn/></autoFilter>', {}, '1 2'],
+  ['a que um filtro tirou da vista, sim', `<autoFilter ref="A1:A3">${UM_FILTRO}</autoFilter>`, {}, '1 2 3'],
+  ['também o de uma tabela do Excel', '', NA_TABELA, '1 2 3'],
+])('das linhas que o Excel não mostra, %s', async ([, filtro, partes, vistas]) => {
+  const linhas = [1, 2, 3, 4].map((n) => `<row r="${n}" hidden="${n > 2 ? 1 : 0}"><c><v>${n}</v></c></row>`)
+  const aba = `<w><sheetData>${linhas.join('')}</sheetData>${filtro}</w>`
+  const lida = await lerXlsx(await montarXlsx('', { [PARTE_DA_ABA]: aba, ...partes }), '')
+  if (!lida.ok) throw new Error(lida.recusa)
+  expect(lida.linhas.filter((linha) => !lida.escondidas?.has(linha)).join(' ')).toBe(vistas)
 })
 
 test('a letra que o Excel escreve por extenso volta a ser uma letra', async () => {

@@ -1,6 +1,7 @@
 import { umaLinha } from '#main/base/texto'
-import { ehVerdadeiro, emendar, lerAba, textoGravado } from './aba'
+import { emendar, lerAba, textoGravado } from './aba'
 import { chaveDeComparacao } from './comparacao'
+import { ehVerdadeiro } from './escondidas'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
 import { type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
 import { abrirPacote, type Pacote, visitarParte } from './pacote'

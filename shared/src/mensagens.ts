@@ -98,7 +98,7 @@ export type HillMessage = Readonly<{
   pinned?: boolean
 }>
 
-/** O que o relatório do dia tira da linha. */
+/** A ação, como a tela a chama, e o que o relatório do dia conta dela. */
 export type TipoDeRegistro =
   | 'tarefa-concluida'
   /** O gestor já a viu quando aconteceu: só é destaque do dia quando sobra lugar. */

@@ -231,8 +231,8 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 
 function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: string): Execucao {
   const { runtime, servido, doGestor = {}, coleta, ferrolho } = trabalho
-  const [tipo, tarefa] = linhaDaTarefa(servido) ?? []
-  if (fim.tipo === 'resposta' && tipo && tarefa) runtime.log(tipo, 'ninguem', tarefa)
+  const tarefa = linhaDaTarefa(servido)
+  if (fim.tipo === 'resposta' && tarefa) runtime.log(...tarefa)
   const falha = fim.tipo === 'falha' && falhaExplicada(runtime, tipoDaFalha(servido), fim.erro, saidaDeErro)
   registrarColeta(runtime, coleta)
 

@@ -4,18 +4,18 @@ import type { TipoDeRegistro } from '#shared/mensagens'
 
 const TAMANHO = 60
 
-type Linha = [tipo: TipoDeRegistro, resumo: string]
+type Linha = [tipo: TipoDeRegistro, sobre: 'ninguem', resumo: string]
 
 /** Nada ao atender o WhatsApp: lá se registra o que a pessoa recebeu, que pode ser nada. */
 export function linhaDaTarefa(servido: Servido): Linha | undefined {
   switch (servido.tipo) {
     case 'gestor-na-tela':
     case 'tarefa-agendada':
-      return ['tarefa-concluida', `Tarefa executada: ${oQueElePediu(servido.dito)}`]
+      return ['tarefa-concluida', 'ninguem', `Tarefa executada: ${oQueElePediu(servido.dito)}`]
     case 'apresentacao':
-      return ['tarefa-com-o-gestor', 'Tarefa executada: apresentação a você']
+      return ['tarefa-com-o-gestor', 'ninguem', 'Tarefa executada: apresentação a você']
     case 'colega':
-      return ['tarefa-concluida', `Tarefa executada: pedido da colega ${servido.quem}`]
+      return ['tarefa-concluida', 'ninguem', `Tarefa executada: pedido da colega ${servido.quem}`]
     case 'gestor-no-celular':
     case 'contato':
     case 'opcao-do-menu':

@@ -18,7 +18,7 @@ const TETO_BYTES_PADRAO = 16 * 1024
 const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
 /** Quem tem mais, como um mês com várias colunas por dia, ainda as alcança pelo filtro. */
 const TETO_COLUNAS_DA_RESPOSTA = 100
-const TETO_DE_TOTAIS_CITADOS = 10
+const TETO_DE_TOTAIS_CITADOS = 20
 /** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
 const NUMERO_DE_DUAS_LEITURAS = /^-?\d{1,3}\.\d{3}$/
 
@@ -106,7 +106,7 @@ async function responder(
   const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas
   const { semNumero, ...tabela } = await resumir({ colunas, linhas: contadas }, resumo)
   // O texto delas é da planilha, e vai com o que é dela.
-  const citadas = fora.slice(0, TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
+  const citadas = fora.slice(-TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
   const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`
   // Uma "Média" com tudo o que as linhas têm, só quem lê o nome dela a conhece.
   const ultima = resumo.somar && contadas.at(-1) === todas.at(-1) && contadas.at(-1)

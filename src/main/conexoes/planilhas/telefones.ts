@@ -1,5 +1,6 @@
 import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
 import type { Visao } from './colunas'
+import { chaveDeComparacao } from './comparacao'
 import { type Celula, Numero } from './grade'
 
 export const SO_UM_TELEFONE = /^[\d\s+().-]+$/
@@ -25,8 +26,8 @@ export function procurarTelefone(numero: string): Record<'ehDele' | 'semDDD', (c
   const completo = new RegExp(String.raw`${ATE_O_DDD}${ddd}\)?[ .-]*${OUTROS_DA_CIDADE}${local}(?!\d)`)
   const sozinho = new RegExp(`^\\D*${local}\\D*$`)
   return {
-    ehDele: (celula) => completo.test(semSinaisRaros(celula)),
-    semDDD: (celula) => sozinho.test(semSinaisRaros(celula)),
+    ehDele: (celula) => completo.test(chaveDeComparacao(String(celula))),
+    semDDD: (celula) => sozinho.test(chaveDeComparacao(String(celula))),
   }
 }
 
@@ -36,13 +37,6 @@ function dentroDaCidade(numero: string): string {
   const emQuatro = `${comeco}[ .-]*${fim}`
   return nove ? `9[ .-]?${emQuatro}|${`9${comeco}${fim}`.replace(/(...)(...)/, '$1 $2 ')}` : emQuatro
 }
-
-/** Os de um texto formatado. */
-const semSinaisRaros = (celula: Celula): string =>
-  String(celula)
-    .replace(/\p{Cf}/gu, '')
-    .replace(/\u00a0/g, ' ')
-    .replace(/[\u2010-\u2015]/g, '-')
 
 /** As colunas em que há um telefone sem DDD, pelas primeiras linhas. */
 export function colunasSemDDD({ colunas, linhas }: Visao): string[] {

@@ -9,7 +9,7 @@ export const TECLADO_NAO_SE_REPETE =
 /** O que o gestor lê por cima do site, na janela da gravação. */
 export const RECADOS = {
   repetido:
-    'Há outro igual a este na página, e a automação não saberia qual usar. Marque um que tenha um nome só dele.',
+    'Nada na página distingue este dos vizinhos, e a automação não saberia qual usar. Marque um que tenha um nome só dele.',
   teclado:
     'Este teclado não dá para gravar: o site troca os números de lugar, e uma senha errada pode bloquear a sua conta. O que você digita nele não é guardado, e a automação não vai passar daqui. Procure o que você quer em uma página que não peça essa senha.',
   ilegivel:

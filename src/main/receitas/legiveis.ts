@@ -30,6 +30,7 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
     case 'rolar':
       return 'Rolar a página'
     case 'ler':
+      if (alvo.destaque) return `Ler ${nome || 'dado'} — a etapa que estiver destacada, como ${onde}`
       return `Ler ${nome || 'dado'} — de ${onde}${naLinha}${alvo.colunas ? `, coluna «${alvo.colunas[0]}»` : ''}`
     case 'ler_tabela':
       return `Ler a tabela ${nome ?? ''} — de ${onde}`

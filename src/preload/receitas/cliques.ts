@@ -5,9 +5,18 @@ import { assinaturaDe, CLICAVEIS, clicavelEm, limpar, resumo, todos, vemAntes } 
 import { ehDeMenu } from './escolhidos'
 
 import type { Achados } from './leituras'
-import { ehAEscolhida, ehCartao, linhaDe, podeSerOTotal, temOsTextos, tituloDaColuna } from './linhas'
+import {
+  ehAEscolhida,
+  ehCartao,
+  irmasDe,
+  LINHAS,
+  linhaDe,
+  podeSerOTotal,
+  temOsTextos,
+  tituloDaColuna,
+} from './linhas'
 import { afunilar, chaveDe, comOTexto, soPalavras } from './palavras'
-import { pedacosDe, textoAVista } from './pedacos'
+import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
 import { estaNaSecao, titulosAcimaDe } from './titulos'
 
 /** Uma caixa com mais textos é a própria página. */
@@ -48,24 +57,34 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
   return { achados: [], falha: dia ? 'sem-dia' : qual ? 'sem-linha' : 'nao-achei' }
 }
 
-/** O começo do que está escrito antes dele, como o nome de uma conta ou uma pergunta. */
+/**
+ * O começo do que está escrito antes dele, como o nome de uma conta ou uma pergunta. O que há nas linhas de uma lista
+ * muda, e um botão do alto do site serve à página toda.
+ */
 export function nomeDaCaixa(botao: Element): string {
   if (ehDeMenu(botao)) return ''
   const [titulo] = titulosAcimaDe(botao)
+  const daNome = (pedaco: Pedaco) =>
+    soPalavras(pedaco.texto) &&
+    !clicavelEm(pedaco.elemento) &&
+    vemAntes(pedaco.elemento, botao) &&
+    !pedaco.elemento.contains(botao) &&
+    !(titulo && (titulo.titulo.contains(pedaco.elemento) || vemAntes(pedaco.elemento, titulo.titulo))) &&
+    !estaEmLista(pedaco.elemento, botao)
   for (let caixa = botao.parentElement; caixa; caixa = caixa.parentElement) {
     const pedacos = pedacosDe(caixa)
-    if (pedacos.length > TETO_DA_CAIXA) return ''
-    const nome = pedacos.find(
-      ({ texto, elemento }) =>
-        soPalavras(texto) &&
-        !clicavelEm(elemento) &&
-        vemAntes(elemento, botao) &&
-        !elemento.contains(botao) &&
-        !(titulo && (titulo.titulo.contains(elemento) || vemAntes(elemento, titulo.titulo))),
-    )
-    if (nome) return nome.texto
+    if (pedacos.length > TETO_DA_CAIXA || caixa.matches('header, nav')) return ''
+    const nome = pedacos.find(daNome)
+    if (nome || caixa.matches('form, dialog, [role="dialog"]')) return nome?.texto ?? ''
   }
   return ''
+}
+
+function estaEmLista(elemento: Element, botao: Element): boolean {
+  for (let nivel = elemento; !nivel.contains(botao) && nivel.parentElement; nivel = nivel.parentElement)
+    if (nivel.matches(LINHAS) || (pedacosDe(nivel).length > 1 && irmasDe(nivel, elemento).length > 1))
+      return true
+  return false
 }
 
 function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: AlvoDoPasso): Element[] {

@@ -70,9 +70,11 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   // Sob um título só, vários números soltos não têm um lugar que seja deles.
   if (numero > 0 && achados.length > 1 && (linha || !ehTitulo(alvo.rotulo ?? '')))
     alvo.vez = { numero, de: achados.length }
-  // Uma etapa apagada diz a mesma coisa todo dia.
-  const estaSempreAli = etapa && !destaque && !linha && etapa.todas[0] !== etapa.etapa
-  const repetido = estaSempreAli || numero === 0 || (achados.length > 1 && !alvo.vez)
+  // Uma etapa apagada, ou um texto do meio de uma lista, não tem um lugar que seja dele.
+  const semNome = !alvo.opcoes?.some((qual) => !('ponta' in qual))
+  const estaSempreAli = etapa?.ehDeLista && !destaque && semNome && etapa.todas[0] !== etapa.etapa
+  const repetido =
+    estaSempreAli || alvo.opcoes?.length === 0 || numero === 0 || (achados.length > 1 && !alvo.vez)
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 

@@ -13,15 +13,24 @@ import {
   todos,
   vemAntes,
 } from './elementos'
-import type { Linha } from './linhas'
+import { type Linha, temClasseEmComum } from './linhas'
 import { lembrar } from './memoria'
 import { chaveDe, ehSoNumero, semPreco } from './palavras'
 import { pedacosDe, textoAVista } from './pedacos'
 import { titulosAcimaDe } from './titulos'
 
 /** Várias coisas das quais a página mostra uma como escolhida: as abas, as lojas, os alunos, os meses. */
-type Grupo = { itens: Element[]; opcoes: string[]; escolhidas: string[] }
+type Grupo = {
+  itens: Element[]
+  opcoes: string[]
+  /** Podem ser abas que só um script escuta, ou as etapas de um pedido, que mudam: um valor só as mostra. */
+  soTextos?: boolean
+  /** Em uma página comprida, ver todos levaria segundos. */
+  escolhidas: () => string[]
+}
 
+/** Um texto maior é o de uma notícia ou de um produto. */
+const TETO_DO_NOME = 40
 const DECLARAVEL = '[aria-selected], [aria-pressed], [aria-checked]'
 const DECLARADO = ['selected', 'pressed', 'checked', 'current']
   .map((estado) => `[aria-${estado}]:not([aria-${estado}="false"], [aria-current="step"])`)
@@ -33,7 +42,7 @@ type Uso = 'ler' | 'mostrar' | 'clicar'
 
 /** O que está escolhido para ele, na ordem da página. */
 export const escolhidosPara = (elemento: Element, linha: Linha | undefined, uso: Uso): string[] =>
-  gruposPara(elemento, linha, uso).flatMap(({ escolhidas }) => escolhidas)
+  gruposPara(elemento, linha, uso).flatMap(({ escolhidas }) => escolhidas().filter(Boolean))
 
 /** Uma data que o próprio site escolheu muda com os dias: para um botão, só a que anda junto com hoje. */
 export function outraEscolha(
@@ -43,7 +52,7 @@ export function outraEscolha(
   uso: Uso,
 ): OutraEscolha | undefined {
   const grupos = gruposPara(elemento, linha, uso)
-  const deHoje = grupos.flatMap(({ escolhidas }) => escolhidas)
+  const deHoje = escolhidosPara(elemento, linha, uso)
   const ehAMesma = (antes: string, agora: string) =>
     chaveDe(antes) === chaveDe(agora) ||
     (chaveDe(semCalendario(antes)) === chaveDe(semCalendario(agora)) &&
@@ -51,10 +60,12 @@ export function outraEscolha(
   for (const antes of escolhidos) {
     if (deHoje.some((agora) => ehAMesma(antes, agora))) continue
     const grupo = grupos.find(({ opcoes }) => opcoes.some((opcao) => chaveDe(opcao) === chaveDe(antes)))
-    const nova = deHoje.find((agora) => !escolhidos.some((outra) => ehAMesma(outra, agora)))
-    const agora = grupo?.escolhidas[0] ?? nova
-    // Uma promoção que saiu da página não é outra escolha.
-    if (grupo || agora) return { antes, agora: agora ?? '' }
+    if (grupo) return { antes, agora: grupo.escolhidas()[0] ?? '' }
+    // Uma notícia ou uma promoção que saiu não é outra escolha; a única coisa que um seletor mostra, é.
+    const agora = grupos
+      .flatMap(({ opcoes, escolhidas }) => (uso === 'clicar' || opcoes.length === 0 ? escolhidas() : []))
+      .find((nova) => nova && !escolhidos.some((outra) => ehAMesma(outra, nova)))
+    if (agora) return { antes, agora }
   }
   return undefined
 }
@@ -62,71 +73,93 @@ export function outraEscolha(
 /** Os de cima e, do que se lê, também os da mesma seção. O que se repete em cada linha só vale para ela. */
 function gruposPara(elemento: Element, linha: Linha | undefined, uso: Uso): Grupo[] {
   const [titulo] = titulosAcimaDe(elemento)
-  return grupos().filter(({ itens, opcoes }) => {
+  return grupos().filter(({ itens, soTextos, ehRepetido }) => {
     const [onde] = itens
+    if (soTextos && uso === 'ler') return false
     if (!onde || itens.some((item) => item.contains(elemento))) return false
     if (linha?.elemento.contains(onde)) return uso !== 'ler'
-    const repetido =
-      opcoes.length > 0 &&
-      grupos().some((outro) => outro.itens !== itens && outro.opcoes.join() === opcoes.join())
-    if (repetido || linha?.irmas.some((irma) => irma.contains(onde))) return false
+    if (ehRepetido || linha?.irmas.some((irma) => irma.contains(onde))) return false
     return (
       vemAntes(onde, elemento) || (uso !== 'clicar' && titulosAcimaDe(onde)[0]?.titulo === titulo?.titulo)
     )
   })
 }
 
-const grupos = (): Grupo[] =>
-  lembrar('grupos', document.body, () =>
-    [...deFormulario(), ...deBotoes()]
-      .map((grupo) => ({ ...grupo, escolhidas: grupo.escolhidas.filter(Boolean) }))
-      .toSorted((um, outro) => (vemAntes(um.itens[0] as Element, outro.itens[0] as Element) ? -1 : 1)),
-  )
+const grupos = (): (Grupo & { ehRepetido: boolean })[] =>
+  lembrar('grupos', document.body, () => {
+    const deTodaAPagina = [...deFormulario(), ...deBotoes()]
+    const vezes = new Map<string, number>()
+    const chaveDoGrupo = ({ opcoes }: Grupo) => opcoes.join('|')
+    for (const grupo of deTodaAPagina)
+      vezes.set(chaveDoGrupo(grupo), (vezes.get(chaveDoGrupo(grupo)) ?? 0) + 1)
+    return deTodaAPagina
+      .map((grupo) => ({
+        ...grupo,
+        ehRepetido: grupo.opcoes.length > 0 && vezes.get(chaveDoGrupo(grupo)) !== 1,
+      }))
+      .toSorted((um, outro) => (vemAntes(um.itens[0] as Element, outro.itens[0] as Element) ? -1 : 1))
+  })
 
 function deFormulario(): Grupo[] {
   return todos(`input, select, ${QUE_SE_ABRE}`).flatMap((onde) => {
     if (!onde.checkVisibility()) return []
     const itens = [onde]
     if (onde instanceof HTMLSelectElement)
-      return [{ itens, opcoes: [...onde.options].map(({ text }) => text), escolhidas: [conteudoDe(onde)] }]
-    if (!onde.matches('input')) return [{ itens, opcoes: [], escolhidas: [nomeDe(onde)] }]
+      return [
+        { itens, opcoes: [...onde.options].map(({ text }) => text), escolhidas: () => [conteudoDe(onde)] },
+      ]
+    if (!onde.matches('input')) return [{ itens, opcoes: [], escolhidas: () => [nomeDe(onde)] }]
     // Há biblioteca que escreve o escolhido ao lado do campo, que fica vazio.
     const emVolta = onde.matches(QUE_SE_ABRE) && conteudoDe(onde) === '' && soComEle(onde).parentElement
-    if (emVolta) return [{ itens, opcoes: [], escolhidas: [nomeDe(emVolta)] }]
+    if (emVolta) return [{ itens, opcoes: [], escolhidas: () => [nomeDe(emVolta)] }]
     if (ehCampo(onde)) {
       const texto = conteudoDe(onde)
-      return semCalendario(texto) === '…' ? [{ itens, opcoes: [], escolhidas: [texto] }] : []
+      return semCalendario(texto) === '…' ? [{ itens, opcoes: [], escolhidas: () => [texto] }] : []
     }
     const nome = onde.getAttribute('name')
     const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : [onde]
     const marcadas = iguais.filter((igual) => igual.matches(':checked'))
     return iguais[0] === onde
-      ? [{ itens: iguais, opcoes: iguais.map(rotuloDe), escolhidas: marcadas.map(rotuloDe) }]
+      ? [{ itens: iguais, opcoes: iguais.map(rotuloDe), escolhidas: () => marcadas.map(rotuloDe) }]
       : []
   })
 }
 
-/** Botões, links ou textos que se clicam, lado a lado, com um diferente dos outros. */
+/** Botões, links ou outros textos curtos, lado a lado, com um diferente dos outros. */
 function deBotoes(): Grupo[] {
-  const clicaveis = new Set(
-    pedacosDe(document.body).flatMap(({ elemento }) => {
-      const clicavel = clicavelEm(elemento) ?? elemento.closest(DECLARAVEL)
-      return clicavel && !ehCampo(clicavel) ? [soComEle(clicavel)] : []
-    }),
-  )
-  const pais = new Set([...clicaveis].flatMap(({ parentElement }) => parentElement ?? []))
+  const clicaveis = new Set<Element>()
+  const textos = new Set<Element>()
+  for (const { elemento } of pedacosDe(document.body)) {
+    const clicavel = clicavelEm(elemento) ?? elemento.closest(DECLARAVEL)
+    if (!clicavel) textos.add(soComEle(elemento))
+    else if (!ehCampo(clicavel)) clicaveis.add(soComEle(clicavel))
+  }
+  const pais = new Set([...clicaveis, ...textos].flatMap(({ parentElement }) => parentElement ?? []))
   return [...pais].flatMap((onde) => {
-    const itens = [...onde.children].filter((item) => clicaveis.has(item))
-    if (itens.length < 2 || itens.some((item) => textoAVista(item).length > TETO_DO_TEXTO)) return []
-    return [{ itens, opcoes: itens.map(nomeDe), escolhidas: escolhidosEntre(itens).map(nomeDe) }]
+    const comTexto = [...onde.children].filter((item) => textoAVista(item) !== '')
+    const botoes = comTexto.filter((item) => clicaveis.has(item))
+    const soTextos = botoes.length === 0 && comTexto.every((item) => textos.has(item)) && saoAbas(comTexto)
+    const itens = soTextos ? comTexto : botoes
+    const [primeiro] = itens
+    const servem = itens.every(
+      (item) => item.localName === primeiro?.localName && textoAVista(item).length <= TETO_DO_NOME,
+    )
+    if (itens.length < 2 || !servem) return []
+    return [
+      { itens, soTextos, opcoes: itens.map(nomeDe), escolhidas: () => escolhidosEntre(itens).map(nomeDe) },
+    ]
   })
 }
+
+const saoAbas = (itens: Element[]): boolean =>
+  (itens.every((item) => item.matches('li')) || temClasseEmComum(itens)) &&
+  itens.every((item) => !/\d/.test(textoAVista(item)))
 
 /** Um botão que leva a outra parte do site, e não o de uma conta: de dois, o destacado pode ser um "Sim". */
 export const ehDeMenu = (botao: Element): boolean =>
   grupos().some(
     ({ itens, escolhidas }) =>
-      itens.length > 2 && escolhidas.length > 0 && itens.some((item) => item.contains(botao)),
+      itens.length > 2 && itens.some((item) => item.contains(botao)) && escolhidas().length > 0,
   )
 
 /** A maior caixa em que só há ele. */

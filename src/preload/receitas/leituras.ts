@@ -12,6 +12,8 @@ import { CELULAS, TABELAS, tabelaEm } from './tabelas'
 import { estaNaSecao, titulosAcimaDe } from './titulos'
 import { type Trecho, trechosDe } from './trechos'
 
+/** Como em "R$ 25,00 à vista". */
+const PALAVRAS_AO_LADO_DE_UM_NUMERO = 3
 const TETO_DO_LUGAR = 200
 const TETO_DE_ESCOLHIDOS = 3
 const PESO_DO_NEGRITO = 600
@@ -36,8 +38,11 @@ const naVez = (achados: Pedaco[], { numero, de }: NonNullable<AlvoDoPasso['vez']
   achados.length === de ? achados.slice(numero - 1, numero) : achados.length === 1 ? [] : achados
 
 /** Onde ele marcou um número, um selo ou um "••••" não é o valor; sob o título de uma coluna, "Esgotado" é. */
-const soDaEspecie = (pedacos: Pedaco[], { texto = '', colunas }: AlvoDoPasso): Pedaco[] =>
-  pedacos.filter((pedaco) => colunas || !/\d/.test(texto) || /\d/.test(pedaco.texto))
+function soDaEspecie(pedacos: Pedaco[], { texto = '', colunas }: AlvoDoPasso): Pedaco[] {
+  const ehFrase = soPalavras(texto).split(' ').length > PALAVRAS_AO_LADO_DE_UM_NUMERO
+  const especie = /\d/.test(texto) && !ehFrase ? /\d/ : /[\p{L}\d]/u
+  return pedacos.filter((pedaco) => colunas || especie.test(pedaco.texto))
+}
 
 /** "De R$ 100 por R$ 80": sem nada que diga qual dos dois é, ele vê a frase. */
 function juntarDaFrase(achados: Pedaco[]): Pedaco[] {

@@ -54,11 +54,19 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
       irmas.includes(nivel) &&
       (irmas.length > 1 || nivel.matches(LINHAS) || daTabela(linha) !== undefined) &&
       !(subiu === 0 && ehCelula(coisa))
-    if (subiu === daGravacao || (emLista && nomesDa(linha, coisa).length > 0))
+    if (subiu === daGravacao || (emLista && (nomesDa(linha, coisa).length > 0 || ehOTextoTodo(linha, coisa))))
       return { ...linha, dia: diaDaColuna(coisa.elemento, linha) }
   }
   return undefined
 }
+
+/** Em uma lista de avisos, só a ponta diz qual é o dele. */
+const ehOTextoTodo = ({ elemento, irmas }: Linha, { ehClique }: Coisa): boolean =>
+  !ehClique &&
+  elemento.matches('li, [role="listitem"]') &&
+  irmas.length > 1 &&
+  new Set(irmas.map((irma) => `${pedacosDe(irma).length} ${temNumero([irma])}`)).size === 1 &&
+  pedacosDe(elemento).length === 1
 
 function diaDaColuna(elemento: Element, linha: Linha): string | undefined {
   const { dia, mes = 0, ano = 0 } = lerData(tituloDaColuna(elemento, linha)) ?? {}
@@ -88,30 +96,22 @@ export function irmasDe(nivel: Element, coisa: Element): Element[] {
     const vizinhas = [...lista.children].filter(
       (outra) => outra.localName === localName && pedacosDe(outra).length > 0 && parteDe(outra) === parte,
     )
-    if (!nivel.matches(LINHAS) && vizinhas[0] !== nivel && soTemTitulos(vizinhas)) vizinhas.shift()
+    if (!nivel.matches(LINHAS) && soTemTitulos(vizinhas)) vizinhas.shift()
     return vizinhas.filter((outra) => !caminho || outra.querySelector(caminho) !== null)
   })
 }
 
-/**
- * Em uma lista montada como tabela: só a primeira não tem números ou, se nenhuma tem, só ela é de outra classe. Um
- * produto sem preço ainda tem um botão ou uma figura.
- */
-function soTemTitulos([primeira, ...outras]: Element[]): boolean {
-  if (primeira?.querySelector('a, button, img') !== null) return false
-  const deOutraClasse = outras.every(({ className }) => className !== primeira.className)
-  const comNumeros = outras.filter((linha) => temNumero([linha])).length
-  return (
-    !temNumero([primeira]) &&
-    outras.length > 0 &&
-    (comNumeros === outras.length ? outras.length > 1 || deOutraClasse : comNumeros === 0 && deOutraClasse) &&
-    saoIguais(outras)
-  )
-}
+/** Em uma lista montada como tabela. Um produto sem preço ainda tem um botão ou uma figura. */
+const soTemTitulos = ([primeira, ...outras]: Element[]): boolean =>
+  primeira?.querySelector('a, button, img') === null &&
+  (outras.length > 1 || primeira.className !== outras[0]?.className) &&
+  [primeira, ...outras].every((linha) => temNumero([linha]) === (linha !== primeira))
 
 /** Caixas da mesma lista têm uma classe em comum, ou nenhuma. */
 export const saoIguais = (caixas: Element[]): boolean =>
-  caixas.every(({ classList }) => classList.length === 0) ||
+  caixas.every(({ classList }) => classList.length === 0) || temClasseEmComum(caixas)
+
+export const temClasseEmComum = (caixas: Element[]): boolean =>
   [...(caixas[0]?.classList ?? [])].some((classe) =>
     caixas.every(({ classList }) => classList.contains(classe)),
   )

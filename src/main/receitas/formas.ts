@@ -10,6 +10,7 @@ import {
   type Qual,
   type RascunhoDeReceita,
   type Receita,
+  type RespostaAoSite,
   type ResultadoDaReceita,
 } from '#shared/receitas'
 import { comALinhaDeAntes } from './alvos-de-antes'
@@ -48,6 +49,12 @@ const ALVO_DE_HOJE = z.object({
 
 const ALVO = z.unknown().transform(comALinhaDeAntes).pipe(ALVO_DE_HOJE)
 
+const PERGUNTA = z.object({
+  pergunta: z.string(),
+  aceita: z.boolean(),
+  texto: textoOuNada,
+} satisfies FormasDe<RespostaAoSite>)
+
 /** Um passo torto fica no lugar dele e falha ao rodar: pulado, a receita faria outra coisa sem avisar. */
 export const PASSO: z.ZodType<PassoDaReceita> = z
   .object({
@@ -59,6 +66,7 @@ export const PASSO: z.ZodType<PassoDaReceita> = z
     enter: talvez(z.boolean()),
     nome: textoOuNada,
     segundos: talvez(z.number()),
+    perguntas: talvez(z.array(PERGUNTA)),
   } satisfies FormasDe<PassoDaReceita>)
   .catch({ acao: '' })
   .transform(({ valor, ...passo }) => (passo.segredo || valor === undefined ? passo : { ...passo, valor }))

@@ -1,3 +1,5 @@
+import { diaLocal } from '#shared/dias'
+
 const nomesDe = (quantos: number, opcoes: Intl.DateTimeFormatOptions): string[] =>
   Array.from({ length: quantos }, (_, i) =>
     new Date(2024, opcoes.month ? i : 0, i + 1).toLocaleDateString('pt-BR', opcoes).replace('.', ''),
@@ -50,6 +52,20 @@ export function lerData(texto: string, hoje = new Date()): Data | undefined {
 
 /** "Vendas de 27/12" e "Vendas de 28/12" são o mesmo: "Vendas de …". */
 export const semDatas = (texto: string): string => texto.replace(DATAS_E_HORAS, '…')
+
+/** De uma opção que é só uma data; a de um mês inteiro vale por hoje, se é o de hoje. */
+export function diaDaOpcao(texto: string, hoje = diaLocal(new Date())): string | undefined {
+  const data = semDatas(texto) === '…' ? lerData(texto) : undefined
+  if (!data || temODia(texto, hoje)) return data && hoje
+  return [data.ano, data.mes, data.dia ?? 1].map((parte) => String(parte).padStart(2, '0')).join('-')
+}
+
+/** Um mês tem todos os dias dele. */
+export function temODia(texto: string, dia: string): boolean {
+  const data = lerData(texto)
+  const [ano, mes, diaDoMes] = dia.split('-').map(Number)
+  return data?.ano === ano && data?.mes === mes && (data?.dia ?? diaDoMes) === diaDoMes
+}
 
 const numeroDoMes = (nome: string): number =>
   Math.max(...MESES.map((nomes) => nomes.indexOf(nome.toLowerCase()))) + 1

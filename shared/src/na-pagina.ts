@@ -20,8 +20,10 @@ export type RecadoDoGravador =
   | { tipo: 'leitura'; elemento: ElementoDescrito; clicavel: ElementoDescrito }
   /** Um clique no teclado que o site desenha para a senha: qual tecla, não sai da página. */
   | { tipo: 'teclado' }
-  /** `campo` é o nome com que o formulário o envia; o `valor` de uma senha vem vazio. */
-  | { tipo: 'valor'; elemento: ElementoDescrito; campo: string; valor: string; enter?: boolean }
+  /** `campo` é o nome com que o formulário o envia; o `valor` de uma senha vem vazio; `dia`, o da opção escolhida. */
+  | { tipo: 'valor'; elemento: ElementoDescrito; campo: string; valor: string; enter?: boolean; dia?: string }
+  /** As teclas que voltam à página de antes. */
+  | { tipo: 'volta' }
   /** O botão em que o próprio navegador clica quando se aperta Enter em um campo. */
   | { tipo: 'clique-do-enter'; elemento: ElementoDescrito }
   /** Um clique em uma página que está dentro desta; o endereço dela, se ela tem um. */
@@ -35,6 +37,8 @@ export type OrdemAoTocador = {
   alvo: AlvoDoPasso
   valor: string
   segredo: boolean
+  /** Depois de digitar, não sai dele. */
+  ficaNoCampo?: boolean
   /** O site que o processo principal conferiu: em qualquer outro, nada é feito. */
   host: string
   /** Como "2026-12-28". */

@@ -64,6 +64,14 @@ export type Qual =
 export const PONTAS = ['primeira', 'ultima', 'penultima'] as const
 export type Ponta = (typeof PONTAS)[number]
 
+/** O que ele respondeu, na gravação, a uma caixa que o site abriu. */
+export type RespostaAoSite = {
+  pergunta: string
+  aceita: boolean
+  /** O que ele escreveu na caixa. */
+  texto?: string
+}
+
 export type PassoDaReceita = {
   /** O arquivo pode trazer uma que esta versão não conhece: ela é mostrada, e falha ao rodar. */
   acao: AcaoDoPasso | (string & {})
@@ -77,6 +85,8 @@ export type PassoDaReceita = {
   enter?: boolean
   nome?: string
   segundos?: number
+  /** As do site por causa deste passo. */
+  perguntas?: RespostaAoSite[]
 }
 
 export type ParametroDaReceita = { nome: string; padrao?: string }
@@ -194,6 +204,8 @@ export const comBarras = (dia: string): string => dia.split('-').toReversed().jo
 /** "7", "1 ou 7", "tecla 7" e "0 5" são teclas; "12" é uma página ou um dia. */
 export const ehTeclaDeSenha = (escrito: string): boolean =>
   /^((tecla|d[íi]gito|n[úu]mero)\s+)?\d(\s*(ou|e|[,/|-]|\s)\s*\d)*$/i.test(escrito)
+
+export const falaDeSenha = (texto: string): boolean => /senha|password|passwd|\bpwd\b/i.test(texto)
 
 export const usaTeclado = (passos: readonly PassoDaReceita[]): boolean =>
   passos.some(({ acao }) => acao === 'teclado')

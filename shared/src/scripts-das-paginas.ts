@@ -36,6 +36,7 @@ type NosSites = {
     texto: string
     links: { texto: string; url: string }[]
   }
+  contarRelogios(nome: string): void
   ficarNaWeb(esquemas: string[]): void
   manterTitulo(titulo: string): void
 }

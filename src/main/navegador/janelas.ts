@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { type JanelaAVista, NavegadorAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
-import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
+import type { JanelaDeLeitura, Responder } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { Particoes } from '#main/plataforma/navegadores/leitura/particoes'
 import { apagarDoNavegador } from '#main/plataforma/navegadores/ocultos/sobras'
 import { destinosPermitidos } from './enderecos'
@@ -24,12 +24,15 @@ let daGravacao: NavegadorAVista | undefined
 export const abrirJanelaDeLeitura = (dono: string): Promise<JanelaDeLeitura> =>
   particoes.abrirJanela(pastaDaParticao(dono))
 
-/** Como a outra, mas sem nada do que os sites guardaram antes, e o que eles guardarem some com ela. */
-export async function abrirJanelaDoZero(dono: string): Promise<JanelaDeLeitura> {
+/**
+ * Para agir em um site: sem nada do que os sites guardaram antes, e o que eles guardarem some com ela. Quem a abre
+ * responde às perguntas deles.
+ */
+export async function abrirJanelaDoZero(dono: string, responder: Responder): Promise<JanelaDeLeitura> {
   await apagarLoginsAntigos().catch((erro: unknown) =>
     console.error('[navegador] não apaguei os logins antigos das automações:', erro),
   )
-  return particoes.abrirJanela(pastaDaParticao(dono), true)
+  return particoes.abrirJanela(pastaDaParticao(dono), responder)
 }
 
 /** À vista do gestor, com os cookies de todas as gravações e de mais ninguém. Uma por vez. */

@@ -222,7 +222,7 @@ describe('uma página hostil', () => {
     for (const alvo of [...ALVOS, 'loja.com.br/controle'])
       caminhos.set(`/desvio/${alvo}`, redirecionar(`${esquema}://${alvo}`))
 
-    const janela = await abrirJanela('hostil')
+    const janela = await abrirJanela('hostil', () => undefined)
     await janela.carregar(`${esquema}://loja.com.br/`, 60_000)
     await esperar(() => janela.avaliar('document.title', 5_000)).toEqual({ ok: true, valor: 'tentei tudo' })
     await janela.fechar()

@@ -10,6 +10,7 @@ import {
   type Qual,
   type RascunhoDeReceita,
   type Receita,
+  type RespostaAoSite,
   type ResultadoDaReceita,
 } from '#shared/receitas'
 import { semTeclas } from './teclados'
@@ -50,6 +51,12 @@ const ALVO = z.object({
   desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)
 
+const PERGUNTA = z.object({
+  pergunta: z.string(),
+  aceita: z.boolean(),
+  texto: textoOuNada,
+} satisfies FormasDe<RespostaAoSite>)
+
 /** Um passo torto fica no lugar dele e falha ao rodar: pulado, a receita faria outra coisa sem avisar. */
 export const PASSO: z.ZodType<PassoDaReceita> = z
   .object({
@@ -61,6 +68,7 @@ export const PASSO: z.ZodType<PassoDaReceita> = z
     enter: talvez(z.boolean()),
     nome: textoOuNada,
     segundos: talvez(z.number()),
+    perguntas: talvez(z.array(PERGUNTA)),
   } satisfies FormasDe<PassoDaReceita>)
   .catch({ acao: '' })
   .transform(({ valor, ...passo }) => (passo.segredo || valor === undefined ? passo : { ...passo, valor }))

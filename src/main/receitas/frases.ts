@@ -12,6 +12,8 @@ export const RECADOS = {
     'Nada na página distingue este dos vizinhos, e a automação não saberia qual usar. Marque um que tenha um nome só dele.',
   teclado:
     'Este teclado não dá para gravar: o site troca os números de lugar, e uma senha errada pode bloquear a sua conta. O que você digita nele não é guardado, e a automação não vai passar daqui. Procure o que você quer em uma página que não peça essa senha.',
+  senhaNaCaixa:
+    'O site pediu uma senha em uma caixa dele, e ela não foi guardada. A automação vai parar quando ele a pedir.',
   ilegivel:
     'Não há aqui um texto que a automação consiga ler. Clique bem em cima do que quer ler; uma figura ou um preço riscado não servem.',
   download:

@@ -118,6 +118,15 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
   await marcar(janela, '#d')
   await janela.focus('#e')
   await janela.keyboard.type(`${SENHA}\n`)
+  await janela.getByText('Outra página').waitFor()
+  // Só o que ele apertou para voltar e avançar vira um endereço.
+  for (const [tecla, andar] of [
+    ['ArrowLeft', () => janela.goBack()],
+    ['ArrowRight', () => janela.goForward()],
+  ] as const) {
+    await janela.keyboard.press(`Alt+${tecla}`)
+    await andar()
+  }
   await linhas().toEqual([
     'Digitar a senha guardada em "a"',
     'Digitar a senha guardada em "b"',
@@ -125,6 +134,7 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
     'Digitar "oi" em "c"',
     'Digitar a senha guardada em "d"',
     'Digitar a senha guardada em "e" e apertar Enter',
+    `Abrir ${LOJA}`,
     `Abrir ${LOJA}entrou?loja=7`,
   ])
   expect(nomearLeitura('senha')).toBe(false)
@@ -135,9 +145,9 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
 
 test('um link para outro programa deixa a página onde está, e ela não enche a gravação sozinha', async () => {
   const janela =
-    await gravar(`<input id="a"><a href="mailto:a@b.c">Carta</a><button onclick="encher()">Encher</button>
+    await gravar(`<input id="a"><input id="b"><a href="mailto:a@b.c">Carta</a><button onclick="encher()">Encher</button>
     <script>function encher() {
-      for (let i = 0; i < 600; i++) a.focus(), document.execCommand('insertText', false, 'x'), a.blur()
+      for (let i = 0; i < 600; i++) (i % 2 ? a : b).focus(), document.execCommand('insertText', false, 'x')
       location = 'https://parceira.com.br/'
     }</script>`)
   await janela.getByText('Carta').click()

@@ -14,14 +14,16 @@ import type {
   ModoDaGravacao,
   PassoDaReceita,
   Receita,
+  RespostaAoSite,
   RespostaDeReceita,
 } from '#shared/receitas'
+import { falaDeSenha } from '#shared/receitas'
 import { dominioDe } from './dominios'
 import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
 import { passosLegiveis } from './legiveis'
 import {
+  continua,
   ehLeitura,
-  ehOMesmoGesto,
   passoDaLeitura,
   passoDaNavegacao,
   passoDoValor,
@@ -42,6 +44,8 @@ type Gravacao = {
   marca?: ElementoDescrito
   /** O passo que espera o seu novo alvo. */
   remarcando?: number
+  /** Ele apertou as teclas de voltar: a próxima página é uma de antes, e não a que o último passo abriu. */
+  voltando?: boolean
   /** Para mostrar quando o próximo documento chegar. */
   recado?: string
 }
@@ -185,6 +189,9 @@ async function ligarGravador(gravacao: Gravacao, janela: JanelaAVista): Promise<
   janela.aoNavegar((destino) => aberta === gravacao && aoNavegar(gravacao, destino))
   janela.aoBarrarOutra(() => aberta === gravacao && mostrarRecado(gravacao, RECADOS.outraJanela))
   janela.aoBaixar(() => aberta === gravacao && esquecerDownload(gravacao))
+  janela.aoResponder(
+    (pergunta, resposta) => aberta === gravacao && guardarResposta(gravacao, { pergunta, ...resposta }),
+  )
   const script = await lerScript('receitas')
   await janela.instalar(
     (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida})`,
@@ -196,11 +203,16 @@ function aoNavegar(gravacao: Gravacao, destino: string): void {
   const dominio = dominioDe(destino)
   if (!dominio) return
   gravacao.dominios.add(dominio)
-  registrar(gravacao, passoDaNavegacao(gravacao.passos.at(-1), destino, gravacao.camposDeSenha))
+  const anterior = gravacao.voltando ? undefined : gravacao.passos.at(-1)
+  gravacao.voltando = false
+  registrar(gravacao, passoDaNavegacao(anterior, destino, gravacao.camposDeSenha))
 }
 
 function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
+  gravacao.voltando = recado.tipo === 'volta'
   switch (recado.tipo) {
+    case 'volta':
+      return
     case 'documento':
       mudarModo(gravacao, gravacao.modo)
       if (gravacao.recado) mostrarRecado(gravacao, gravacao.recado)
@@ -217,7 +229,7 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
       return
     case 'valor':
       if (recado.elemento.ehSenha) gravacao.camposDeSenha.add(recado.campo)
-      registrarValor(gravacao, passoDoValor(recado.elemento, recado.valor, recado.enter))
+      registrarValor(gravacao, passoDoValor(recado))
       return
     case 'teclado':
       if (gravacao.passos.at(-1)?.acao !== 'teclado') registrar(gravacao, { acao: 'teclado' })
@@ -231,13 +243,27 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
   }
 }
 
-/** O Enter também conclui o campo, e a página conta as duas coisas. */
 function registrarValor(gravacao: Gravacao, passo: PassoDaReceita): void {
-  const anterior = gravacao.passos.at(-1)
-  const repete = !gravacao.receitaId && anterior && ehOMesmoGesto(anterior, passo)
-  if (repete && anterior.enter) return
-  if (repete && passo.enter) gravacao.passos.pop()
+  const { passos, receitaId } = gravacao
+  const anterior = passos.at(-1)
+  if (!receitaId && anterior && continua(anterior, passo)) {
+    passos.pop()
+    passo.perguntas = anterior.perguntas
+  }
   registrar(gravacao, passo)
+}
+
+/** É do passo que ele acabou de fazer. Uma senha escrita na caixa não se guarda: a repetição para nela. */
+function guardarResposta(gravacao: Gravacao, resposta: RespostaAoSite): void {
+  const { passos, receitaId } = gravacao
+  const passo = passos.at(-1)
+  if (receitaId || !passo) return
+  if (resposta.texto !== undefined && falaDeSenha(resposta.pergunta)) {
+    mostrarRecado(gravacao, RECADOS.senhaNaCaixa)
+    return
+  }
+  passos[passos.length - 1] = { ...passo, perguntas: [...(passo.perguntas ?? []), resposta] }
+  avisar(gravacao)
 }
 
 /** Quem o Enter aciona é o botão do formulário, que já vira um passo. */

@@ -1,9 +1,19 @@
-import { type AlvoDoPasso, ehONumeroDoDia, nomeDaEscolha, type PassoDaReceita } from '#shared/receitas'
+import {
+  type AlvoDoPasso,
+  ehONumeroDoDia,
+  nomeDaEscolha,
+  type PassoDaReceita,
+  type RespostaAoSite,
+} from '#shared/receitas'
 
 export const passosLegiveis = (passos: readonly PassoDaReceita[]): string[] =>
   passos.map((passo, i) => descreverPasso(passo, i + 1))
 
-const descreverPasso = (passo: PassoDaReceita, numero: number): string => `${numero}. ${oQueFaz(passo)}`
+const descreverPasso = (passo: PassoDaReceita, numero: number): string =>
+  `${numero}. ${oQueFaz(passo)}${(passo.perguntas ?? []).map(comoResponde).join('')}`
+
+const comoResponde = ({ pergunta, aceita, texto }: RespostaAoSite): string =>
+  ` e responder "${texto ?? (aceita ? 'OK' : 'Cancelar')}" a «${pergunta}»`
 
 function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }: PassoDaReceita): string {
   const onde = `"${nomeDoAlvo(alvo)}"`
@@ -22,7 +32,7 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
       return `Digitar ${digitado} em ${campo}${enter ? ' e apertar Enter' : ''}`
     }
     case 'escolher':
-      return `Selecionar "${valor}" em ${campo}`
+      return `Selecionar ${ehDia ? escolha : `"${alvo.opcao || valor}"`} em ${campo}`
     case 'aguardar':
       return `Aguardar ${onde} aparecer`
     case 'teclado':

@@ -1,21 +1,22 @@
 import { TETO_DO_ENDERECO } from '#main/navegador/extrator'
 import { normalizarParaComparar } from '#shared/comparar'
 import { diaLocal } from '#shared/dias'
-import type { ElementoDescrito } from '#shared/na-pagina'
+import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import { comBarras, escolhasDoDia, type PassoDaReceita } from '#shared/receitas'
 
 const TETO_DO_NOME = 40
+/** Qualquer um pode levar a outra página, e leva de novo na repetição. */
+const GESTOS = ['clicar', 'digitar', 'escolher']
+
+type Valor = Pick<Extract<RecadoDoGravador, { tipo: 'valor' }>, 'elemento' | 'valor' | 'enter' | 'dia'>
 
 export function passoDoValor(
-  { tag, ehSenha, alvo }: ElementoDescrito,
-  valor: string,
-  enter?: boolean,
+  { elemento: { tag, ehSenha, alvo }, valor, enter, dia = diaDigitado(valor) }: Valor,
   hoje = diaLocal(new Date()),
 ): PassoDaReceita {
   if (ehSenha) return { acao: 'digitar', alvo, segredo: true, enter }
-  if (tag === 'select') return { acao: 'escolher', alvo, valor, enter }
-  const dia = diaDigitado(valor)
-  return { acao: 'digitar', alvo: dia ? { ...alvo, ...escolhasDoDia(dia, hoje) } : alvo, valor, enter }
+  const acao = tag === 'select' ? 'escolher' : 'digitar'
+  return { acao, alvo: dia ? { ...alvo, ...escolhasDoDia(dia, hoje) } : alvo, valor, enter }
 }
 
 /** Como o campo o quer: "28/12/2026" ou "2026-12-28". */
@@ -27,8 +28,9 @@ function diaDigitado(valor: string): string | undefined {
   return /^\d\d\/\d\d\/\d{4}$/.test(valor) ? valor.split('/').toReversed().join('-') : undefined
 }
 
-export const ehOMesmoGesto = (um: PassoDaReceita, outro: PassoDaReceita): boolean =>
-  um.acao === outro.acao && um.valor === outro.valor && um.alvo?.css === outro.alvo?.css
+/** Ele ainda não saiu do campo: a página conta cada letra. */
+export const continua = (anterior: PassoDaReceita, passo: PassoDaReceita): boolean =>
+  !anterior.enter && anterior.acao === passo.acao && anterior.alvo?.css === passo.alvo?.css
 
 export const ehLeitura = (passo: PassoDaReceita | undefined): boolean =>
   passo?.acao === 'ler' || passo?.acao === 'ler_tabela'
@@ -52,7 +54,8 @@ export function passoDaNavegacao(
   // Um formulário enviado por GET leva a senha no endereço.
   for (const campo of camposDeSenha) if (endereco.searchParams.has(campo)) endereco.searchParams.delete(campo)
   const url = endereco.href
-  const explicada = anterior?.acao === 'clicar' || (anterior?.acao === 'abrir' && anterior.url === url)
+  const explicada =
+    GESTOS.includes(anterior?.acao ?? '') || (anterior?.acao === 'abrir' && anterior.url === url)
   return explicada || url.length > TETO_DO_ENDERECO ? undefined : { acao: 'abrir', url }
 }
 

@@ -111,7 +111,7 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
   ],
   [
     'o valor entra por baixo do que a página pôs no campo, e um texto não vira código',
-    `<input id="c" oninput="dizer(doNavegador.get.call(this))"><script>
+    `<input id="c" onchange="dizer(doNavegador.get.call(this))"><script>
       const doNavegador = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')
       Object.defineProperty(c, 'value', { set() {} })
       document.getElementById = () => null</script>`,

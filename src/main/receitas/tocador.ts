@@ -15,6 +15,7 @@ import {
   nomeDaEscolha,
   type PassoDaReceita,
   type Receita,
+  type RespostaAoSite,
   type ResultadoDaReceita,
 } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
@@ -26,6 +27,8 @@ type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
 type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura }
+/** O passo seguinte diz se, depois de digitar, ele ficou no campo para escolher uma sugestão. */
+type NaVez = { passo: PassoDaReceita; seguinte: PassoDaReceita | undefined }
 type Feito = { ok: true; valor?: string; lugar?: string } | Recusa
 
 const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
@@ -37,12 +40,17 @@ const SEGUNDOS_DA_ESPERA = 15
 const PACIENCIA_COM_O_ALVO = 4_000
 /** Quanto uma leitura precisa ficar igual para valer. */
 const FIRMEZA = 700
-const PAUSA = { entreProcuras: 400, depoisDeAgir: 350, depoisDeRolar: 500 }
+const ENTRE_PROCURAS = 400
+/** O que uma página busca ao abrir pode não ter fim, e quem a abriu já pode usá-la. */
+const PACIENCIA_COM_A_ABERTURA = 5_000
 const NAO_CARREGOU = 'a página não carregou no prazo.'
 const NO_LUGAR_DA_SENHA = '••••'
 
 const BAIXOU =
   'o site mandou baixar um arquivo, e uma automação não guarda arquivos: clique em "Corrigir" e tire este passo'
+
+const perguntou = (pergunta: string): string =>
+  `o site perguntou «${pergunta}», e na gravação ele não fez essa pergunta aqui. A automação não respondeu e parou`
 
 const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, escolha: OutraEscolha) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
@@ -56,7 +64,7 @@ const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, escolha: OutraE
     alvo.colunas
       ? `achei ${escolhaDe(alvo)}, mas não a coluna «${alvo.colunas[0]}»`
       : `achei ${escolhaDe(alvo)}, mas a tabela ganhou ou perdeu colunas. Clique em "Corrigir" e marque o dado de novo`,
-  'sem-dia': (alvo) => `o calendário do site não está mostrando ${escolhaDe(alvo)}`,
+  'sem-dia': (alvo) => `o site não está mostrando ${escolhaDe(alvo)}`,
   'outra-escolha': (_alvo, { antes, agora }) =>
     `na gravação, estava escolhido «${antes}», e agora ${agora ? `está «${agora}»` : 'não está'}. Se é este que você quer, clique em "Corrigir" e marque o passo de novo; se quer sempre o de antes, grave também o clique nele`,
   desligado: (alvo) => `o site não deixou usar isto${nomeado(alvo)}: está na página, mas apagado`,
@@ -86,18 +94,30 @@ export async function executarReceita(
   const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
   let janela: JanelaDeLeitura | undefined
   let numero = 0
+  let respostas: RespostaAoSite[] = []
+  let semResposta: string | undefined
+  /** A mesma pergunta, palavra por palavra, tem a mesma resposta; e cada uma responde uma vez. */
+  const responder = (pergunta: string) => {
+    const dada = respostas.find((resposta) => umaLinha(resposta.pergunta) === umaLinha(pergunta))
+    respostas = respostas.filter((resposta) => resposta !== dada)
+    if (!dada) semResposta = pergunta
+    return dada
+  }
   try {
     // A quem já entrou ou já respondeu ao aviso de cookies, um site não mostra o que a automação clica.
-    janela = await abrirJanelaDoZero(NAVEGADOR_DAS_AUTOMACOES)
+    janela = await abrirJanelaDoZero(NAVEGADOR_DAS_AUTOMACOES, responder)
     const execucao = { ...opcoes, receita, janela }
     for (const passo of receita.passos) {
       numero++
+      respostas = passo.perguntas ?? []
       if (Date.now() - comeco > PRAZO_DA_RECEITA_MS)
         return terminar({
           passo: numero,
           motivo: `passei de ${PRAZO_DA_RECEITA_MS / 60_000} minutos e parei aqui.`,
         })
-      const feito = await darPasso(execucao, passo)
+      const feito = await darPasso(execucao, { passo, seguinte: receita.passos[numero] })
+      if (semResposta !== undefined)
+        return terminar({ passo: numero, motivo: guardavel(perguntou(umaLinha(semResposta))) })
       if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo) })
       if (passo.nome && feito.valor !== undefined)
         dados.push({
@@ -121,24 +141,42 @@ function semASenha(texto: string, senha = ''): string {
   return formas.reduce((resto, forma) => resto.replaceAll(forma, NO_LUGAR_DA_SENHA), texto)
 }
 
-async function darPasso(execucao: Execucao, passo: PassoDaReceita): Promise<Feito> {
-  if (passo.acao === 'abrir') return abrir(execucao, passo.url ?? '')
+async function darPasso(execucao: Execucao, naVez: NaVez): Promise<Feito> {
+  const { passo } = naVez
   if (passo.acao === 'teclado') return recusa(TECLADO_NAO_SE_REPETE)
   if (passo.acao === 'aguardar') {
     const prazo = Math.min((passo.segundos ?? SEGUNDOS_DA_ESPERA) * 1000, PRAZO_DO_PASSO_MS)
-    return prazo > 0 ? esperarAlvo(execucao, passo, '', prazo) : recusa('não apareceu no prazo')
+    return prazo > 0 ? esperarAlvo(execucao, naVez, '', prazo) : recusa('não apareceu no prazo')
   }
-  const valor = valorDoPasso(execucao, passo)
-  if (typeof valor !== 'string') return valor
-  const feito = await (ehLeitura(passo)
-    ? lerAlvo(execucao, passo)
-    : esperarAlvo(execucao, passo, valor, PACIENCIA_COM_O_ALVO))
+  if (ehLeitura(passo)) return lerAlvo(execucao, naVez)
+
+  const { janela } = execucao
+  janela.comecarGesto()
+  const feito = await (passo.acao === 'abrir' ? abrir(execucao, passo.url ?? '') : agir(execucao, naVez))
   if (!feito.ok) return feito
-  if (passo.enter) await execucao.janela.apertarEnter()
-  await esperar(passo.acao === 'rolar' ? PAUSA.depoisDeRolar : PAUSA.depoisDeAgir)
-  // O gesto pode ter pedido outra página: sem isto, o próximo passo agiria na que está de saída.
-  if (!(await execucao.janela.esperarCarga(PRAZO_DO_PASSO_MS))) return recusa(NAO_CARREGOU)
-  return execucao.janela.mandouBaixar ? recusa(BAIXOU) : feito
+  // Sem isto, o próximo passo agiria no que está de saída, e o último nem chegaria ao site.
+  await janela.assentar(PRAZO_DO_PASSO_MS, passo.acao === 'abrir' ? PACIENCIA_COM_A_ABERTURA : undefined)
+  if (janela.mandouBaixar) return recusa(BAIXOU)
+  return (await oQueOSiteNegou(execucao)) ?? feito
+}
+
+async function agir(execucao: Execucao, naVez: NaVez): Promise<Feito> {
+  const valor = valorDoPasso(execucao, naVez.passo)
+  if (typeof valor !== 'string') return valor
+  const feito = await esperarAlvo(execucao, naVez, valor, PACIENCIA_COM_O_ALVO)
+  if (feito.ok && naVez.passo.enter) await execucao.janela.apertarEnter()
+  return feito
+}
+
+/** O que o gesto pediu a outros, como a quem conta as visitas, não diz se ele valeu. */
+async function oQueOSiteNegou({ janela }: Execucao): Promise<Recusa | undefined> {
+  if (janela.naoCarregou) return recusa(NAO_CARREGOU)
+  const negadas = janela.negadas
+  if (negadas.length === 0) return undefined
+  const { getDomain } = await import('tldts')
+  const site = getDomain(janela.endereco())
+  const negada = negadas.find(({ url }) => getDomain(url) === site)
+  return negada && recusa(`o site ${negada.porque} a este passo. Confira nele se o que você queria foi feito`)
 }
 
 async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito> {
@@ -153,8 +191,10 @@ async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito>
 function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDaReceita): string | Recusa {
   if (passo.segredo) return senha || recusa('esta automação precisa da senha guardada, e ela não veio.')
   const { valor = '', alvo: { qual } = {} } = passo
-  if (qual && 'dia' in qual && passo.acao === 'digitar')
-    return escritoComo(qual.dia === 'hoje' ? diaLocal(new Date()) : qual.dia, valor)
+  if (qual && 'dia' in qual) {
+    const dia = qual.dia === 'hoje' ? diaLocal(new Date()) : qual.dia
+    return passo.acao === 'digitar' ? escritoComo(dia, valor) : dia
+  }
   if (!valor.startsWith(':')) return valor
   const nome = valor.slice(1)
   const dado = Object.hasOwn(valores, nome) ? valores[nome] : undefined
@@ -163,29 +203,24 @@ function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDa
 }
 
 /** Só se tenta de novo o que com certeza não foi feito: um clique repetido pode ser um pedido a mais. */
-async function esperarAlvo(
-  execucao: Execucao,
-  passo: PassoDaReceita,
-  valor: string,
-  prazo: number,
-): Promise<Feito> {
+async function esperarAlvo(execucao: Execucao, naVez: NaVez, valor: string, prazo: number): Promise<Feito> {
   const comeco = performance.now()
   for (;;) {
-    const { feito, tentar } = await tocar(execucao, passo, valor)
+    const { feito, tentar } = await tocar(execucao, naVez, valor)
     const esperou = performance.now() - comeco
     // O elemento pode vir com o que a página ainda busca.
     if (!tentar || (esperou >= prazo && (execucao.janela.sossegada || esperou >= PRAZO_DO_PASSO_MS)))
       return feito
-    await esperar(PAUSA.entreProcuras)
+    await esperar(ENTRE_PROCURAS)
   }
 }
 
 /** Só vale o que já não muda: antes dos dados, muita página mostra um zero ou os da visita anterior. */
-async function lerAlvo(execucao: Execucao, passo: PassoDaReceita): Promise<Feito> {
+async function lerAlvo(execucao: Execucao, naVez: NaVez): Promise<Feito> {
   const { janela } = execucao
   let lugar: string | undefined
   const ler = async () => {
-    const { feito, tentar } = await tocar(execucao, passo, '')
+    const { feito, tentar } = await tocar(execucao, naVez, '')
     // Ao lado do valor pode haver um relógio.
     if (feito.ok) lugar = feito.lugar
     return { feito: feito.ok ? { ...feito, lugar: undefined } : feito, tentar }
@@ -205,14 +240,23 @@ async function lerAlvo(execucao: Execucao, passo: PassoDaReceita): Promise<Feito
 
 async function tocar(
   { receita, janela }: Execucao,
-  passo: PassoDaReceita,
+  { passo, seguinte }: NaVez,
   valor: string,
 ): Promise<{ feito: Feito; tentar: boolean }> {
   const parar = (feito: Feito) => ({ feito, tentar: false })
   const endereco = janela.endereco()
   if (!permitido(endereco, receita.dominios)) return parar(levouParaFora(endereco))
   const { acao, alvo = {}, segredo = false } = passo
-  const ordem = { acao, alvo, valor, segredo, host: new URL(endereco).hostname, hoje: diaLocal(new Date()) }
+  const ordem = {
+    acao,
+    alvo,
+    valor,
+    segredo,
+    // Quem clica a seguir pode estar escolhendo uma sugestão, que some quando se sai do campo.
+    ficaNoCampo: passo.enter || seguinte?.acao === 'clicar',
+    host: new URL(endereco).hostname,
+    hoje: diaLocal(new Date()),
+  }
   const avaliacao = await janela.avaliar(await chamada('receitas', 'tocar', ordem), PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
 

@@ -1,3 +1,5 @@
+import { diaLocal } from '#shared/dias'
+
 const nomesDe = (quantos: number, opcoes: Intl.DateTimeFormatOptions): string[] =>
   Array.from({ length: quantos }, (_, i) =>
     new Date(2024, opcoes.month ? i : 0, i + 1).toLocaleDateString('pt-BR', opcoes).replace('.', ''),
@@ -78,6 +80,20 @@ export function ehAMesmaData([antes, gravadaEm]: DataEscrita, [agora, hoje]: Dat
     (mesmoDia && emMeses(uma, naquele) === emMeses(outra, neste)) ||
     (outra.dia !== undefined && [0, emDias(uma, naquele)].includes(emDias(outra, neste)))
   )
+}
+
+/** De uma opção que é só uma data; a de um mês inteiro vale por hoje, se é o de hoje. */
+export function diaDaOpcao(texto: string, hoje = diaLocal(new Date())): string | undefined {
+  const data = semDatas(texto) === '…' ? lerData(texto) : undefined
+  if (!data || temODia(texto, hoje)) return data && hoje
+  return [data.ano, data.mes, data.dia ?? 1].map((parte) => String(parte).padStart(2, '0')).join('-')
+}
+
+/** Um mês tem todos os dias dele. */
+export function temODia(texto: string, dia: string): boolean {
+  const data = lerData(texto)
+  const [ano, mes, diaDoMes] = dia.split('-').map(Number)
+  return data?.ano === ano && data?.mes === mes && (data?.dia ?? diaDoMes) === diaDoMes
 }
 
 function mesMaisPerto(dia: number, hoje: Date): number {

@@ -1,4 +1,4 @@
-import type { ModoDaGravacao } from '#shared/receitas'
+import { falaDeSenha, type ModoDaGravacao } from '#shared/receitas'
 
 export type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
@@ -40,11 +40,7 @@ export function ehCampo(elemento: Element): elemento is Campo {
 export function ehCampoDeSenha(elemento: Element): boolean {
   if (!ehCampo(elemento) || elemento instanceof HTMLSelectElement) return false
   const pistas = PISTAS_DE_SENHA.map((atributo) => elemento.getAttribute(atributo) ?? '').join(' ')
-  return (
-    elemento.type === 'password' ||
-    jaForamDeSenha.has(elemento) ||
-    /senha|password|passwd|\bpwd\b/i.test(pistas)
-  )
+  return elemento.type === 'password' || jaForamDeSenha.has(elemento) || falaDeSenha(pistas)
 }
 
 /** De um campo de senha, nada. */

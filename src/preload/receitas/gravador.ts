@@ -1,5 +1,6 @@
 import type { RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
+import { diaDaOpcao } from './datas'
 import { descreverCampo, descreverClique, descreverLeitura } from './descricao'
 import { CLASSE_DO_DESTAQUE, CLICAVEIS, comecoDe, ehCampo, jaForamDeSenha, limpar } from './elementos'
 import { comecarDeNovo } from './memoria'
@@ -19,6 +20,8 @@ let destacado: Element | undefined
 /** O clique em um rótulo é repetido pelo navegador no campo dele. */
 let ecoDoRotulo: Element | null = null
 let noEnter = false
+/** O campo em que ele está digitando, até a página acabar de arrumar o que ele digitou. */
+let digitando: Element | undefined
 let avisar: (recado: RecadoDoGravador) => void
 
 /** Antes de qualquer script da página. Só no quadro principal, que é onde uma automação age. */
@@ -32,10 +35,15 @@ export function ligarGravador(saida: (texto: string) => void): void {
   escutar('pointerout', () => destacar(undefined))
   for (const tipo of ['pointerdown', 'mousedown', 'pointerup', 'mouseup']) escutar(tipo, aoApertar)
   escutar('click', aoClicar)
-  escutar('change', (campo) => aoMudar(campo))
+  // A cada letra, e não ao sair do campo: a página pode ir embora antes, ou trocar o que ele digitou pela sugestão.
+  escutar('input', (campo) => {
+    digitando = campo
+    aoMudar(campo)
+  })
   escutar('keydown', aoTeclar)
   escutar('keyup', () => {
     noEnter = false
+    pararDeDigitar()
   })
   // O que se faz dentro de um quadro não chega aqui, mas ele fica com o foco.
   addEventListener('blur', ({ isTrusted }) => {
@@ -79,7 +87,13 @@ function destacar(elemento: Element | undefined): void {
     document.adoptedStyleSheets = [...document.adoptedStyleSheets, folha]
 }
 
+function pararDeDigitar(): void {
+  if (digitando) aoMudar(digitando)
+  digitando = undefined
+}
+
 function aoApertar(_elemento: Element, evento: Event): void {
+  pararDeDigitar()
   ecoDoRotulo = null
   if (modo === 'leitura') evento.stopImmediatePropagation()
 }
@@ -110,9 +124,14 @@ function aoClicar(elemento: Element, evento: Event): void {
 
 /** Há site que entra ou busca assim, sem botão nem formulário. */
 function aoTeclar(campo: Element, evento: Event): void {
-  if (!(evento instanceof KeyboardEvent) || evento.key !== 'Enter' || evento.isComposing) return
-  noEnter = true
-  if (campo instanceof HTMLInputElement && !evento.repeat) aoMudar(campo, true)
+  if (!(evento instanceof KeyboardEvent)) return
+  if (evento.altKey && /^Arrow(Left|Right)$/.test(evento.key)) avisar({ tipo: 'volta' })
+  if (evento.key !== 'Enter' || evento.isComposing) return
+  digitando = undefined
+  const sugestao = document.getElementById(campo.getAttribute('aria-activedescendant') ?? '')
+  if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao) })
+  noEnter = !sugestao
+  if (!sugestao && campo instanceof HTMLInputElement && !evento.repeat) aoMudar(campo, true)
 }
 
 const ehQuadro = (elemento: Element): elemento is HTMLIFrameElement | HTMLFrameElement =>
@@ -129,5 +148,5 @@ function aoMudar(campo: Element, enter?: boolean): void {
   const opcao = campo instanceof HTMLSelectElement ? limpar(campo.selectedOptions[0]?.text) : undefined
   const elemento = { ...descrito, alvo: { ...descrito.alvo, opcao } }
   const valor = elemento.ehSenha ? '' : comecoDe(campo.value, TETO_DO_VALOR)
-  avisar({ tipo: 'valor', elemento, campo: campo.name, valor, enter })
+  avisar({ tipo: 'valor', elemento, campo: campo.name, valor, enter, dia: opcao && diaDaOpcao(opcao) })
 }

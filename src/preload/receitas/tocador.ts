@@ -2,8 +2,10 @@ import type { FalhaDoTocador, OrdemAoTocador, RespostaDoTocador } from '#shared/
 import type { AlvoDoPasso } from '#shared/receitas'
 import { acharCampos } from './campos'
 import { acharClicaveis } from './cliques'
+import { temODia } from './datas'
 import { type Campo, jaForamDeSenha, todos } from './elementos'
 import { outraEscolha } from './escolhidos'
+import { apertar, type DeTexto, digitar, seDigitaLetraALetra } from './gestos'
 import { acharLeitura, acharTabelas, lugarDe } from './leituras'
 import { linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
@@ -34,7 +36,7 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
   }
 }
 
-function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoTocador {
+function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador): RespostaDoTocador {
   switch (acao) {
     case 'ler': {
       const { achados, falha } = acharLeitura(alvo, hoje)
@@ -55,7 +57,9 @@ function agir({ acao, alvo, valor, segredo, hoje }: OrdemAoTocador): RespostaDoT
     case 'digitar':
     case 'escolher':
       return comOUnico(acharCampos(alvo, segredo), alvo, 'nao-achei', (campo) =>
-        preencher(campo as Campo, valor, alvo.opcao),
+        acao === 'digitar' && !segredo && seDigitaLetraALetra(campo)
+          ? preencherLetraALetra(campo, valor, ficaNoCampo)
+          : preencher(campo as Campo, valor, alvo),
       )
     case 'clicar':
     case 'aguardar': {
@@ -90,21 +94,29 @@ function clicar(elemento: Element): RespostaDoTocador {
   if (estaDesligado(elemento)) return falhou('desligado')
   elemento.scrollIntoView({ block: 'center' })
   ficarNestaJanela(elemento)
-  // Um ícone em SVG não tem `click`.
-  if (elemento instanceof HTMLElement) elemento.click()
-  else elemento.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+  apertar(elemento)
   return { ok: true }
 }
 
-function preencher(campo: Campo, valor: string, opcao?: string): RespostaDoTocador {
-  if (estaDesligado(campo) || campo.hasAttribute('readonly')) return falhou('desligado')
+function preencherLetraALetra(campo: DeTexto, valor: string, fica = false): RespostaDoTocador {
+  if (estaFechado(campo)) return falhou('desligado')
+  digitar(campo, valor)
+  if (!fica) campo.blur()
+  return { ok: true }
+}
+
+const estaFechado = (campo: Campo): boolean => estaDesligado(campo) || campo.hasAttribute('readonly')
+
+function preencher(campo: Campo, valor: string, { opcao, qual }: AlvoDoPasso): RespostaDoTocador {
+  if (estaFechado(campo)) return falhou('desligado')
   if (campo instanceof HTMLSelectElement) {
     // O número de uma opção pode ser de outra amanhã.
-    const escolhida = [...campo.options].find(({ value, text }) =>
-      opcao ? chaveDe(text) === chaveDe(opcao) : value === valor,
-    )
+    const escolhida = [...campo.options].find(({ value, text }) => {
+      if (qual) return temODia(text, valor)
+      return opcao ? chaveDe(text) === chaveDe(opcao) : value === valor
+    })
     // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
-    if (!escolhida) return falhou('nao-achei')
+    if (!escolhida) return falhou(qual ? 'sem-dia' : 'nao-achei')
     valor = escolhida.value
   }
   campo.focus()

@@ -94,7 +94,9 @@ test('só procura nas pastas liberadas, também por um atalho', async () => {
   const fora = dirname(criar(raiz, 'fora', 'nota.pdf'))
   symlinkSync(fora, join(empresa, 'atalho'))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect((await procurar('nota*', { pasta: fora })).resposta).toContain(`pastas liberadas. Elas são: ${empresa}.`)
+  expect((await procurar('nota*', { pasta: fora })).resposta).toContain(
+    `pastas liberadas. Elas são: ${empresa}.`,
+  )
   expect((await procurar('nota*', { pasta: join(empresa, 'atalho') })).resposta).toContain('é um atalho')
 
   const { usar, ziva } = daEmpresa()

@@ -6,6 +6,7 @@ import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { CookiesDaSessao } from './cookies-da-sessao'
 import { Filtro, type RegraDaRede } from './filtro'
 import type { Sessao } from './fio'
+import type { RespostaDada } from './janela-de-leitura'
 import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
 import { ficarNaWeb } from './perfil'
 
@@ -104,6 +105,19 @@ export class JanelaAVista {
   /** Um arquivo que o site mandou baixar, e que foi recusado. */
   aoBaixar(avisar: () => void): void {
     this.aba.on('Page.downloadWillBegin', avisar)
+  }
+
+  /** O que o gestor respondeu a uma pergunta da página. */
+  aoResponder(avisar: (pergunta: string, resposta: RespostaDada) => void): void {
+    let aberta: { message: string; type: string } | undefined
+    this.aba.on('Page.javascriptDialogOpening', (caixa) => {
+      aberta = caixa
+    })
+    this.aba.on('Page.javascriptDialogClosed', ({ result: aceita, userInput }) => {
+      const { message = '', type = '' } = aberta ?? {}
+      if (type === 'confirm') avisar(message, { aceita })
+      if (type === 'prompt') avisar(message, { aceita, texto: aceita ? userInput : undefined })
+    })
   }
 
   /** A cada documento novo que chegou a carregar. */

@@ -4,10 +4,16 @@ import { dentroDoPrazo } from '#main/base/prazo'
 import { MUNDO_A_PARTE } from '#main/plataforma/navegadores/mundo-a-parte'
 import { marcarParaOFreio } from '#main/plataforma/navegadores/ocultos/freio'
 import type { Emprestimo } from '#main/plataforma/navegadores/ocultos/processo-oculto'
-import { Buscas } from './buscas'
+import { Buscas, type Negada } from './buscas'
 import type { Sessao } from './fio'
 import type { Leitor } from './leitor'
 import { ficarNaWeb } from './perfil'
+import { ACOSTUMAR, contarRelogios, TEM_RELOGIO } from './relogios'
+
+/** O que se respondeu a uma pergunta da página; sem texto, ela não pedia um. */
+export type RespostaDada = { aceita: boolean; texto?: string }
+/** Nada, quando não se sabe: a janela fecha sem responder. */
+export type Responder = (pergunta: string) => RespostaDada | undefined
 
 type Avaliacao = { ok: true; valor: unknown } | { ok: false; erro: string }
 
@@ -20,7 +26,14 @@ const PAUSA_ENTRE_TENTATIVAS = 100
 const PRAZO_DO_DOWNLOAD = 2_000
 
 /** Responder a cada caixa não basta: um laço delas gira tão devagar que não se deixa interromper. */
-const SEM_CAIXAS = 'alert = print = () => {}; confirm = () => false; prompt = () => null'
+const SEM_AVISOS = 'alert = print = () => {}'
+const SEM_PERGUNTAS = `${SEM_AVISOS}; confirm = () => false; prompt = () => null`
+
+/** Quantas vezes seguidas a página precisa estar parada para o gesto ter acabado. */
+const OLHADAS = 3
+const ENTRE_OLHADAS = 50
+/** Uma página pode marcar uma hora depois da outra, para sempre. */
+const PACIENCIA_COM_RELOGIOS = 2_000
 
 const FECHADA = 'a janela foi fechada'
 const SEM_RESPOSTA = 'a página não respondeu no prazo'
@@ -49,6 +62,7 @@ export class JanelaDeLeitura {
     private readonly aba: Sessao,
     private readonly buscas: Buscas,
     private readonly sessao: string | undefined,
+    private readonly responder: Responder | undefined,
   ) {
     this.download = new Promise((avisar) => {
       aba.on('Page.downloadWillBegin', ({ suggestedFilename }) => {
@@ -59,15 +73,17 @@ export class JanelaDeLeitura {
   }
 
   /** O empréstimo passa a ser da janela, que o devolve ao fechar ou se não abrir. */
-  static async abrir(emprestimo: Emprestimo<Leitor>, doZero = false): Promise<JanelaDeLeitura> {
-    const criada = await dentroDoPrazo(criarAba(emprestimo.contexto, doZero), PRAZO_PARA_ABRIR).catch(
-      () => null,
-    )
+  static async abrir(emprestimo: Emprestimo<Leitor>, responder?: Responder): Promise<JanelaDeLeitura> {
+    const criada = await dentroDoPrazo(
+      criarAba(emprestimo.contexto, responder !== undefined),
+      PRAZO_PARA_ABRIR,
+    ).catch(() => null)
     if (!criada) {
       emprestimo.devolver()
       throw new Error('O navegador não abriu a janela.')
     }
-    const janela = new JanelaDeLeitura(emprestimo, criada.id, criada.aba, criada.buscas, criada.sessao)
+    const { id, aba, buscas, sessao } = criada
+    const janela = new JanelaDeLeitura(emprestimo, id, aba, buscas, sessao, responder)
     janela.escutar()
     return janela
   }
@@ -80,6 +96,16 @@ export class JanelaDeLeitura {
   /** Nada está carregando, nem os scripts da página esperam resposta do site. */
   get sossegada(): boolean {
     return !this.carregando && this.buscas.paradas
+  }
+
+  /** A última página pedida não veio, ou ainda não acabou de vir. */
+  get naoCarregou(): boolean {
+    return this.comErro || this.carregando
+  }
+
+  /** O que o site não fez do que o último gesto lhe pediu. */
+  get negadas(): Negada[] {
+    return this.buscas.negadas
   }
 
   /** Onde ela está agora, dito pelo navegador e não pela página; vazio antes da primeira carga. */
@@ -108,14 +134,30 @@ export class JanelaDeLeitura {
     return this.aTempo(this.download, PRAZO_DO_DOWNLOAD)
   }
 
-  /** A que a própria página começou, por um clique, se há uma. Responde `false` se ela não terminou no prazo. */
-  async esperarCarga(prazo: number): Promise<boolean> {
-    const limite = performance.now() + prazo
-    while (this.carregando && !this.fechada) {
-      if (performance.now() >= limite) return false
-      await esperar(PAUSA_ENTRE_TENTATIVAS)
+  comecarGesto(): void {
+    this.buscas.comecarGesto()
+  }
+
+  /**
+   * Até a página acabar o que o gesto começou: o que ela pediu ao site, e o que marcou para daqui a pouco. O que
+   * ela faz sozinha o tempo todo não conta. A paciência é com o que ela busca; o prazo, também com a carga.
+   */
+  async assentar(prazo: number, paciencia = prazo): Promise<void> {
+    const comeco = performance.now()
+    let comRelogios = 0
+    for (let paradas = 0; paradas < OLHADAS; paradas++) {
+      const olhou = performance.now()
+      if (this.fechada) return
+      if (olhou - comeco >= prazo) return this.buscas.desistirDoGesto()
+      if (olhou - comeco >= paciencia && !this.carregando) return
+      await esperar(ENTRE_OLHADAS)
+      if (this.carregando || this.buscas.faltaAoGesto) paradas = -1
+      else if (comRelogios < PACIENCIA_COM_RELOGIOS && (await this.temRelogio())) {
+        paradas = -1
+        comRelogios += performance.now() - olhou
+        if (comRelogios >= PACIENCIA_COM_RELOGIOS) await this.avaliar(ACOSTUMAR, PACIENCIA)
+      }
     }
-    return true
   }
 
   /**
@@ -176,11 +218,22 @@ export class JanelaDeLeitura {
       this.carregando = false
       if (this.navegou) this.aoFimDaCarga(!this.comErro)
     })
-    aba.on('Page.javascriptDialogOpening', ({ type }) => {
-      aba.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(ignorar)
+    aba.on('Page.javascriptDialogOpening', ({ type, message }) => {
+      const ehPergunta = type === 'confirm' || type === 'prompt'
+      const resposta =
+        ehPergunta && this.responder ? this.responder(message) : { aceita: type === 'beforeunload' }
+      // Nem sim nem não: qualquer resposta faria a página seguir.
+      if (!resposta) return void this.fechar()
+      const { aceita: accept, texto: promptText } = resposta
+      aba.send('Page.handleJavaScriptDialog', { accept, promptText }).catch(ignorar)
     })
     aba.on('Inspector.targetCrashed', () => void this.fechar())
     aba.on('close', () => void this.fechar())
+  }
+
+  private async temRelogio(): Promise<boolean> {
+    const avaliacao = await this.avaliar(TEM_RELOGIO, PACIENCIA)
+    return avaliacao.ok && avaliacao.valor === true
   }
 
   private async insistirNoMundoAParte(script: string, limite: number): Promise<Avaliacao | null> {
@@ -230,22 +283,24 @@ export class JanelaDeLeitura {
 
 type AbaCriada = { id: string; aba: Sessao; buscas: Buscas; sessao: string | undefined }
 
-/** Com `doZero`, em uma sessão só dela, sem nada do que os sites guardaram, e que some com ela. */
-async function criarAba({ fio, comoSeApresenta }: Leitor, doZero: boolean): Promise<AbaCriada> {
+/** Para agir, em uma sessão só dela, sem nada do que os sites guardaram, e que some com ela. */
+async function criarAba({ fio, comoSeApresenta }: Leitor, paraAgir: boolean): Promise<AbaCriada> {
   const { navegador } = fio
   const source = await ficarNaWeb()
-  const nova = doZero ? await navegador.send('Target.createBrowserContext') : undefined
+  const nova = paraAgir ? await navegador.send('Target.createBrowserContext') : undefined
   // A recusa de baixar, dada ao navegador quando ele abre, só vale para a sessão de costume.
   if (nova) await navegador.send('Browser.setDownloadBehavior', { behavior: 'deny', ...nova })
   const { targetId } = await navegador.send('Target.createTarget', { url: 'about:blank', ...nova })
   const { sessionId } = await navegador.send('Target.attachToTarget', { targetId, flatten: true })
   const aba = fio.sessao(sessionId)
-  const buscas = new Buscas(aba)
+  const buscas = new Buscas(aba, targetId)
   await Promise.all([
     aba.send('Page.enable'),
     buscas.ligar(),
     aba.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: MUNDO_A_PARTE }),
-    aba.send('Page.addScriptToEvaluateOnNewDocument', { source: SEM_CAIXAS }),
+    aba.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: paraAgir ? `${SEM_AVISOS};\n${await contarRelogios()}` : SEM_PERGUNTAS,
+    }),
     // Uma aba que ficou atrás de outra pararia de se desenhar, e há página que espera por isso.
     aba.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     aba.send('Emulation.setUserAgentOverride', { userAgent: comoSeApresenta }),

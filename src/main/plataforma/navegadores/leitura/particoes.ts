@@ -5,7 +5,7 @@ import { ProcessoOculto } from '#main/plataforma/navegadores/ocultos/processo-oc
 import { apagarDoNavegador } from '#main/plataforma/navegadores/ocultos/sobras'
 import { CookiesDaSessao } from './cookies-da-sessao'
 import { Filtro, type RegraDaRede } from './filtro'
-import { JanelaDeLeitura } from './janela-de-leitura'
+import { JanelaDeLeitura, type Responder } from './janela-de-leitura'
 import { abrirLeitor, type Leitor } from './leitor'
 
 type DoDono = { processo: ProcessoOculto<Leitor>; cookies: CookiesDaSessao }
@@ -25,11 +25,11 @@ export class Particoes {
   }
 
   /** Rejeita quando nenhum navegador abre, ou quando todos os que cabem estão em uso. */
-  async abrirJanela(pasta: string, doZero = false): Promise<JanelaDeLeitura> {
+  async abrirJanela(pasta: string, responder?: Responder): Promise<JanelaDeLeitura> {
     const { processo } = this.usar(pasta)
     if (processo.estado === 'fechado') this.abrirVaga()
     this.filtro.esquecerRespostas()
-    return JanelaDeLeitura.abrir(await processo.emprestar(), doZero)
+    return JanelaDeLeitura.abrir(await processo.emprestar(), responder)
   }
 
   async apagar(pasta: string): Promise<void> {

@@ -1,0 +1,207 @@
+import { setTimeout as esperar } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test, vi } from 'vitest'
+import { gravadorDeTeste } from '#apoio/gravacao'
+import { diaLocal } from '#shared/dias'
+import { comBarras, type GravacaoEncerrada } from '#shared/receitas'
+import { comecarGravacao, encerrarGravacao, modoDaGravacao, nomearLeitura } from './gravador'
+import { passosLegiveis } from './legiveis'
+import { executarReceita } from './tocador'
+
+const UM_DIA = 24 * 60 * 60_000
+const DEMORAS = [50, 400, 1_500]
+
+const { internet, avisos, acharJanela } = await gravadorDeTeste()
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+let html = ''
+let demora = 0
+/** O que o site aceitou. */
+let feito: string[] = []
+internet.site('painel.com.br', async (pedido, resposta) => {
+  const { pathname, searchParams } = new URL(pedido.url ?? '', 'https://painel.com.br')
+  const campo = searchParams.get('de') ?? ''
+  if (pathname === '/') return resposta.end(`<title>Painel</title>${html}`)
+  if (pathname === '/novidades') return resposta.writeHead(200).write('…')
+  await esperar(demora)
+  if (pathname === '/recusa') return resposta.writeHead(503).end()
+  if (pathname === '/cai') return resposta.destroy()
+  if (pathname === '/pausar') feito.push(campo)
+  if (pathname === '/cidades') return resposta.end('Belém,Campina Grande,Campinas')
+  if (pathname === '/total')
+    return resposta.end(`<p>Total: <b>R$ ${Number(campo.replace(/\D/g, ''))},00</b></p>`)
+  return resposta.end(campo)
+})
+
+async function gravar(pagina: string, fazer: (janela: Page) => Promise<unknown>): Promise<GravacaoEncerrada> {
+  html = pagina
+  demora = 0
+  feito = []
+  expect(await comecarGravacao('https://painel.com.br/')).toEqual({ ok: true })
+  const janela = await acharJanela()
+  await fazer(janela)
+  return encerrarGravacao()
+}
+
+async function repetir(gravada: GravacaoEncerrada, demorando = 0): Promise<string[]> {
+  feito = []
+  demora = demorando
+  const { dados, falhou } = await executarReceita({ ...gravada, parametros: [] })
+  return [
+    ...feito,
+    ...dados.map(({ valor }) => valor),
+    ...(falhou ? [`${falhou.passo}: ${falhou.motivo}`] : []),
+  ]
+}
+
+const passos = () => expect.poll(() => avisos.at(-1)?.passos.length)
+
+/** A loja escolhida só muda quando o site responde, e quem aperta antes pausa a outra. */
+const lojas = (escolher: string, sempre = '') => `<button onclick="escolher()">Praia</button>
+  <button onclick="fetch('/pausar?de=' + loja, { method: 'POST' })">Pausar pedidos</button>
+  <script>let loja = 'Centro'
+    const buscar = async () => { loja = await (await fetch('/loja?de=Praia')).text() }
+    const escolher = ${escolher}; ${sempre}</script>`
+
+test.for([
+  ['responde ao clique', lojas('buscar')],
+  [
+    'só pede depois de uma espera, e duas vezes',
+    lojas(`() => setTimeout(() => fetch('/a').then(buscar), 800)`),
+  ],
+  [
+    'pergunta por novidades o tempo todo, com dois canais abertos',
+    lojas(
+      'buscar',
+      `const ver = () => fetch('/x').then(() => setTimeout(ver, 300)); ver()
+       new EventSource('/novidades'); fetch('/novidades')`,
+    ),
+  ],
+  [
+    'abre outra página',
+    `<form action="/loja" onsubmit="event.preventDefault(); setTimeout(() => location = '/#Praia', 300)"><button>Praia</button></form>
+     <button onclick="setTimeout(() => fetch('/pausar?de=' + (location.hash.slice(1) || 'Centro')), 300)">Pausar pedidos</button>`,
+  ],
+])('o segundo clique espera o primeiro, e o último chega ao site que %s', async ([, site = '']) => {
+  const gravada = await gravar(site, async (janela) => {
+    await janela.getByText('Praia').click()
+    await janela.getByText('Pausar').click()
+    // A loja que se pausa ao gravar não conta.
+    await expect.poll(() => feito).toHaveLength(1)
+    await passos().toBe(3)
+  })
+  for (const quanto of DEMORAS) expect([quanto, await repetir(gravada, quanto)]).toEqual([quanto, ['Praia']])
+})
+
+test.for([
+  ['com um erro', `fetch('/recusa')`, '2: o site respondeu com o erro 503 a este passo'],
+  ['com nada', `fetch('/cai', { method: 'POST' })`, '2: o site não respondeu a este passo'],
+  ['com nada no lugar da página', `location = '/cai'`, '2: a página não carregou'],
+  ['na segunda vez', `fetch('/recusa').then(() => fetch('/recusa?de=1'))`, '2: o site respondeu'],
+])('o site que responde ao último clique %s não deu certo', async ([, aoClicar, falha = '']) => {
+  const gravada = await gravar(`<button onclick="${aoClicar}">Pausar</button>`, async (janela) => {
+    await janela.getByText('Pausar').click()
+    await passos().toBe(2)
+  })
+  expect(await repetir(gravada)).toEqual([expect.stringContaining(falha)])
+})
+
+const HOJE = diaLocal(new Date())
+const AMANHA = diaLocal(new Date(Date.now() + UM_DIA))
+const opcoes = [HOJE, AMANHA].map((dia) => `<option value="${dia}">${comBarras(dia)}</option>`).join('')
+
+test.for([
+  [
+    'digitado e enviado com Enter',
+    `<input id="dia" onkeydown="if (event.key === 'Enter') location = '/total?de=' + this.value.split('/').reverse().join('')">`,
+    async (janela: Page) => {
+      await janela.focus('#dia')
+      await janela.keyboard.type(`${comBarras(HOJE)}\n`)
+    },
+  ],
+  [
+    'escolhido em uma lista',
+    `<select id="dia" onchange="location = '/total?de=' + this.value"><option>Escolha${opcoes}</select>`,
+    async (janela: Page) => {
+      await janela.focus('#dia')
+      await janela.keyboard.press('ArrowDown')
+    },
+  ],
+] as const)('o dia %s é o de hoje também amanhã', async ([, site, escolher]) => {
+  const gravada = await gravar(site, async (janela) => {
+    await escolher(janela)
+    const total = janela.getByText('R$')
+    await total.waitFor()
+    modoDaGravacao('leitura')
+    const marcar = async () => {
+      await total.click()
+      return avisos.at(-1)?.leitura?.amostra
+    }
+    await expect.poll(marcar).toContain('R$')
+    nomearLeitura('total')
+  })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + UM_DIA })
+  expect(await repetir(gravada, 400)).toEqual([`R$ ${Number(AMANHA.replaceAll('-', ''))},00`])
+})
+
+test('a mesma pergunta tem a resposta da gravação, e outra para tudo sem ser respondida', async () => {
+  const site = (loja: string) => `<button onclick="
+      if (confirm('Pausar a loja ${loja}?') && !confirm('Avisar os clientes?')) fetch('/pausar?de=' + prompt('Por quanto tempo?'))
+      else fetch('/pausar?de=errado')
+      alert('Pronto')">Pausar</button>`
+  const respostas = [true, false, '2 horas', true]
+  const gravada = await gravar(site('Praia'), async (janela) => {
+    janela.on('dialog', async (caixa) => {
+      const resposta = respostas.shift()
+      await (resposta ? caixa.accept(resposta === true ? undefined : resposta) : caixa.dismiss())
+    })
+    await janela.getByText('Pausar').click()
+    await expect.poll(() => avisos.at(-1)?.passos.at(-1)?.perguntas).toHaveLength(3)
+  })
+  expect(passosLegiveis(gravada.passos)[1]).toBe(
+    '2. Clicar em "Pausar" e responder "OK" a «Pausar a loja Praia?» e responder "Cancelar" a «Avisar os clientes?» e responder "2 horas" a «Por quanto tempo?»',
+  )
+  expect(await repetir(gravada)).toEqual(['2 horas'])
+  html = site('Centro')
+  expect(await repetir(gravada)).toEqual([
+    expect.stringContaining('2: o site perguntou «Pausar a loja Centro?»'),
+  ])
+})
+
+test('o campo que completa o que se digita', async () => {
+  const site = `<label>Cidade <input id="cidade"></label><ul></ul><button>Ver</button><output></output>
+    <script>
+      const [lista] = document.getElementsByTagName('ul')
+      let espera, escolhida = 'nenhuma'
+      cidade.onkeyup = ({ key }) => {
+        clearTimeout(espera)
+        escolhida = 'nenhuma'
+        espera = setTimeout(async () => {
+          const cidades = (await (await fetch('/cidades')).text()).split(',')
+          lista.innerHTML = cidades.filter((nome) => nome.startsWith(cidade.value)).map((nome) => '<li>' + nome).join('')
+        }, 300)
+      }
+      cidade.onblur = () => { lista.innerHTML = '' }
+      lista.onmousedown = (evento) => evento.preventDefault()
+      lista.onclick = ({ target }) => { cidade.value = escolhida = target.textContent; lista.innerHTML = '' }
+      document.querySelector('button').onclick = () => fetch('/pausar?de=' + escolhida)
+    </script>`
+  const gravada = await gravar(site, async (janela) => {
+    await janela.getByLabel('Cidade').click()
+    await janela.keyboard.type('Camp')
+    await janela.getByText('Campinas').click()
+    await janela.getByText('Ver').click()
+    await expect.poll(() => feito).toEqual(['Campinas'])
+    await passos().toBe(5)
+  })
+  expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual([
+    'abrir',
+    'clicar',
+    'Camp',
+    'clicar',
+    'clicar',
+  ])
+  for (const quanto of DEMORAS) expect(await repetir(gravada, quanto)).toEqual(['Campinas'])
+})

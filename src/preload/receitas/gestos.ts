@@ -1,0 +1,55 @@
+/** Nos outros, como uma data, cada tecla depende da língua do navegador. */
+const DE_TEXTO =
+  'textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email])'
+
+export type DeTexto = HTMLInputElement | HTMLTextAreaElement
+
+export const seDigitaLetraALetra = (campo: Element): campo is DeTexto => campo.matches(DE_TEXTO)
+
+/** Com as teclas, que é o que um campo de sugestões ou uma máscara escuta. */
+export function digitar(campo: DeTexto, texto: string): void {
+  campo.focus()
+  campo.select()
+  if (!texto) document.execCommand('delete')
+  for (const letra of texto) {
+    if (teclar('keydown', letra) && teclar('keypress', letra))
+      document.execCommand('insertText', false, letra)
+    teclar('keyup', letra)
+  }
+}
+
+/** Quem aperta outra coisa sai do campo em que estava, a não ser que a página o segure nele, como em uma sugestão. */
+export function apertar(elemento: Element): void {
+  apontar('pointerdown', elemento)
+  if (apontar('mousedown', elemento)) irPara(elemento)
+  apontar('pointerup', elemento)
+  apontar('mouseup', elemento)
+  // Há sugestão que já vale, e some, ao ser apertada.
+  if (!elemento.isConnected) return
+  // Um ícone em SVG não tem `click`.
+  if (elemento instanceof HTMLElement) elemento.click()
+  else apontar('click', elemento)
+}
+
+function irPara(elemento: Element): void {
+  const focavel = elemento.closest<HTMLElement>('a[href], button, input, select, textarea, [tabindex]')
+  if (focavel) focavel.focus({ preventScroll: true })
+  else if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+}
+
+/** Na caixa em que se está: há página que passa sozinha para a seguinte. */
+function teclar(tipo: string, letra: string): boolean {
+  const keyCode = (tipo === 'keypress' ? letra : letra.toUpperCase()).charCodeAt(0)
+  const tecla = { key: letra, keyCode, bubbles: true, cancelable: true, composed: true }
+  return document.activeElement?.dispatchEvent(new KeyboardEvent(tipo, tecla)) ?? true
+}
+
+function apontar(tipo: string, elemento: Element): boolean {
+  const { x, y, width, height } = elemento.getBoundingClientRect()
+  const ponto = { clientX: x + width / 2, clientY: y + height / 2 }
+  const modos = { bubbles: true, cancelable: true, composed: true, view: window }
+  const evento = tipo.startsWith('pointer')
+    ? new PointerEvent(tipo, { ...modos, ...ponto, pointerId: 1, pointerType: 'mouse', isPrimary: true })
+    : new MouseEvent(tipo, { ...modos, ...ponto, detail: 1 })
+  return elemento.dispatchEvent(evento)
+}

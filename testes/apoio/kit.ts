@@ -29,6 +29,35 @@ const EQUIPE = [
   { id: 'tevo', nome: 'Tevo', papel: 'Assistente Financeiro', tagline: 'Cuida das contas' },
 ]
 
+const nada = () => {}
+const SEM_RELATO: GanchosDaExecucao = {
+  aoPedirAprovacao: nada,
+  aoAutorizarEscrita: nada,
+  aoDeixarParaEle: nada,
+  aoFalarComColega: nada,
+  aoAnotarOrdem: nada,
+  aoPassarConversa: nada,
+  aoGuardarGrupo: nada,
+  aoTentarMudar: () => nada,
+  aoAnotarNoArquivo: nada,
+  aoGerarPdf: nada,
+  aoEntregarImagem: nada,
+  aoEnviarWhatsApp: nada,
+  aoEnviarArquivoNoWhatsApp: nada,
+  aoFicarSemConfirmacao: nada,
+  aoRecusarEnvio: nada,
+  aoSaberQueJaResponderam: nada,
+  aoPrenderEnvio: nada,
+  aoPesquisarNaWeb: nada,
+  aoLerPagina: nada,
+  aoConsultarAgenda: nada,
+  aoMexerNaAgenda: nada,
+  aoChamarApi: nada,
+  aoUsarConexao: nada,
+  aoCadastrarConexao: nada,
+  audiosDaFala: () => undefined,
+}
+
 export function fatosDeTeste({ servido = NA_TELA, acesso, ganchos }: Situacao) {
   return fatosDaExecucao(resolverAcesso({ id: 'ziva', acessoCliente: acesso }), servido, ganchos)
 }
@@ -44,13 +73,7 @@ export function comRelato() {
 export function montarKit(situacao: Situacao = {}) {
   const ziva = { id: 'ziva', name: 'Ziva', acessoCliente: situacao.acesso } as Ant
   const colonia = coloniaDeTeste({ listarEquipe: () => EQUIPE, ...situacao.colonia })
-  const ganchos: GanchosDaExecucao = {
-    aoPedirAprovacao: () => {},
-    aoAutorizarEscrita: () => {},
-    aoFalarComColega: () => {},
-    aoAnotarOrdem: () => {},
-    ...situacao.ganchos,
-  }
+  const ganchos = { ...SEM_RELATO, ...situacao.ganchos }
   let definicoes: Definicoes = []
   const kit = ferramentasDaObrela(
     { obterAnt: () => ziva, colonia, ganchos, fatos: fatosDeTeste(situacao), cancelada: situacao.cancelada },

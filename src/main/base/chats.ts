@@ -52,7 +52,7 @@ export function numeroDoPiloto(bruto: unknown): string {
 export const pareceConsulta = (digitado: string): boolean => digitado.includes('=')
 
 /** A regra é uma só, para todo telefone digitado; cada assunto a chama pelo seu nome. */
-export { numeroDoPiloto as numeroComparavelDoGestor, numeroDoPiloto as numeroDoGestor }
+export { numeroDoPiloto as numeroDoGestor }
 
 /** O chat de um número comparável. */
 export const chatDoNumero = (numero: string): string => `${digitosDoContato(numero)}@c.us`

@@ -6,7 +6,7 @@ import type { MotivoDaConexao } from './recusas'
 
 type Celulas = { at(coluna: number): Celula | undefined }
 /** Todas as que casam com o pedido, antes de qualquer corte. */
-export type Achadas = {
+type Achadas = {
   colunas: string[]
   linhas: Celulas[]
   /** As que vêm logo depois de uma delas sem o que se procurou: em muito relatório, o nome só está na primeira. */

@@ -5,7 +5,7 @@ import { type Leitura, useLeitura } from '../pecas/useLeitura'
 type PassoComCodigo = 'revelar' | 'gerar' | 'desligar'
 
 /** O que está aberto no cartão. A chave e os códigos só existem aqui, enquanto estão na tela. */
-export type Passo =
+type Passo =
   | { tipo: 'nenhum' | PassoComCodigo }
   | { tipo: 'chave-nova' | 'chave-guardada'; chave: ChaveDoToken }
   | { tipo: 'recuperacao'; codigos: string[] }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { coloniaDeTeste } from '#apoio/colonia'
 import { doContato, NA_TELA } from '#apoio/servidos'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
@@ -16,7 +17,7 @@ function montar() {
   const onLog = vi.fn<(registro: ActionLog) => void>()
   const registrarNoHistoricoDoGrupo = vi.fn()
   const ant = { id: 'ziva', name: 'Ziva', apelido: 'Zi' } as Ant
-  const runtime = new AntRuntime(ant, { onLog } as never, { registrarNoHistoricoDoGrupo } as never)
+  const runtime = new AntRuntime(ant, { onLog } as never, coloniaDeTeste({ registrarNoHistoricoDoGrupo }))
   const coleta = novaColeta()
   runtime.coletasEmVoo.add(coleta)
   return {
@@ -43,48 +44,48 @@ const cadastro = { ...medido, acao: 'criar', conexao: 'erp', consulta: '', obrel
 const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha: string, feito?: string][] = [
   [
     'um PDF',
-    (ganchos) => ganchos.aoGerarPdf?.('/entrega/nota.pdf', 1_600, '/entrega/nota.pdf.bak'),
+    (ganchos) => ganchos.aoGerarPdf('/entrega/nota.pdf', 1_600, '/entrega/nota.pdf.bak'),
     'arquivo-escrito: Gerou PDF: nota.pdf (2 KB). Cópia do anterior em nota.pdf.bak.',
     '**gerei nota.pdf** (o arquivo está na pasta, pronto)',
   ],
   [
     'um compromisso com título de duas linhas',
-    (ganchos) => ganchos.aoMexerNaAgenda?.('criou', 'Forno\nnovo'),
+    (ganchos) => ganchos.aoMexerNaAgenda('criou', 'Forno\nnovo'),
     'tarefa-concluida: Agenda — criou “«Forno novo»”.',
     'pus na agenda «Forno novo»',
   ],
   [
     'ler a agenda não é efeito',
-    (ganchos) => ganchos.aoConsultarAgenda?.('hoje', 3),
+    (ganchos) => ganchos.aoConsultarAgenda('hoje', 3),
     'arquivo-lido: Consultou a agenda (hoje): 3 compromisso(s).',
   ],
   [
     'uma API lida com o número escrito de três jeitos',
-    (ganchos) => ganchos.aoChamarApi?.({ ...api, bytes: 40, idas: 3 }),
+    (ganchos) => ganchos.aoChamarApi({ ...api, bytes: 40, idas: 3 }),
     'navegacao-web: Consultou a API "pedidos": GET pedidos · erp.example · HTTP 200 · 3 buscas · 12 ms · 40 B',
     'fiz 1 consulta nos sistemas',
   ],
   [
     'uma API que muda dados',
-    (ganchos) => ganchos.aoChamarApi?.({ ...api, metodo: 'POST' }),
+    (ganchos) => ganchos.aoChamarApi({ ...api, metodo: 'POST' }),
     'navegacao-web: Consultou a API "pedidos": POST pedidos · erp.example · HTTP 200 · 12 ms',
     'mudei dados em API "pedidos"',
   ],
   [
     'uma escrita no banco',
-    (ganchos) => ganchos.aoUsarConexao?.(banco),
+    (ganchos) => ganchos.aoUsarConexao(banco),
     'tarefa-concluida: MUDOU dados em banco "erp" · baixa: banco erp/baixa · erp.example · ESCRITA · 2 linha(s) · 12 ms',
     'mudei dados em banco "erp" · baixa',
   ],
   [
     'a escrita recusada não mudou nada',
-    (ganchos) => ganchos.aoUsarConexao?.({ ...banco, desfecho: 'recusado', destino: '', motivo: 'teto' }),
+    (ganchos) => ganchos.aoUsarConexao({ ...banco, desfecho: 'recusado', destino: '', motivo: 'teto' }),
     'erro: Consulta recusada em banco "erp" · baixa: banco erp/baixa · (destino não cadastrado) · ESCRITA · 2 linha(s) · 12 ms · recusa: teto',
   ],
   [
     'a linha que não está na planilha não é um erro',
     (ganchos) =>
-      ganchos.aoUsarConexao?.({
+      ganchos.aoUsarConexao({
         ...{ ...banco, tipo: 'planilha', consulta: '', escrita: false, linhas: 0 },
         ...{ desfecho: 'recusado', motivo: 'vazia' },
       }),
@@ -93,17 +94,17 @@ const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha:
   ],
   [
     'o que só o gestor resolve',
-    (ganchos) => ganchos.aoChamarApi?.({ ...api, desfecho: 'recusado', motivo: 'dois-cadastros' }),
+    (ganchos) => ganchos.aoChamarApi({ ...api, desfecho: 'recusado', motivo: 'dois-cadastros' }),
     'erro: O número de quem escreveu está em mais de um cadastro de "pedidos", e só você sabe qual é o certo.',
   ],
   [
     'a senha que a conexão já tinha',
-    (ganchos) => ganchos.aoCadastrarConexao?.({ ...cadastro, acao: 'guardar-senha', desfecho: 'recusado' }),
+    (ganchos) => ganchos.aoCadastrarConexao({ ...cadastro, acao: 'guardar-senha', desfecho: 'recusado' }),
     'erro: Nenhuma senha nova foi guardada na conexão "erp".',
   ],
   [
     'uma conexão cadastrada',
-    (ganchos) => ganchos.aoCadastrarConexao?.(cadastro),
+    (ganchos) => ganchos.aoCadastrarConexao(cadastro),
     'tarefa-concluida: Mexeu no cadastro da conexão "erp". Confira em Configurações › Conexões.',
     'mexi no cadastro da conexão erp',
   ],
@@ -117,7 +118,7 @@ test.each(casos)('o registro e o relato: %s', (_caso, contar, linha, feito) => {
 
 test('um envio fica na memória dela e no histórico do grupo', () => {
   const { ganchos, runtime, registrarNoHistoricoDoGrupo } = montar()
-  ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
+  ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
   expect(runtime.conversas.get(GRUPO)).toMatchObject([
     { tipo: 'texto', texto: '[WhatsApp] eu respondi: «Saiu a fornada»' },
   ])
@@ -127,7 +128,7 @@ test('um envio fica na memória dela e no histórico do grupo', () => {
 test('o que ela escreve atendendo outra pessoa não passa depois por palavra dela', () => {
   const { runtime, coleta, registrarNoHistoricoDoGrupo } = montar()
   const ganchos = ganchosDaExecucao(runtime, coleta, doContato('5541988880001@c.us'))
-  ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
+  ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
   expect(runtime.conversas.get(GRUPO)).toMatchObject([{ texto: expect.stringContaining('OUTRO contato') }])
   const quem = 'Zi, atendendo outro contato'
   expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, quem, 'Saiu a fornada', false)
@@ -139,18 +140,18 @@ test.each([
 ])('um envio %s', (_caso, destino, respondeuAoChat) => {
   const { runtime, coleta } = montar()
   const servido = doContato('5541988880001@c.us')
-  ganchosDaExecucao(runtime, coleta, servido).aoEnviarWhatsApp?.(destino, 'Já vai')
+  ganchosDaExecucao(runtime, coleta, servido).aoEnviarWhatsApp(destino, 'Já vai')
   const ditoAoChat = respondeuAoChat ? 'Já vai' : ''
   expect(efeitosDaExecucao(runtime.ant, coleta, servido)).toMatchObject({ respondeuAoChat, ditoAoChat })
 })
 
 test('o envio que só termina depois da execução também vai para o registro', () => {
   const { ganchos, runtime, onLog } = montar()
-  ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
+  ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
   expect(onLog).not.toHaveBeenCalled()
   runtime.coletasEmVoo.clear()
-  ganchos.aoEnviarWhatsApp?.(GRUPO, '[arquivo enviado: nota.pdf]')
-  ganchos.aoEnviarArquivoNoWhatsApp?.(GRUPO, 'nota.pdf')
+  ganchos.aoEnviarWhatsApp(GRUPO, '[arquivo enviado: nota.pdf]')
+  ganchos.aoEnviarArquivoNoWhatsApp(GRUPO, 'nota.pdf')
   expect(onLog.mock.calls.map(([{ summary }]) => summary)).toEqual([
     'Mensagem enviada no WhatsApp para um grupo.',
     'Arquivo enviado pelo WhatsApp: nota.pdf → um grupo',
@@ -166,9 +167,9 @@ test('o aplicativo só diz que a agenda não mudou quando tem certeza', () => {
       texto,
       ...efeitosDaExecucao(runtime.ant, coleta, NA_TELA),
     })
-  const naoMudou = ganchos.aoTentarMudar?.({ oQue: 'compromisso', nome: 'Reunião' })
+  const naoMudou = ganchos.aoTentarMudar({ oQue: 'compromisso', nome: 'Reunião' })
   expect(dito()).toBe(texto)
-  naoMudou?.()
+  naoMudou()
   expect(dito()).toContain('nada foi alterado na sua agenda')
 })
 
@@ -181,9 +182,9 @@ test('com a memória e o registro falhando, o que foi feito continua contado', (
   runtime.conversas.set = falhar
   onLog.mockImplementation(falhar)
 
-  ganchos.aoEnviarWhatsApp?.(GRUPO, '[arquivo enviado: nota.pdf]')
-  ganchos.aoEnviarArquivoNoWhatsApp?.(GRUPO, 'nota.pdf')
-  ganchos.aoMexerNaAgenda?.('cancelou', 'Forno')
+  ganchos.aoEnviarWhatsApp(GRUPO, '[arquivo enviado: nota.pdf]')
+  ganchos.aoEnviarArquivoNoWhatsApp(GRUPO, 'nota.pdf')
+  ganchos.aoMexerNaAgenda('cancelou', 'Forno')
   expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledOnce()
   expect(oQueJaFiz(coleta)).toEqual([
     'enviei 1 mensagem no WhatsApp',

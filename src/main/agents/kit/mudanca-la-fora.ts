@@ -13,7 +13,7 @@ export async function mudarLaFora<Resposta>(
   { alvo, pedir, ficouIncerta }: Mudanca<Resposta>,
   { ganchos }: ExecucaoDasFerramentas,
 ): Promise<Resposta> {
-  const tirarADuvida = alvo && ganchos.aoTentarMudar?.(alvo)
+  const tirarADuvida = alvo && ganchos.aoTentarMudar(alvo)
   const resposta = await pedir()
   if (!ficouIncerta(resposta)) tirarADuvida?.()
   return resposta

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { coloniaDeTeste } from '#apoio/colonia'
 import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import { AntRuntime } from '#main/agents/runtime/runtime'
@@ -36,7 +37,7 @@ beforeEach(() => {
   if (!daLista) throw new Error('o catálogo está vazio')
   const ant = { ...daLista, ...ATENDE }
   const eventos = { onLog: (registro: ActionLog) => void registros.push(registro) }
-  obrela = new AntRuntime(ant, eventos as never, {} as never)
+  obrela = new AntRuntime(ant, eventos as never, coloniaDeTeste())
 })
 afterEach(() => {
   esquecerTelefonesDosLids()

@@ -238,35 +238,35 @@ export type GanchosDaExecucao = {
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
   aoNegar?(usoDaFerramenta: string, recusa: string): void
   /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
-  aoDeixarParaEle?(pedido: PedidoDeDecisao): void
+  aoDeixarParaEle(pedido: PedidoDeDecisao): void
   /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
-  aoPassarConversa?(): void
-  aoGuardarGrupo?(guardar: boolean): void
+  aoPassarConversa(): void
+  aoGuardarGrupo(guardar: boolean): void
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */
-  aoTentarMudar?(alvo: AlvoDaMudanca): () => void
-  aoAnotarNoArquivo?(escrita: Escrita, texto: string): void
-  aoGerarPdf?(caminho: string, bytes: number, copiaDoAnterior: string | null): void
+  aoTentarMudar(alvo: AlvoDaMudanca): () => void
+  aoAnotarNoArquivo(escrita: Escrita, texto: string): void
+  aoGerarPdf(caminho: string, bytes: number, copiaDoAnterior: string | null): void
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
-  aoEntregarImagem?(caminho: string, feito: string): void
+  aoEntregarImagem(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
-  aoEnviarWhatsApp?(destino: string, texto: string, trava?: Ferrolho, slot?: number): void
-  aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
-  aoFicarSemConfirmacao?(destino: string): void
-  aoRecusarEnvio?(motivo: string): void
+  aoEnviarWhatsApp(destino: string, texto: string, trava?: Ferrolho, slot?: number): void
+  aoEnviarArquivoNoWhatsApp(destino: string, nome: string): void
+  aoFicarSemConfirmacao(destino: string): void
+  aoRecusarEnvio(motivo: string): void
   /** Ela soube disso antes de enviar, e pode não ter mais nada a dizer. */
-  aoSaberQueJaResponderam?(destino: string): void
-  aoPrenderEnvio?(destino: string): void
-  aoPesquisarNaWeb?(consulta: string, quantos: number): void
-  aoLerPagina?(url: string, titulo: string): void
-  aoConsultarAgenda?(periodo: string, quantos: number): void
-  aoMexerNaAgenda?(acao: AcaoNaAgenda, titulo: string): void
+  aoSaberQueJaResponderam(destino: string): void
+  aoPrenderEnvio(destino: string): void
+  aoPesquisarNaWeb(consulta: string, quantos: number): void
+  aoLerPagina(url: string, titulo: string): void
+  aoConsultarAgenda(periodo: string, quantos: number): void
+  aoMexerNaAgenda(acao: AcaoNaAgenda, titulo: string): void
   /** Os três com qualquer desfecho, recusas também. */
-  aoChamarApi?(registro: RegistroDeChamada): void
-  aoUsarConexao?(registro: RegistroDeConexao): void
-  aoCadastrarConexao?(registro: RegistroDeCadastro): void
-  audiosDaFala?(texto: string): number[] | undefined
+  aoChamarApi(registro: RegistroDeChamada): void
+  aoUsarConexao(registro: RegistroDeConexao): void
+  aoCadastrarConexao(registro: RegistroDeCadastro): void
+  audiosDaFala(texto: string): number[] | undefined
   /** Os dois só na execução que atende o próprio gestor. */
   situacaoDoArquivoDoGestor?(chave: string): Promise<SituacaoDoDocumento>
   abrirOQueOGestorMandou?(numeros: number[]): Promise<string>

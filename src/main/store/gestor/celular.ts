@@ -28,7 +28,7 @@ export type Perguntado = Readonly<{
 
 /** `obrela`: a pergunta pode ter voltado depois do que ela perguntou, mas a palavra ainda responde a ela. */
 const ULTIMAS = ['pergunta', 'aviso', 'obrela'] as const
-export type UltimaFala = (typeof ULTIMAS)[number]
+type UltimaFala = (typeof ULTIMAS)[number]
 
 /** Como chegou, sem o que não se grava; quem a guarda sabe o resto dos campos. */
 export type MensagemGuardada = Readonly<

@@ -124,7 +124,7 @@ export const agendaAlterar = ferramenta({
     const [comeco, termino] = pontasDe(evento, fuso)
     const comoEsta = `"${evento.titulo}" agora está em ${comeco}. Vai até ${termino}.`
     if (incerta) return semConfirmacao(comoEsta, evento.local)
-    execucao.ganchos.aoMexerNaAgenda?.('alterou', evento.titulo)
+    execucao.ganchos.aoMexerNaAgenda('alterou', evento.titulo)
     return [`Pronto: ${comoEsta}`, ...paraQuemMudou(evento)].join(' ')
   },
 })

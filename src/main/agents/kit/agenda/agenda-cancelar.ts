@@ -86,7 +86,7 @@ async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasF
           execucao,
         )
     if (cancelado.ok) {
-      execucao.ganchos.aoMexerNaAgenda?.('cancelou', titulo)
+      execucao.ganchos.aoMexerNaAgenda('cancelou', titulo)
       feitos.push(compromisso)
     } else if (cancelado.podeTerValido) duvidas.push(cancelado.motivo)
     else falhas.push(`"${titulo}" (${cancelado.motivo})`)

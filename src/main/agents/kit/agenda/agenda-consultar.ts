@@ -61,7 +61,7 @@ export const agendaConsultar = ferramenta({
     })
     // O que uma tarefa leu e escreveu na agenda não vai para um convidado pela tarefa seguinte.
     if (algumComDados(eventos.map(({ id }) => id))) anotarLeitura(execucao.ferrolho, ESCRITO_COM_DADOS)
-    execucao.ganchos.aoConsultarAgenda?.(janela.rotulo, eventos.length)
+    execucao.ganchos.aoConsultarAgenda(janela.rotulo, eventos.length)
 
     const primeiro = listados.length + 1
     const numerados = eventos.map((evento, i) => ({ ...emUmaLinha(evento), numero: primeiro + i }))

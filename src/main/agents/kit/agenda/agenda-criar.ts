@@ -53,7 +53,7 @@ export const agendaCriar = ferramenta({
     if (!criado.ok) return semAgenda(criado.motivo)
     const evento = criado.dados
     if (execucao.ferrolho.alemDaAgenda) anotarComDados(evento.id)
-    execucao.ganchos.aoMexerNaAgenda?.('criou', evento.titulo)
+    execucao.ganchos.aoMexerNaAgenda('criou', evento.titulo)
     return `Marquei "${evento.titulo}" para ${horaLocal(evento.inicio, fuso)}. ${comoFicou(pedido, evento)}`
   },
 })

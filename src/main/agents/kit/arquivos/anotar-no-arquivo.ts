@@ -66,7 +66,7 @@ async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Pro
   const gravado = await substituir(abs, escrever(depois, { ...antes, comMarca }))
   if (!gravado.ok) return naoAnotei(abs, gravado.porque)
   const soCresceu = jaExistia && copia === null
-  execucao.ganchos.aoAnotarNoArquivo?.({ arquivo: abs, copia, soCresceu }, anotacao.texto)
+  execucao.ganchos.aoAnotarNoArquivo({ arquivo: abs, copia, soCresceu }, anotacao.texto)
   return `Anotado em ${abs}.`
 }
 

@@ -38,7 +38,7 @@ const NAO_ACHAR_NAO_PROVA_NADA =
 
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
   console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)
-  ganchos.aoChamarApi?.(registro)
+  ganchos.aoChamarApi(registro)
 }
 
 export function avisarConexao(
@@ -46,7 +46,7 @@ export function avisarConexao(
   { ganchos, obterAnt }: ExecucaoDasFerramentas,
 ): void {
   console.log(`[conexao] ${obterAnt().id}: ${linhaDeRegistroDeConexao(registro)}`)
-  ganchos.aoUsarConexao?.(registro)
+  ganchos.aoUsarConexao(registro)
 }
 
 export function avisarCadastro(
@@ -54,5 +54,5 @@ export function avisarCadastro(
   { ganchos, obterAnt }: ExecucaoDasFerramentas,
 ): void {
   console.log(`[cadastro] ${obterAnt().id}: ${linhaDeRegistroDeCadastro(registro)}`)
-  ganchos.aoCadastrarConexao?.(registro)
+  ganchos.aoCadastrarConexao(registro)
 }

@@ -80,7 +80,7 @@ async function criarImagemParaAObrela(pedido: Pedido, execucao: ExecucaoDasFerra
   }
   const { destino } = entrega
   const feito = `Imagem ${ehEdicao ? 'editada' : 'criada'} (${resolucao ?? 'tamanho padrão'})`
-  execucao.ganchos.aoEntregarImagem?.(destino, feito)
+  execucao.ganchos.aoEntregarImagem(destino, feito)
   const proximo = await comoEntregar(entrega.chave, execucao)
   return imagemPronta(destino, fontes, pedidas.length - bases.length, proximo)
 }

@@ -85,7 +85,7 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
   const gravacao = await substituir(destino.abs, pdf)
   if (!gravacao.ok) return naoGerei(gravacao.porque)
 
-  execucao.ganchos.aoGerarPdf?.(destino.abs, pdf.length, lugar.copia)
+  execucao.ganchos.aoGerarPdf(destino.abs, pdf.length, lugar.copia)
   const tamanho = `${Math.round(pdf.length / 1024)} KB`
   const aviso = escala < ESCALA_LEGIVEL ? letrasMiudas(escala) : ''
   return `PDF gerado: ${destino.abs} (${tamanho}). ${aviso}${await comoEntregar(destino.chave, execucao)}`

@@ -64,7 +64,7 @@ async function montarArteParaAObrela(pedido: Pedido, execucao: ExecucaoDasFerram
       : naoMontei(`falhei ao montar a arte: ${entrega.porque}`)
   const tamanho = `${largura}×${altura}`
   const feito = `Arte montada (${tamanho}, ${sobreOLogo(logo, resolvida.usouLogo)})`
-  execucao.ganchos.aoEntregarImagem?.(entrega.destino, feito)
+  execucao.ganchos.aoEntregarImagem(entrega.destino, feito)
   const proximo = await comoEntregar(entrega.chave, execucao)
   return artePronta(entrega.destino, tamanho, resolvida.naoResolvidos, proximo)
 }

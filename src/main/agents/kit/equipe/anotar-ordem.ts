@@ -82,7 +82,7 @@ async function gravarOuDeixarParaEle(ditada: string, execucao: ExecucaoDasFerram
     ordem.length <= TETO_DA_ORDEM_POR_CODIGO &&
     ferrolhoLiberaPara(ferrolho, conversaDoProprioGestorNa(fatos))
   if (daParaPerguntar) return gravarComCodigo(ordem, execucao)
-  ganchos.aoDeixarParaEle?.({ oQue: { tipo: 'ordem', ordem } })
+  ganchos.aoDeixarParaEle({ oQue: { tipo: 'ordem', ordem } })
   return esperaPorEle(fatos.ordemComToken ? RESPONDENDO_DO_CELULAR : clicando(nomeDaObrela(obterAnt())))
 }
 

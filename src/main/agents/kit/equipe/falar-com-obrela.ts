@@ -32,7 +32,7 @@ export const falarComObrela = ferramenta({
     const quemChama = {
       atendendo: fatos.servido,
       trava: { ...ferrolho },
-      audios: ganchos.audiosDaFala?.(mensagem),
+      audios: ganchos.audiosDaFala(mensagem),
     }
     // Quem para de esperar não para a colega: ela pode terminar o que lhe foi pedido.
     const resposta = await mudarLaFora(

@@ -43,7 +43,7 @@ function entregarPagina(pagina: PaginaLida, execucao: ExecucaoDasFerramentas): s
     liberaChat: chatDaExecucao(execucao.fatos),
     semContato: true,
   })
-  execucao.ganchos.aoLerPagina?.(url, titulo)
+  execucao.ganchos.aoLerPagina(url, titulo)
 
   const linhasDosLinks = links.map((link) => linhaNumerada(link.n, link.texto, link.url))
   return [

@@ -23,7 +23,7 @@ export const pesquisarNaWeb = ferramenta({
     anotarLeitura(execucao.ferrolho)
     const { resultados, resumoDaBusca } = busca
     listasDaExecucao(execucao).resultados = resultados
-    execucao.ganchos.aoPesquisarNaWeb?.(consulta, resultados.length)
+    execucao.ganchos.aoPesquisarNaWeb(consulta, resultados.length)
     return [
       `Resultados para "${primeirosCaracteres(consulta, TAMANHO_DA_CONSULTA)}" (abra com abrir_resultado, pelo número):`,
       ...resultados.map(({ n, titulo, url }) => linhaNumerada(n, titulo, url)),

@@ -64,7 +64,7 @@ export function ditoNoMeio({ para, slot }: Onde, execucao: ExecucaoDasFerramenta
   for (const dito of novos) sabidos.add(dito)
   // O que a colega escreveu pode repetir o que ela leu.
   anotarLeitura(ferrolho)
-  ganchos.aoSaberQueJaResponderam?.(para)
+  ganchos.aoSaberQueJaResponderam(para)
   const { id } = obterAnt()
   const linhas = novos.map(({ obrelaId, nome, em, texto }) => {
     const quem = obrelaId === id ? 'você mesma, em outra tarefa' : `${nome}, sua colega`

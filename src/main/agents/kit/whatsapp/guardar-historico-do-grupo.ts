@@ -38,7 +38,7 @@ export const guardarHistoricoDoGrupo = ferramenta({
 
     const { chatId, nome } = grupo
     const desfecho = await colonia.guardarHistoricoDoGrupo(obterAnt().id, chatId, nome, guardar)
-    if (desfecho === 'ligado' || desfecho === 'desligado') ganchos.aoGuardarGrupo?.(guardar)
+    if (desfecho === 'ligado' || desfecho === 'desligado') ganchos.aoGuardarGrupo(guardar)
     return FRASE_DO_DESFECHO[desfecho](nomeParaOModelo(grupo))
   },
 })

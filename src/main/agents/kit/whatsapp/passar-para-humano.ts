@@ -51,7 +51,7 @@ export const passarParaHumano = ferramenta({
     const passar = (chat: string, slot?: number): string => {
       if (colonia.ehAConversaDoGestor(chat)) return E_O_GESTOR
       const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
-      if (passou) ganchos.aoPassarConversa?.()
+      if (passou) ganchos.aoPassarConversa()
       return frase
     }
     const quemResponde = quemRespondeNoLugarDela(fatos)

@@ -52,7 +52,7 @@ export async function destinatarioDe(
     ? grupos.find(({ chatId }) => chatId === destino)
     : grupoComONome(escrito, grupos, obterAnt().avisados)
   if (grupo) return { para: grupo.chatId, slot: grupo.slot, ...avisoDe(grupo.chatId, execucao) }
-  semFalhar(() => ganchos.aoRecusarEnvio?.(NAO_ACHEI), '[whatsapp] não consegui registrar a recusa de envio:')
+  semFalhar(() => ganchos.aoRecusarEnvio(NAO_ACHEI), '[whatsapp] não consegui registrar a recusa de envio:')
   if (contatoServido(fatos) !== undefined || grupos.length === 0) return semDestino(escrito)
   // Quem escolhe o nome de um grupo pode ser um estranho.
   anotarLeitura(ferrolho)

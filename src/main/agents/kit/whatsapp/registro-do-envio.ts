@@ -82,7 +82,7 @@ export async function tentarEnvio(
 
 /** O motivo vai para o relatório do gestor; a frase, para o modelo. */
 export function recusarEnvio(motivo: string, frase: string, { ganchos }: ExecucaoDasFerramentas): string {
-  semFalhar(() => ganchos.aoRecusarEnvio?.(motivo), '[whatsapp] não consegui registrar a recusa de envio:')
+  semFalhar(() => ganchos.aoRecusarEnvio(motivo), '[whatsapp] não consegui registrar a recusa de envio:')
   return frase
 }
 
@@ -98,7 +98,7 @@ export function deixarParaEle(
   oQue: ParaMandar,
   { fatos, ganchos }: ExecucaoDasFerramentas,
 ): void {
-  ganchos.aoDeixarParaEle?.({ oQue, para: { chatId: para, slot } })
+  ganchos.aoDeixarParaEle({ oQue, para: { chatId: para, slot } })
   // A colega que leu o mesmo pedido não faz outro cartão igual.
   parteNoGrupo(fatos)?.anotarEnvio({ para, conteudo: oQue.tipo === 'texto' ? oQue.texto : oQue.nome })
 }
@@ -114,7 +114,7 @@ export function recusarPreso(
   frase: string,
   execucao: ExecucaoDasFerramentas,
 ): string {
-  execucao.ganchos.aoPrenderEnvio?.(para)
+  execucao.ganchos.aoPrenderEnvio(para)
   return recusarEnvio(`${oQue} (${execucao.ferrolho.motivo})`, frase, execucao)
 }
 
@@ -138,7 +138,7 @@ export function recusarBarrado(
 export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string {
   semConfirmacao(execucao).push(tentativa)
   semFalhar(
-    () => execucao.ganchos.aoFicarSemConfirmacao?.(tentativa.para),
+    () => execucao.ganchos.aoFicarSemConfirmacao(tentativa.para),
     '[whatsapp] não consegui registrar o envio sem confirmação:',
   )
   return naoConfirmado(tentativa.para)

@@ -249,7 +249,7 @@ function anotarEnviado(
   const falha = '[whatsapp] não consegui registrar o envio do arquivo:'
   // É à legenda que a pessoa responde.
   const texto = `[arquivo enviado: ${nome}] ${legenda}`.trim()
-  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho, slot), falha)
-  semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp?.(para, nome), falha)
+  semFalhar(() => ganchos.aoEnviarWhatsApp(para, texto, ferrolho, slot), falha)
+  semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp(para, nome), falha)
   return `Arquivo ${nome} enviado para ${para}.`
 }

@@ -1,5 +1,6 @@
 import { setTimeout as esperar } from 'node:timers/promises'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+import type { OpcaoDoMenu } from '#shared/atendimento'
 import type { WhatsApp } from '../../servico-local/whatsapp/whatsapp'
 
 /** Quantas mensagens tiveram o destino certo e, delas, quantas foram respondidas. */
@@ -17,13 +18,21 @@ const QUEDAS = [250, 500, 750]
 const PRAZO_DA_ULTIMA_RESPOSTA = 120_000
 
 const RECADO = /^Registrei o seu recado\./
+const [HORARIO, ORCAMENTO] = ['Abrimos às seis.', 'Me conte o que você precisa.']
+/** As do menu de exemplo só valem depois que o gestor escreve as respostas dele. */
+export const OPCOES_DO_MENU: OpcaoDoMenu[] = [HORARIO, ORCAMENTO].map((texto) => ({
+  id: '',
+  rotulo: texto,
+  acao: { tipo: 'responder', texto },
+}))
 /** O que não escolhe nada fica sem resposta enquanto ele ainda lê o menu: aqui, cada fala tem a sua. */
 const NO_MENU: [fala: string, resposta: RegExp][] = [
   ['oi', /guardo o que você escrever/],
-  ['2', /^Me conte em uma mensagem/],
-  ['1', /o horário e o endereço/],
-  ['2', /^Me conte em uma mensagem/],
-  ['duas tortas para sábado', RECADO],
+  ['2', RegExp(`^${ORCAMENTO}`)],
+  ['1', RegExp(`^${HORARIO}`)],
+  ['2', RegExp(`^${ORCAMENTO}`)],
+  // Não é uma opção: quem responde é a equipe, e ele fica sabendo.
+  ['duas tortas para sábado', /a nossa equipe vai ler/],
 ]
 const ERRADO: Desfecho = { certas: 0, respondidas: 0 }
 

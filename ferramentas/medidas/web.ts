@@ -5,8 +5,9 @@ import type { BrowserContext } from 'playwright-core'
 import { computadorDeTeste } from '#apoio/computador'
 import { abrirInternet } from '#apoio/internet'
 import { listarProcessos } from '#apoio/processos'
+import { lerAssentada } from '#main/navegador/assentar'
 import { extrator } from '#main/navegador/extrator'
-import { lerPagina } from '#main/navegador/leitura'
+import { FIRME, lerPagina, PRAZO_PARA_ASSENTAR } from '#main/navegador/leitura'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { lancarNavegador } from '#main/plataforma/navegadores/lancamento'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
@@ -48,15 +49,28 @@ async function ler(): Promise<void> {
   if (!lida.ok) throw new Error(lida.motivo)
 }
 
-/** Com um perfil no disco, como o nosso, mas direto ao site. */
+/** Com um perfil no disco e a mesma espera até a página parar de mudar, como no nosso, mas direto ao site. */
 function peloPlaywright(perfil: string, porta: number): Promise<number[]> {
   const args = ['--no-proxy-server', `--host-resolver-rules=MAP ${SITE} 127.0.0.1:${porta}, MAP * ~NOTFOUND`]
   let contexto: BrowserContext | undefined
   return frioEQuente(async () => {
     contexto ??= await lancarNavegador(acharNavegador() ?? '', perfil, { args })
     const pagina = await contexto.newPage()
+    let pedidos = 0
+    const acabou = () => pedidos--
+    pagina.on('request', () => pedidos++)
+    pagina.on('requestfinished', acabou).on('requestfailed', acabou)
     await pagina.goto(ENDERECO)
-    await pagina.evaluate(await extrator())
+    const janela = {
+      get fechada() {
+        return pagina.isClosed()
+      },
+      get sossegada() {
+        return pedidos === 0
+      },
+    }
+    const espera = { prazo: PRAZO_PARA_ASSENTAR, firme: () => FIRME }
+    await lerAssentada(janela, async () => pagina.evaluate(await extrator()), espera)
     void pagina.close().catch(() => {})
   }).finally(() => contexto?.close())
 }

@@ -10,7 +10,7 @@ import type { WhatsApp } from '../../servico-local/whatsapp/whatsapp'
 import { ambienteDoAgenteNu, rodarAgenteNu } from './agente-nu'
 import { entrar, PEDIDO } from './execucao'
 import { ate, emMB, emMs, type Medida, mediana, numero, PRAZO } from './medida'
-import { MENSAGENS_DO_PICO, SLOT_DO_MENU, simularPico } from './pico'
+import { MENSAGENS_DO_PICO, OPCOES_DO_MENU, SLOT_DO_MENU, simularPico } from './pico'
 import { encher, MENSAGENS } from './store'
 
 const ATENDENTE = 'lia'
@@ -60,7 +60,15 @@ async function prepararALoja(app: App, chave: string): Promise<void> {
     numeros: [0, SLOT_DO_MENU].map((slot) => ({ slot, ler: true, responder: true })),
   })
   store.setConfigAtendimento({
-    roteiros: [{ ...roteiroDeExemplo(), slot: SLOT_DO_MENU, ativo: true, obrelaId: ATENDENTE }],
+    roteiros: [
+      {
+        ...roteiroDeExemplo(),
+        slot: SLOT_DO_MENU,
+        ativo: true,
+        obrelaId: ATENDENTE,
+        opcoes: OPCOES_DO_MENU,
+      },
+    ],
   })
   store.gravarAgora()
 }

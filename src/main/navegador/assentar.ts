@@ -13,7 +13,7 @@ const PAUSA = 250
 
 /** Há página que chega vazia, ou com um valor de enfeite, e só então busca o que vai mostrar. */
 export async function lerAssentada<Lido>(
-  janela: JanelaDeLeitura,
+  janela: Pick<JanelaDeLeitura, 'fechada' | 'sossegada'>,
   ler: () => Promise<Lido>,
   { prazo, firme }: Espera<Lido>,
 ): Promise<Lido> {

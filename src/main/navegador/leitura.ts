@@ -17,8 +17,8 @@ type LeituraDaPagina = { ok: true; pagina: PaginaLida } | Recusa
 
 const PRAZO_DE_CARGA_MS = 30_000
 /** Depois da carga. Um relógio ou um carrossel muda para sempre, e não pode custar mais do que isto. */
-const PRAZO_PARA_ASSENTAR = 5_000
-const FIRME = 750
+export const PRAZO_PARA_ASSENTAR = 5_000
+export const FIRME = 750
 
 const DESLIGADA = `a navegação na internet está desligada neste computador (${CAMINHOS.seguranca}). Diga isso ao gestor: quem liga é ele, na tela.`
 const SEM_VAGA = 'já estou com páginas abertas demais agora; tente daqui a pouco.'

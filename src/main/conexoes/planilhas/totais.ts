@@ -8,6 +8,7 @@ import { leitorDeNumeros } from './numeros'
 const ROTULO = /^\s*(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal\s*$/i
 /** Nenhuma conta o confere: nada acima soma o que veio de antes. */
 const DE_ANTES = /^\s*saldo (?:anterior|inicial)\b/i
+const NOME = /^\W*\p{L}/u
 const MEIO_CENTAVO = 0.005
 
 /** Mais do que isto abaixo de um total já não é uma anotação: é a lista, que continuou. */
@@ -59,6 +60,7 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   const daLista = doZero()
   let doGrupo = doZero()
   let fechada = false
+  let nomeNaFrente = false
   let emDuvida: { linha: Linha; numeros: Numeros }[] = []
   /** O que um total no alto soma ainda está por vir. */
   let noAlto: (typeof emDuvida)[number] | undefined
@@ -69,10 +71,16 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     const parcelas = chamaTotal ? 1 : 2
     const soma = (uma: Soma) => uma.linhas >= parcelas && ehASoma(numeros, uma, chamaTotal)
     const falta = (coluna: number) => !cheias.includes(coluna)
-    // O que toda linha da lista diz. Depois da última célula dela, ainda pode estar por preencher.
-    const diferente = quaseComuns.some(
-      (coluna) => daLista.cheias[coluna] === daLista.linhas && coluna < (cheias.at(-1) ?? 0) && falta(coluna),
-    )
+    // Onde as linhas começam por um dia ou um número, o começo basta; senão, um buraco que nenhuma tem. O fim, muitas
+    // ainda não preencheram.
+    const temNome = cheias.length > 1 && NOME.test(textoDa(linha, de))
+    const peloComeco = !nomeNaFrente && daLista.linhas > 0 && cheias[0] === de
+    const diferente = peloComeco
+      ? temNome
+      : quaseComuns.some(
+          (coluna) =>
+            daLista.cheias[coluna] === daLista.linhas && coluna < (cheias.at(-1) ?? 0) && falta(coluna),
+        )
     const fechaDuas = ate - de === 2 && linha === linhas.at(-1)
     const incompleta = comuns.some(falta) || (diferente && emDuvida.length === 0) || fechaDuas
     const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))
@@ -87,15 +95,16 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
       else fechada = daLista.linhas > 0
       emDuvida = []
       doGrupo = doZero()
-    } else if (fechada && diferente) totais.add(linha)
+    } else if (fechada && diferente && (peloComeco || ehUmaAnotacao(linha, numeros))) totais.add(linha)
     else if (chamaTotal && linha === lidas[0]?.linha) noAlto = { linha, numeros }
     else {
       emDuvida.push({ linha, numeros })
       somar(numeros, doGrupo)
-      if ((fechada || diferente) && ehUmaAnotacao(linha, numeros)) continue
+      if ((fechada && diferente) || ((fechada || diferente) && ehUmaAnotacao(linha, numeros))) continue
       for (const uma of emDuvida) somar(uma.numeros, daLista)
       emDuvida = []
       fechada = false
+      nomeNaFrente ||= temNome
     }
   }
 

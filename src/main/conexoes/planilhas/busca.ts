@@ -60,8 +60,8 @@ export async function buscarNaPlanilha(
   const emVolta = await olharEmVolta(visao, daPedida, linhas, fora, por < 0 ? ondeCasa : () => por)
   const porqueNao = conferir?.({ colunas: visao.colunas, linhas, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
-  // Só depois: uma linha solta ainda pode ser a do cliente que perguntou.
-  for (const linha of linhas) if (fora.soltas.has(linha)) emVolta.totais.add(linha)
+  // Para um cliente, uma delas ainda pode ser a linha dele.
+  for (const linha of filtro.doGestor ? linhas : []) if (fora.anotacoes.has(linha)) emVolta.totais.add(linha)
 
   const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length

@@ -52,7 +52,8 @@ export function tabelaDa({ colunas, tabelas = [0] }: Visao, coluna: number): Tab
 
 /** Uma coluna em branco as separa; uma sozinha depois dela ainda é da mesma. */
 function ondeComecam(visiveis: number[], usadas: number[]): Pick<Visao, 'tabelas'> {
-  const comeca = (coluna: number) => !usadas.includes(coluna - 1) && usadas.includes(coluna + 1)
+  const cheias = new Set(usadas)
+  const comeca = (coluna: number) => !cheias.has(coluna - 1) && cheias.has(coluna + 1)
   const tabelas = [...visiveis.keys()].filter((posicao) => posicao === 0 || comeca(visiveis[posicao] ?? 0))
   return tabelas.length > 1 ? { tabelas } : {}
 }

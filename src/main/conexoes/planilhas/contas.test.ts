@@ -212,6 +212,11 @@ test('o que está abaixo da lista não manda para uma pessoa o cliente da últim
   }
   expect(await daUltima(';;Média;73,33')).toBe(0)
   expect(await daUltima(';;Torta;30\n;;Pão;5')).toBe(2)
+  const [resposta, aviso] = await perguntar('fiado.csv', 'Cliente;Valor\nAna;10\nBia;20\nTOTAL;30\nCaio;40', {
+    procurar: 'caio',
+    doGestor: false,
+  })
+  expect([resposta, aviso]).toEqual(['Caio 40', 'Só há esta.'])
 })
 
 /** Digitado em dezembro, "2/1" ganha o ano que acaba, e a célula só mostra o dia e o mês. */

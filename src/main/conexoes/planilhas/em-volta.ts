@@ -24,7 +24,7 @@ export async function olharEmVolta(
   { linhas }: Visao,
   [de, ate]: Tabela,
   escolhidas: Linha[],
-  { totais, soltas }: ForaDaLista,
+  { totais, anotacoes }: ForaDaLista,
   ondeCasa: (linha: Linha) => number,
 ): Promise<EmVolta> {
   const procuradas = new Set(escolhidas)
@@ -40,7 +40,7 @@ export async function olharEmVolta(
       const titulo = sozinha && lerNumero(linha[cheias[0] ?? 0] ?? '') === undefined
       if (escolhida && (total || titulo)) emVolta.totais.add(linha)
       const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna
-      if (nome.coluna >= 0 && semNome && !total && !soltas.has(linha)) {
+      if (nome.coluna >= 0 && semNome && !total && !anotacoes.has(linha)) {
         emVolta.abaixo.push(linha)
         emVolta.primeiraAbaixo ||= posicao + 1
       } else nome = { coluna: escolhida ? ondeCasa(linha) : -1, sozinho: sozinha }

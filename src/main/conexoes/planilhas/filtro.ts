@@ -47,7 +47,8 @@ export type Filtradas =
 export const EM_BRANCO = '(em branco)'
 const MES = /^\d{4}-\d\d$/
 
-const COM_ZEROS = /^\D{0,3}0.*[1-9]/
+/** "0.5" não é um código. */
+const COM_ZEROS = /^\D{0,3}0(?!\.).*[1-9]/
 
 const TETO_LISTA_DE_COLUNAS = 4_000
 const SEM_LIMITES =

@@ -60,6 +60,21 @@ test('as colunas visíveis saem com o nome do arquivo, na ordem do cadastro, e o
   })
 })
 
+test('quem é o "000123" diz "123", se só um código é esse', async () => {
+  const arquivo = csv('Contrato;Nome\n000123;Ana\n000123;Ana\n0789;Bia\n00789;Caio\n0.5;Duda')
+  const achar = (igualA: string) => ler(arquivo, {}, { coluna: 'contrato', igualA })
+  expect(await achar('123')).toMatchObject({ tabela: { linhas: { length: 2, 0: ['000123', 'Ana'] } } })
+  for (const igualA of ['789', '5', '0']) expect(await achar(igualA)).toMatchObject({ ok: false })
+})
+
+test('em uma coluna com o mês na frente, 4 de março não é 3 de abril', async () => {
+  const arquivo = csv('Dia;Nome\n12/28/2026;Ana\n04/03/2026;Bia\n03/04/2026 10:00;Caio')
+  for (const filtro of [{ coluna: 'dia', igualA: '04/03/2026' }, { procurar: '04/03' }])
+    expect(await ler(arquivo, {}, filtro)).toMatchObject({
+      tabela: { linhas: [['2026-03-04 10:00', 'Caio']] },
+    })
+})
+
 test('o que está escrito acima da tabela é só do gestor', async () => {
   const arquivo = csv('Ana deve 3 meses: cobrar;;\nCliente;Pedido;Valor\nAna;10;100\nBia;11;200')
   const tituloPara = async (doGestor: boolean) => {

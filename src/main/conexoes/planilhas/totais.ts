@@ -8,8 +8,8 @@ import { leitorDeNumeros } from './numeros'
 const ROTULO = /^\s*(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal\s*$/i
 /** Nenhuma conta o confere: nada acima soma o que veio de antes. */
 const DE_ANTES = /^\s*saldo (?:anterior|inicial)\b/i
+const NOME = /^\W*\p{L}/u
 const MEIO_CENTAVO = 0.005
-
 /** Mais do que isto abaixo de um total já não é uma anotação: é a lista, que continuou. */
 const TETO_DE_ANOTACOES = 10
 
@@ -21,10 +21,9 @@ type Soma = { linhas: number; porColuna: number[]; cheias: number[] }
 const doZero = (): Soma => ({ linhas: 0, porColuna: [], cheias: [] })
 
 export type ForaDaLista = {
-  /** Os totais, e o que vem abaixo do que fecha a lista. */
   totais: Set<Linha>
-  /** Sem nenhum total, a "Média" do fim, em que falta o que as linhas têm. */
-  soltas: Set<Linha>
+  /** O que vem abaixo do total que fecha a lista; sem ele, a "Média" do fim, em que falta o que as linhas têm. */
+  anotacoes: Set<Linha>
 }
 
 /**
@@ -33,7 +32,7 @@ export type ForaDaLista = {
  * e no fim, uma anotação só é da lista se outra linha dela vier depois, ou se outro total a somar.
  */
 export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela): Promise<ForaDaLista> {
-  const [totais, soltas] = [new Set<Linha>(), new Set<Linha>()]
+  const [totais, anotacoes] = [new Set<Linha>(), new Set<Linha>()]
   const preenchidas = colunas.map(() => 0)
   const lidas = await aosPoucos(linhas, (linha): Preenchida[] => {
     const cheias = colunasCheias(linha).filter((coluna) => coluna < ate)
@@ -42,12 +41,12 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     const chamaTotal = cheias.some((coluna) => ROTULO.test(textoDa(linha, coluna)))
     if (daTabela.length > 0) return [{ linha, cheias: daTabela, chamaTotal }]
     // Só há algo na tabela ao lado.
-    totais.add(linha)
+    anotacoes.add(linha)
     return []
   })
   // Ler os números custa tanto quanto a busca, e a soma sozinha não basta. Em duas colunas nada falta.
   const inteira = ({ cheias, chamaTotal }: Preenchida) => !chamaTotal && cheias.length === ate - de
-  if (ate - de !== 2 && lidas.every(inteira)) return { totais, soltas }
+  if (ate - de !== 2 && lidas.every(inteira)) return { totais, anotacoes }
 
   const leitores: ReturnType<typeof leitorDeNumeros>[] = []
   for await (const coluna of comFolego(colunas.keys()))
@@ -59,6 +58,7 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   const daLista = doZero()
   let doGrupo = doZero()
   let fechada = false
+  let nomeNaFrente = false
   let emDuvida: { linha: Linha; numeros: Numeros }[] = []
   /** O que um total no alto soma ainda está por vir. */
   let noAlto: (typeof emDuvida)[number] | undefined
@@ -69,10 +69,16 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     const parcelas = chamaTotal ? 1 : 2
     const soma = (uma: Soma) => uma.linhas >= parcelas && ehASoma(numeros, uma, chamaTotal)
     const falta = (coluna: number) => !cheias.includes(coluna)
-    // O que toda linha da lista diz. Depois da última célula dela, ainda pode estar por preencher.
-    const diferente = quaseComuns.some(
-      (coluna) => daLista.cheias[coluna] === daLista.linhas && coluna < (cheias.at(-1) ?? 0) && falta(coluna),
-    )
+    // Onde as linhas começam por um dia ou um número, o começo basta; senão, um buraco que nenhuma tem. O fim, muitas
+    // ainda não preencheram.
+    const temNome = cheias.length > 1 && NOME.test(textoDa(linha, de))
+    const peloComeco = !nomeNaFrente && daLista.linhas > 0 && cheias[0] === de
+    const diferente = peloComeco
+      ? temNome
+      : quaseComuns.some(
+          (coluna) =>
+            daLista.cheias[coluna] === daLista.linhas && coluna < (cheias.at(-1) ?? 0) && falta(coluna),
+        )
     const fechaDuas = ate - de === 2 && linha === linhas.at(-1)
     const incompleta = comuns.some(falta) || (diferente && emDuvida.length === 0) || fechaDuas
     const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))
@@ -80,31 +86,31 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
       const somaAsDuvidas = soma(doGrupo) && !soma(daLista)
       for (const uma of emDuvida)
         if (somaAsDuvidas) somar(uma.numeros, daLista)
-        else totais.add(uma.linha)
+        else anotacoes.add(uma.linha)
       totais.add(linha)
       // O saldo do fim soma também o do começo.
       if (deAntes) somar(numeros, daLista)
       else fechada = daLista.linhas > 0
       emDuvida = []
       doGrupo = doZero()
-    } else if (fechada && diferente) totais.add(linha)
+    } else if (fechada && diferente && (peloComeco || ehUmaAnotacao(linha, numeros))) anotacoes.add(linha)
     else if (chamaTotal && linha === lidas[0]?.linha) noAlto = { linha, numeros }
     else {
       emDuvida.push({ linha, numeros })
       somar(numeros, doGrupo)
-      if ((fechada || diferente) && ehUmaAnotacao(linha, numeros)) continue
+      if ((fechada && diferente) || ((fechada || diferente) && ehUmaAnotacao(linha, numeros))) continue
       for (const uma of emDuvida) somar(uma.numeros, daLista)
       emDuvida = []
       fechada = false
+      nomeNaFrente ||= temNome
     }
   }
 
-  if (fechada && emDuvida.length <= TETO_DE_ANOTACOES) for (const { linha } of emDuvida) totais.add(linha)
-  // Duas que não têm o começo podem ser de quem está acima delas.
-  for (const { linha, numeros } of fechada ? [] : emDuvida)
-    if (emDuvida.length === 1 || numeros[0]?.[0] === de) soltas.add(linha)
+  // Sem um total, duas que não têm o começo podem ser de quem está acima delas.
+  for (const { linha, numeros } of emDuvida.length > TETO_DE_ANOTACOES ? [] : emDuvida)
+    if (fechada || emDuvida.length === 1 || numeros[0]?.[0] === de) anotacoes.add(linha)
   if (noAlto && ehASoma(noAlto.numeros, daLista, true)) totais.add(noAlto.linha)
-  return { totais, soltas }
+  return { totais, anotacoes }
 }
 
 /** "Média: 66" e "Comissão: 33": o que se anota embaixo de uma lista é um nome e os números dele. */

@@ -306,7 +306,7 @@ test('o que uma automação não alcança é dito na janela, e a página de um q
   await janela.evaluate(`document.querySelector('iframe').src = 'https://parceira.com.br/'`)
   modoDaGravacao('leitura')
   await marcar(janela, 'p:first-of-type > b')
-  await expect.poll(recados).toContain('Há outro igual a este')
+  await expect.poll(recados).toContain('Nada na página distingue este')
   modoDaGravacao('clique')
   await janela.frameLocator('iframe').getByRole('button').click()
   await expect.poll(recados).toContain('não é gravado')

@@ -44,6 +44,10 @@ async function repetir(html: string, acao: string, alvo: AlvoDoPasso, hoje = '')
   }, true)`)
   const ordem = JSON.stringify({ acao, alvo, valor: 'x', segredo: false, host: '', hoje })
   const resposta = await pagina.evaluate<RespostaDoTocador>(`${NA_PAGINA}.tocar(${ordem})`)
+  if (!resposta.ok && resposta.falha === 'outra-escolha') {
+    const { antes = '', agora = '' } = resposta.escolha ?? {}
+    return `estava ${antes}, e agora ${agora}`
+  }
   if (!resposta.ok) return resposta.falha
   return resposta.valor ? `${resposta.valor} — ${resposta.lugar}` : pagina.evaluate<string>('tocado')
 }
@@ -70,7 +74,75 @@ const produto = (preco: string, contagem = 38) =>
 const conta = (...valores: [string, string][]) =>
   `<h2>Conta</h2><dl>${valores.map(([rotulo, valor]) => `<dt>${rotulo}<dd>${valor}`).join('')}</dl>`
 
+/** Como um site os mostra: com a classe, com o estilo ou só dito a quem não vê. */
+const abas = (
+  escolhida: string,
+  nomes: string[],
+  marca = (sim: boolean) => `class="aba${sim ? ' ativa' : ''}"`,
+) => `<div>${nomes.map((nome) => `<button ${marca(nome === escolhida)}>${nome}</button>`).join('')}</div>`
+const media = (valor: string) => `<p>Média</p><p>${valor}</p>`
+const NOTA = '<b aqui>8,5</b>'
+const lista = (escolhida: string, ...nomes: string[]) =>
+  `<select>${nomes.map((nome) => `<option ${nome === escolhida ? 'selected' : ''}>${nome}`).join('')}</select>`
+/** Uma tabela sem nada que a diga: só caixas. */
+const grade = (...linhas: string[][]) =>
+  `<div>${linhas.map((celulas, i) => `<div class="${i ? 'linha' : 'alto'}"><div>${celulas.join('</div><div>')}</div></div>`).join('')}</div>`
+const etapas = (atual: number, marca = '') =>
+  `<h2>Pedido</h2><ul>${['Recebido', 'Em preparo', 'Saiu para entrega', 'Entregue'].map((nome, i) => `<li style="color: ${i > atual ? 'gray' : 'green'}" ${i === atual ? marca : ''}>${nome}`).join('')}</ul>`
+
 test.for<Par>([
+  [
+    'o site abriu outro aluno',
+    '',
+    abas('Maria', ['Maria', 'João', 'Ana']) + media(NOTA),
+    abas('João', ['Ana', 'João', 'Maria']) + media('4,0'),
+    'estava Maria, e agora João',
+  ],
+  [
+    'de duas abas sem nome de classe, a que se destaca',
+    '',
+    abas('Loja 1', ['Loja 1', 'Loja 2'], (sim) => `style="background: ${sim ? 'navy' : 'white'}"`) +
+      media(NOTA),
+    abas('Loja 2', ['Loja 1', 'Loja 2'], (sim) => `style="background: ${sim ? 'navy' : 'white'}"`) +
+      media('4,0'),
+    'estava Loja 1, e agora Loja 2',
+  ],
+  [
+    'a mesma loja, de um mês que o site muda sozinho',
+    '',
+    lista('Centro', 'Centro', 'Praia') + lista('Dezembro', 'Novembro', 'Dezembro') + media(NOTA),
+    lista('Centro', 'Centro', 'Praia') + lista('Janeiro', 'Dezembro', 'Janeiro') + media('4,0'),
+    '4,0 — Centro · Janeiro › Média',
+  ],
+  [
+    'uma notícia em destaque não é uma escolha',
+    '',
+    abas('Greve', ['Greve', 'Chuva', 'Feriado']) + media(NOTA),
+    abas('Vacina', ['Vacina', 'Ponte', 'Show']) + media('4,0'),
+    '4,0 — Vacina › Média',
+  ],
+  [
+    'a coluna de uma grade de caixas, pelo título',
+    '',
+    grade(['Item', '1º Bim', '2º Bim'], ['Sal', '10', '<b aqui>3,00</b>'], ['Arroz', '5', '9,00']),
+    grade(['Item', '2º Bim', '3º Bim'], ['Arroz', '5', '9,00'], ['Sal', '10', '4,00']),
+    '10 — Sal · 10 · 4,00 › 2º Bim',
+  ],
+  [
+    'de uma grade sem títulos, que ganhou uma coluna',
+    '',
+    '<ul><li><i>Sal</i> <i>10</i> <i aqui>3,00</i><li><i>Arroz</i> <i>5</i> <i>9,00</i></ul>',
+    '<ul><li><i>Sal</i> <i>10</i> <i>2,00</i> <i>3,00</i><li><i>Arroz</i> <i>5</i> <i>8,00</i> <i>9,00</i></ul>',
+    'repetido',
+  ],
+  [
+    'outro valor, sob o mesmo título da página',
+    '',
+    '<h1>Minha conta</h1><div class="saldo" aqui>R$ 10,00</div>',
+    '<h1>Minha conta</h1><div class="fatura">R$ 99,00</div>',
+    'nao-achei',
+  ],
+  ['a etapa em que o pedido está', '', etapas(1, 'aqui'), etapas(2), 'Saiu para entrega — Pedido'],
   [
     'a linha de hoje, e não a que tem o número de ontem',
     '',
@@ -375,6 +447,41 @@ test.for<Par>([
     'certo',
   ],
   [
+    'o assunto da linha, e não o tempo ao lado dele',
+    '',
+    '<ul><li><a href="#1" aqui>Reunião</a> <i>há 2 horas</i><li><a href="#2">Festa</a> <i>há 3 dias</i></ul>',
+    '<ul><li><a href="#3">Greve</a> <i>há 1 hora</i><li><a href="#1" certo>Reunião</a> <i>há 2 dias</i></ul>',
+    'certo',
+  ],
+  [
+    'a única conta é de outro fornecedor, sem nenhum título',
+    '',
+    '<div><p>Luz</p><p>R$ 9,00</p><button aqui>Pagar</button></div>',
+    '<div><p>Água</p><p>R$ 9,00</p><button>Pagar</button></div>',
+    'nao-achei',
+  ],
+  [
+    'a parcela é outra',
+    '',
+    '<button aqui>Pagar parcela 1</button>',
+    '<button>Pagar parcela 2</button>',
+    'nao-achei',
+  ],
+  [
+    'o site abriu outra loja',
+    '',
+    `${abas('Centro', ['Centro', 'Praia'])}<button aqui>Fechar o caixa</button>`,
+    `${abas('Praia', ['Centro', 'Praia'])}<button>Fechar o caixa</button>`,
+    'estava Centro, e agora Praia',
+  ],
+  [
+    'a própria aba, já escolhida',
+    '',
+    abas('Maria', ['Maria', 'João', 'Ana']).replace('>João', ' aqui>João'),
+    abas('João', ['Maria', 'João', 'Ana']).replace('>João', ' certo>João'),
+    'certo',
+  ],
+  [
     'os ícones trocaram de lugar',
     '',
     icone('M1 1L5 5', 'aqui') + icone('M9 9L1 5'),
@@ -451,6 +558,19 @@ test.for<[caso: string, escolhido: string, hoje: string, calendario: string, esp
   const recado = await gravar(mes('Dezembro 2026', 31, { 10: 'aqui' }), 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
   expect(await repetir(calendario, 'clicar', escolher(recado.elemento.alvo, escolhido), hoje)).toBe(esperado)
+})
+
+test('um botão em que só há uma data é o dia, e não o texto dele', async () => {
+  const recado = await gravar('<button aqui>Qui 10/12/2026</button><button>Sex 11/12/2026</button>', 'clique')
+  if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
+  const alvo = escolher(recado.elemento.alvo, 'o dia de hoje')
+  const dias = '<button>Ter 02/02/2027</button><button certo>Qua 03/02/2027</button>'
+  expect(await repetir(dias, 'clicar', alvo, '2027-02-03')).toBe('certo')
+})
+
+test('um texto que está sempre na página não se marca', async () => {
+  const recado = await gravar('<ul><li>Recebido<li aqui>Em preparo<li>Entregue</ul>', 'leitura')
+  expect(recado).toMatchObject({ elemento: { repetido: true } })
 })
 
 const diarias = (nome: string, dias: number, preco: number) =>

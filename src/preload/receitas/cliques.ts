@@ -16,8 +16,9 @@ import {
   tituloDaColuna,
 } from './linhas'
 import { afunilar, chaveDe, comOTexto, soPalavras } from './palavras'
-import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
+import { pedacosDe, textoAVista } from './pedacos'
 import { estaNaSecao, titulosAcimaDe } from './titulos'
+import { type Trecho, trechosDe } from './trechos'
 
 /** Uma caixa com mais textos é a própria página. */
 const TETO_DA_CAIXA = 12
@@ -64,17 +65,17 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
 export function nomeDaCaixa(botao: Element): string {
   if (ehDeMenu(botao)) return ''
   const [titulo] = titulosAcimaDe(botao)
-  const daNome = (pedaco: Pedaco) =>
-    soPalavras(pedaco.texto) &&
-    !clicavelEm(pedaco.elemento) &&
-    vemAntes(pedaco.elemento, botao) &&
-    !pedaco.elemento.contains(botao) &&
-    !(titulo && (titulo.titulo.contains(pedaco.elemento) || vemAntes(pedaco.elemento, titulo.titulo))) &&
-    !estaEmLista(pedaco.elemento, botao)
+  const daNome = ({ dono, texto, nos: [primeiro] }: Trecho) =>
+    soPalavras(texto) &&
+    primeiro &&
+    vemAntes(primeiro.no, botao) &&
+    !clicavelEm(dono) &&
+    !(titulo && (titulo.titulo.contains(dono) || vemAntes(dono, titulo.titulo))) &&
+    !estaEmLista(dono, botao)
   for (let caixa = botao.parentElement; caixa; caixa = caixa.parentElement) {
-    const pedacos = pedacosDe(caixa)
-    if (pedacos.length > TETO_DA_CAIXA || caixa.matches('header, nav')) return ''
-    const nome = pedacos.find(daNome)
+    if (pedacosDe(caixa).length > TETO_DA_CAIXA || caixa.matches('header, nav')) return ''
+    const escritos = trechosDe(document.body).filter(({ nos: [um] }) => um && caixa?.contains(um.no))
+    const nome = escritos.find(daNome)
     if (nome || caixa.matches('form, dialog, [role="dialog"]')) return nome?.texto ?? ''
   }
   return ''

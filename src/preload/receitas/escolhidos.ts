@@ -77,7 +77,7 @@ function gruposPara(elemento: Element, linha: Linha | undefined, uso: Uso): Grup
     const [onde] = itens
     if (soTextos && uso === 'ler') return false
     if (!onde || itens.some((item) => item.contains(elemento))) return false
-    if (linha?.elemento.contains(onde)) return uso !== 'ler'
+    if (linha?.elemento.contains(onde)) return uso !== 'ler' || !ehRepetido
     if (ehRepetido || linha?.irmas.some((irma) => irma.contains(onde))) return false
     return (
       vemAntes(onde, elemento) || (uso !== 'clicar' && titulosAcimaDe(onde)[0]?.titulo === titulo?.titulo)
@@ -104,10 +104,12 @@ function deFormulario(): Grupo[] {
   return todos(`input, select, ${QUE_SE_ABRE}`).flatMap((onde) => {
     if (!onde.checkVisibility()) return []
     const itens = [onde]
-    if (onde instanceof HTMLSelectElement)
-      return [
-        { itens, opcoes: [...onde.options].map(({ text }) => text), escolhidas: () => [conteudoDe(onde)] },
-      ]
+    if (onde instanceof HTMLSelectElement) {
+      // Dois filtros podem ter as mesmas opções; os de uma lista, linha por linha, não têm um rótulo cada um.
+      const rotulos = [onde.ariaLabel ?? '', ...[...onde.labels].map(textoAVista)]
+      const opcoes = [...[...onde.options].map(({ text }) => text), ...rotulos]
+      return [{ itens, opcoes, escolhidas: () => [conteudoDe(onde)] }]
+    }
     if (!onde.matches('input')) return [{ itens, opcoes: [], escolhidas: () => [nomeDe(onde)] }]
     // Há biblioteca que escreve o escolhido ao lado do campo, que fica vazio.
     const emVolta = onde.matches(QUE_SE_ABRE) && conteudoDe(onde) === '' && soComEle(onde).parentElement

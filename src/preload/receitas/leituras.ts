@@ -171,15 +171,17 @@ export function lugarDe(pedaco: Pedaco, linha: Linha | undefined, ehEtapa: boole
     deQuemE(linha?.irmas[0] ?? pedaco.elemento),
   ].filter((texto) => !emVolta.startsWith(texto))
   const coluna = linha ? tituloDaColuna(pedaco.elemento, linha) : ''
-  const partes = [...acima, emVolta, coluna].filter(Boolean)
+  const partes = [...acima, emVolta, coluna].filter((parte) => parte && parte !== pedaco.texto)
   return partes.join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname
 }
 
 /** O último nome em destaque acima dele, como o de um aluno, ou algo como "Loja: Centro", que não são títulos. */
 function deQuemE(elemento: Element): string {
   // Em uma ficha, o primeiro dado diz de quem ela é.
-  const [rotulo, dono] = trechosDe(elemento.closest('dl') ?? elemento).map(({ texto }) => texto)
-  if (elemento.matches('dl *') && rotulo && dono && !/\d/.test(dono)) return `${rotulo}: ${dono}`
+  const ficha = elemento.closest('dl, table')
+  const [rotulo, dono] = ficha ? trechosDe(ficha).map(({ texto }) => texto) : []
+  const ehFicha = ficha?.matches('dl') || (ficha && tabelaEm(ficha).titulos.length === 0)
+  if (ehFicha && rotulo && dono && !/\d/.test(rotulo + dono)) return `${rotulo}: ${dono}`
   const acima = trechosDe(document.body).filter(
     ({ dono }) => vemAntes(dono, elemento) && !dono.contains(elemento),
   )

@@ -16,7 +16,12 @@ const SENHAS: CredencialNaTela[] = [
 ]
 const PASSOS: PassoDaReceita[] = [
   { acao: 'abrir', url: `https://a.com/${'comprido'.repeat(20)}` },
-  { acao: 'digitar', alvo: { id: 'chave' }, segredo: true },
+  {
+    acao: 'digitar',
+    alvo: { id: 'chave' },
+    segredo: true,
+    perguntas: [{ pergunta: `Confiar neste computador? ${'1234'.repeat(30)}`, aceita: true }],
+  },
   { acao: 'ler', alvo: { id: 'saldo' }, nome: 'saldo' },
 ]
 const SALDO: Receita = {
@@ -33,6 +38,7 @@ const DEU_CERTO: ResultadoDaReceita = {
   ok: true,
   em: EM,
   dados: [{ nome: 'saldo', valor: '7'.repeat(300) }],
+  avisos: [`Até logo! ${'1234'.repeat(30)}`],
   duracaoMs: 1240,
 }
 const PARADA: GravacaoNaTela = {

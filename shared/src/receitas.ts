@@ -105,6 +105,8 @@ export type ResultadoDaReceita = {
   dados: DadoLido[]
   /** O passo conta a partir de 1; zero quer dizer que nenhum começou. */
   falhou?: { passo: number; motivo: string }
+  /** O que o site disse em caixas, como que o pedido foi aceito. */
+  avisos?: string[]
   duracaoMs: number
 }
 

@@ -98,6 +98,7 @@ const RESULTADO = z.object({
     z.object({ nome: z.string(), valor: z.string(), lugar: textoOuNada } satisfies FormasDe<DadoLido>),
   ),
   falhou: talvez(z.object({ passo: z.number(), motivo: z.string() })),
+  avisos: talvez(z.array(z.string())),
   duracaoMs: z.number(),
 } satisfies FormasDe<ResultadoDaReceita>)
 

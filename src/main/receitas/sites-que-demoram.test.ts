@@ -48,9 +48,10 @@ async function gravar(pagina: string, fazer: (janela: Page) => Promise<unknown>)
 async function repetir(gravada: GravacaoEncerrada, demorando = 0): Promise<string[]> {
   feito = []
   demora = demorando
-  const { dados, falhou } = await executarReceita({ ...gravada, parametros: [] })
+  const { dados, falhou, avisos = [] } = await executarReceita({ ...gravada, parametros: [] })
   return [
     ...feito,
+    ...avisos,
     ...dados.map(({ valor }) => valor),
     ...(falhou ? [`${falhou.passo}: ${falhou.motivo}`] : []),
   ]
@@ -163,7 +164,7 @@ test('a mesma pergunta tem a resposta da gravação, e outra para tudo sem ser r
   expect(passosLegiveis(gravada.passos)[1]).toBe(
     '2. Clicar em "Pausar" e responder "OK" a «Pausar a loja Praia?» e responder "Cancelar" a «Avisar os clientes?» e responder "2 horas" a «Por quanto tempo?»',
   )
-  expect(await repetir(gravada)).toEqual(['2 horas'])
+  expect(await repetir(gravada)).toEqual(['2 horas', 'Pronto'])
   html = site('Centro')
   expect(await repetir(gravada)).toEqual([
     expect.stringContaining('2: o site perguntou «Pausar a loja Centro?»'),

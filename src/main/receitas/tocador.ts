@@ -5,7 +5,7 @@ import { lerAssentada } from '#main/navegador/assentar'
 import { conferirEndereco, type Recusa, recusa } from '#main/navegador/enderecos'
 import { abrirJanelaDoZero } from '#main/navegador/janelas'
 import { navegacaoLigada } from '#main/navegador/navegacao'
-import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
+import { FECHADA, type JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { diaLocal } from '#shared/dias'
 import type { FalhaDoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
@@ -35,6 +35,7 @@ const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
 const PRAZO_DO_PASSO_MS = 20_000
 const PRAZO_DA_RECEITA_MS = 3 * 60_000
 const TETO_DO_VALOR = 400
+const TETO_DE_AVISOS = 3
 const SEGUNDOS_DA_ESPERA = 15
 /** A gravação não registra esperas, e muita página só desenha o elemento depois de carregada. */
 const PACIENCIA_COM_O_ALVO = 4_000
@@ -83,16 +84,18 @@ export async function executarReceita(
 ): Promise<ResultadoDaReceita> {
   const comeco = Date.now()
   const dados: DadoLido[] = []
+  let janela: JanelaDeLeitura | undefined
+  const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
   const terminar = (falhou?: ResultadoDaReceita['falhou']): ResultadoDaReceita => {
     const fim = new Date()
-    return { ok: !falhou, em: fim.toISOString(), dados, falhou, duracaoMs: fim.getTime() - comeco }
+    const avisos = janela?.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
+    const duracaoMs = fim.getTime() - comeco
+    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, duracaoMs }
   }
   if (!navegacaoLigada()) return terminar({ passo: 0, motivo: NAVEGACAO_DESLIGADA })
   if (receita.passos.length === 0)
     return terminar({ passo: 0, motivo: 'esta automação não tem passos gravados.' })
 
-  const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
-  let janela: JanelaDeLeitura | undefined
   let numero = 0
   let respostas: RespostaAoSite[] = []
   let semResposta: string | undefined
@@ -151,7 +154,6 @@ async function darPasso(execucao: Execucao, naVez: NaVez): Promise<Feito> {
   if (ehLeitura(passo)) return lerAlvo(execucao, naVez)
 
   const { janela } = execucao
-  janela.comecarGesto()
   const feito = await (passo.acao === 'abrir' ? abrir(execucao, passo.url ?? '') : agir(execucao, naVez))
   if (!feito.ok) return feito
   // Sem isto, o próximo passo agiria no que está de saída, e o último nem chegaria ao site.
@@ -170,6 +172,7 @@ async function agir(execucao: Execucao, naVez: NaVez): Promise<Feito> {
 
 /** O que o gesto pediu a outros, como a quem conta as visitas, não diz se ele valeu. */
 async function oQueOSiteNegou({ janela }: Execucao): Promise<Recusa | undefined> {
+  if (janela.fechada) return recusa(naoRodou(FECHADA))
   if (janela.naoCarregou) return recusa(NAO_CARREGOU)
   const negadas = janela.negadas
   if (negadas.length === 0) return undefined
@@ -184,6 +187,7 @@ async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito>
     return recusa(`${dominioDe(url) || url} não está entre os domínios desta automação.`)
   const conferido = await conferirEndereco(url)
   if (!conferido.ok) return conferido
+  janela.comecarGesto()
   if (!(await janela.carregar(conferido.url.href, PRAZO_DO_PASSO_MS))) return recusa(NAO_CARREGOU)
   return permitido(janela.endereco(), receita.dominios) ? { ok: true } : levouParaFora(janela.endereco())
 }
@@ -257,7 +261,9 @@ async function tocar(
     host: new URL(endereco).hostname,
     hoje: diaLocal(new Date()),
   }
-  const avaliacao = await janela.avaliar(await chamada('receitas', 'tocar', ordem), PRAZO_DO_PASSO_MS)
+  const script = await chamada('receitas', 'tocar', ordem)
+  if (!ehLeitura(passo)) janela.comecarGesto()
+  const avaliacao = await janela.avaliar(script, PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
 
   const resposta = avaliacao.valor as RespostaDoTocador

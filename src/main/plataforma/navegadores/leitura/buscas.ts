@@ -13,8 +13,10 @@ const PACIENCIA = {
 }
 /** O que uma resposta faz a página pedir em seguida. */
 const UM_INSTANTE = 100
-/** Pedido mais vezes que isto por um gesto só, é a página que pergunta por novidades. */
+/** O mesmo endereço, lido mais vezes que isto por um gesto só, é a página que pergunta por novidades. */
 const TETO_DE_REPETICOES = 3
+/** Muda a cada vez só para a resposta não vir da memória do navegador. */
+const HORA_NO_ENDERECO = /\d{10,}/g
 /** Uma página pode pedir sem parar, e cada pedido chega aqui. */
 const TETO_DE_PEDIDOS = 3_000
 const DOS_SCRIPTS = ['XHR', 'Fetch', 'Script']
@@ -54,12 +56,13 @@ export class Buscas {
       if (++this.pedidos === TETO_DE_PEDIDOS) this.desistir()
       if (this.pedidos >= TETO_DE_PEDIDOS) return
       const ehPagina = type === 'Document' && frameId === quadro
-      const chave = `${method} ${url.split('?')[0]}`
-      if ((this.respondidas.get(chave) ?? 0) >= TETO_DE_REPETICOES) this.costumes.add(chave)
+      const muda = !SO_LEEM.includes(method)
+      const chave = `${method} ${url.replace(HORA_NO_ENDERECO, '')}`
+      if (!muda && (this.respondidas.get(chave) ?? 0) >= TETO_DE_REPETICOES) this.costumes.add(chave)
       if (this.costumes.has(chave) || !(ehPagina || DOS_SCRIPTS.includes(type))) return
       const doGesto = ehPagina || !this.trocouDePagina
       this.trocouDePagina ||= ehPagina
-      this.abrir(requestId, PACIENCIA.busca, { url, chave, muda: !SO_LEEM.includes(method), doGesto })
+      this.abrir(requestId, PACIENCIA.busca, { url, chave, muda, doGesto })
     })
     aba.on('Network.responseReceived', ({ requestId, response: { status } }) => {
       const busca = this.abertas.get(requestId)

@@ -26,8 +26,9 @@ const PAUSA_ENTRE_TENTATIVAS = 100
 const PRAZO_DO_DOWNLOAD = 2_000
 
 /** Responder a cada caixa não basta: um laço delas gira tão devagar que não se deixa interromper. */
-const SEM_AVISOS = 'alert = print = () => {}'
-const SEM_PERGUNTAS = `${SEM_AVISOS}; confirm = () => false; prompt = () => null`
+const SEM_CAIXAS = 'alert = print = () => {}; confirm = () => false; prompt = () => null'
+/** Um laço delas não acaba sozinho. */
+const TETO_DE_AVISOS = 20
 
 /** Quantas vezes seguidas a página precisa estar parada para o gesto ter acabado. */
 const OLHADAS = 3
@@ -35,7 +36,7 @@ const ENTRE_OLHADAS = 50
 /** Uma página pode marcar uma hora depois da outra, para sempre. */
 const PACIENCIA_COM_RELOGIOS = 2_000
 
-const FECHADA = 'a janela foi fechada'
+export const FECHADA = 'a janela foi fechada'
 const SEM_RESPOSTA = 'a página não respondeu no prazo'
 const PAGINA_DE_ERRO = 'a página não carregou'
 
@@ -54,6 +55,8 @@ export class JanelaDeLeitura {
   private readonly download: Promise<string>
   /** O site já mandou baixar algum arquivo, que foi recusado. */
   mandouBaixar = false
+  /** O que o site disse em caixas que só se fecham. */
+  readonly avisos: string[] = []
 
   private constructor(
     private readonly emprestimo: Emprestimo<Leitor>,
@@ -219,6 +222,7 @@ export class JanelaDeLeitura {
       if (this.navegou) this.aoFimDaCarga(!this.comErro)
     })
     aba.on('Page.javascriptDialogOpening', ({ type, message }) => {
+      if (type === 'alert' && this.avisos.push(message) > TETO_DE_AVISOS) return void this.fechar()
       const ehPergunta = type === 'confirm' || type === 'prompt'
       const resposta =
         ehPergunta && this.responder ? this.responder(message) : { aceita: type === 'beforeunload' }
@@ -299,7 +303,7 @@ async function criarAba({ fio, comoSeApresenta }: Leitor, paraAgir: boolean): Pr
     buscas.ligar(),
     aba.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: MUNDO_A_PARTE }),
     aba.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: paraAgir ? `${SEM_AVISOS};\n${await contarRelogios()}` : SEM_PERGUNTAS,
+      source: paraAgir ? `print = () => {}\n${await contarRelogios()}` : SEM_CAIXAS,
     }),
     // Uma aba que ficou atrás de outra pararia de se desenhar, e há página que espera por isso.
     aba.send('Emulation.setFocusEmulationEnabled', { enabled: true }),

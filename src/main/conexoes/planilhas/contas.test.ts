@@ -182,7 +182,7 @@ const AO_LADO = `Data;Cliente;Valor;;Forma;Recebido
 ;;;;Cartão;9`
 
 test.for<[caso: string, planilha: string, soma: string]>([
-  ['a comissão e o líquido', `${VENDIDOS}\nTOTAL;;;220\nCOMISSÃO;;10%;22\nLÍQUIDO;;;198`, '3 220'],
+  ['a comissão e o líquido', `${VENDIDOS}\nTOTAL;;;220\n10% DO RUI;;10%;22\nLÍQUIDO;;;198`, '3 220'],
   ['de quem é a comissão', `${VENDIDOS}\n;;TOTAL;220\nComissão;Rui;;22\nPago em;05/01/2027;;198`, '3 220'],
   ['a média sozinha', `${VENDIDOS}\nMédia;;;73,33`, '3 220'],
   ['a meta e o que falta', `${VENDIDOS}\nMeta;;;1000\nFalta;;;780`, '3 220'],

@@ -1,14 +1,15 @@
 import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import type { Tabela, Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
-import { lerData } from './datas'
+import { lerData, semOAviso } from './datas'
 import { colunasCheias, type Linha, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
 
 const ROTULO = /^\s*(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal\s*$/i
 /** Nenhuma conta o confere: nada acima soma o que veio de antes. */
 const DE_ANTES = /^\s*saldo (?:anterior|inicial)\b/i
-const NOME = /^\W*\p{L}/u
+/** Em um dia ou em um número não há letras juntas. */
+const NOME = /\p{L}{2}/u
 const MEIO_CENTAVO = 0.005
 /** Mais do que isto abaixo de um total já não é uma anotação: é a lista, que continuou. */
 const TETO_DE_ANOTACOES = 10
@@ -71,7 +72,7 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     const falta = (coluna: number) => !cheias.includes(coluna)
     // Onde as linhas começam por um dia ou um número, o começo basta; senão, um buraco que nenhuma tem. O fim, muitas
     // ainda não preencheram.
-    const temNome = cheias.length > 1 && NOME.test(textoDa(linha, de))
+    const temNome = cheias.length > 1 && NOME.test(semOAviso(textoDa(linha, de)))
     const peloComeco = !nomeNaFrente && daLista.linhas > 0 && cheias[0] === de
     const diferente = peloComeco
       ? temNome

@@ -16,9 +16,9 @@ const SO_COM_ELE: Record<string, (conexao: string) => string> = {
   'varias-pessoas': (conexao) =>
     `O que um cliente procurou está em linhas de mais de uma pessoa em "${conexao}", e ele não recebeu nenhuma.`,
   'falta-dizer-de-quem': (conexao) =>
-    `Um cliente tem várias linhas em "${conexao}", e não recebeu nenhuma: em ${CAMINHOS.atendimento}, escolha nessa opção o que separa um cliente do outro.`,
+    `Um cliente tem várias linhas em "${conexao}", e não recebeu nenhuma: em ${CAMINHOS.conexoes}, diga se ela tem dados de cada cliente ou vale para todos.`,
   'sem-a-coluna-da-pessoa': (conexao) =>
-    `A coluna que separa um cliente do outro não está mais em "${conexao}": em ${CAMINHOS.atendimento}, escolha outra nessa opção.`,
+    `A coluna que separa um cliente do outro não está mais em "${conexao}": em ${CAMINHOS.conexoes}, escolha outra.`,
   'dois-cadastros': (conexao) =>
     `O número de quem escreveu está em mais de um cadastro de "${conexao}", e só você sabe qual é o certo.`,
 }

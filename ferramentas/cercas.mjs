@@ -26,10 +26,10 @@ function* cercas() {
   const andares = lerAndares()
   for (const [andar, nomes] of andares.entries())
     for (const nome of nomes) {
-      const alcanca = [...andares.slice(0, andar).flat(), nome].map((comodo) => `!#main/${comodo}/**`)
+      const alcanca = `!#main/{${[...andares.slice(0, andar).flat(), nome]}}/**`
       // Só ali se sabe qual é o navegador.
       const dePlataforma = nome === 'plataforma' ? ['!playwright-core', '!../../../package.json'] : []
-      yield [[`src/main/${nome}/**`], [...NENHUM_COMODO, ...alcanca, ...dePlataforma]]
+      yield [[`src/main/${nome}/**`], [...NENHUM_COMODO, alcanca, ...dePlataforma]]
     }
 
   yield [['src/renderer/**', 'src/preload/**', 'shared/**'], SO_A_PAGINA]

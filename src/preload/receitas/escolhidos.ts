@@ -76,7 +76,7 @@ function gruposPara(elemento: Element, linha: Linha | undefined, uso: Uso): Grup
   return grupos().filter(({ itens, soTextos, ehRepetido }) => {
     const [onde] = itens
     if (soTextos && uso === 'ler') return false
-    if (!onde || itens.some((item) => item.contains(elemento))) return false
+    if (!onde || elemento.contains(onde) || itens.some((item) => item.contains(elemento))) return false
     if (linha?.elemento.contains(onde)) return uso !== 'ler' || !ehRepetido
     if (ehRepetido || linha?.irmas.some((irma) => irma.contains(onde))) return false
     return (

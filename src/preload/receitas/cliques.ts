@@ -15,7 +15,7 @@ import {
   temOsTextos,
   tituloDaColuna,
 } from './linhas'
-import { afunilar, chaveDe, comOTexto, soPalavras } from './palavras'
+import { afunilar, chaveDe, comOTexto, soPalavras, temAsPalavras } from './palavras'
 import { pedacosDe, textoAVista } from './pedacos'
 import { estaNaSecao, titulosAcimaDe } from './titulos'
 import { type Trecho, trechosDe } from './trechos'
@@ -47,11 +47,11 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
       !qual || (linha && ehAEscolhida(linha, qual, hoje) && !('ponta' in qual && podeSerOTotal(linha)))
     const daColuna =
       !alvo.colunas || (linha && chaveDe(tituloDaColuna(elemento, linha)) === chaveDe(alvo.colunas[0] ?? ''))
-    const daCaixa = !alvo.caixa || soPalavras(nomeDaCaixa(elemento)) === soPalavras(alvo.caixa)
-    return daLinha && daColuna && daCaixa && estaNaSecao(linha?.elemento ?? elemento, alvo)
+    return daLinha && daColuna && estaNaSecao(linha?.elemento ?? elemento, alvo)
   }
+  const daCaixa = (elemento: Element) => !alvo.caixa || temAsPalavras(nomeDaCaixa(elemento), alvo.caixa)
   for (const grupo of grupos) {
-    const achados = semRepetir(comAsPalavras(grupo.filter(serve), alvo))
+    const achados = semRepetir(comAsPalavras(grupo.filter(serve), alvo).filter(daCaixa))
     if (achados.length > 0)
       return { achados: afunilar(achados, ({ id }) => id !== '' && id === alvo.id), falha: 'nao-achei' }
   }

@@ -45,6 +45,7 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
       texto: cortar(texto),
       colunas: tabelaEm(clicado).titulos,
       ...secaoDe(clicado),
+      ...escolhaEm(clicado, undefined, 'ler'),
     }
     return { tag, ehSenha: false, alvo, amostra: comecoDe(texto, TETO_DA_AMOSTRA) }
   }

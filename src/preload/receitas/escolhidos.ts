@@ -76,7 +76,7 @@ function gruposPara(elemento: Element, linha: Linha | undefined, uso: Uso): Grup
   return grupos().filter(({ itens, soTextos, ehRepetido }) => {
     const [onde] = itens
     if (soTextos && uso === 'ler') return false
-    if (!onde || itens.some((item) => item.contains(elemento))) return false
+    if (!onde || elemento.contains(onde) || itens.some((item) => item.contains(elemento))) return false
     if (linha?.elemento.contains(onde)) return uso !== 'ler' || !ehRepetido
     if (ehRepetido || linha?.irmas.some((irma) => irma.contains(onde))) return false
     return (
@@ -114,12 +114,12 @@ function deFormulario(): Grupo[] {
     // Há biblioteca que escreve o escolhido ao lado do campo, que fica vazio.
     const emVolta = onde.matches(QUE_SE_ABRE) && conteudoDe(onde) === '' && soComEle(onde).parentElement
     if (emVolta) return [{ itens, opcoes: [], escolhidas: () => [nomeDe(emVolta)] }]
+    const nome = onde.getAttribute('name')
     if (ehCampo(onde)) {
       const texto = conteudoDe(onde)
       return semCalendario(texto) === '…' ? [{ itens, opcoes: [], escolhidas: () => [texto] }] : []
     }
-    const nome = onde.getAttribute('name')
-    const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : [onde]
+    const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : itens
     const marcadas = iguais.filter((igual) => igual.matches(':checked'))
     return iguais[0] === onde
       ? [{ itens: iguais, opcoes: iguais.map(rotuloDe), escolhidas: () => marcadas.map(rotuloDe) }]

@@ -40,7 +40,7 @@ const naVez = (achados: Pedaco[], { numero, de }: NonNullable<AlvoDoPasso['vez']
 /** Onde ele marcou um número, um selo ou um "••••" não é o valor; sob o título de uma coluna, "Esgotado" é. */
 function soDaEspecie(pedacos: Pedaco[], { texto = '', colunas }: AlvoDoPasso): Pedaco[] {
   const ehFrase = soPalavras(texto).split(' ').length > PALAVRAS_AO_LADO_DE_UM_NUMERO
-  const especie = /\d/.test(texto) && !ehFrase ? /\d/ : /[\p{L}\d]/u
+  const especie = /\d/.test(texto) && !ehFrase ? /\d/ : /[\p{L}\d]|^$/u
   return pedacos.filter((pedaco) => colunas || especie.test(pedaco.texto))
 }
 
@@ -166,7 +166,7 @@ export function lugarDe(pedaco: Pedaco, linha: Linha | undefined, ehEtapa: boole
   const rotulo = ehEtapa ? '' : rotuloDoLado(pedaco)
   const emVolta = linha ? textoDaLinha(linha) : rotulo
   const acima = [
-    escolhidosPara(pedaco.elemento, linha, 'mostrar').slice(-TETO_DE_ESCOLHIDOS).join(' · '),
+    escolhidosEmUmaLinha(pedaco.elemento, linha),
     ...titulos.toReversed(),
     deQuemE(linha?.irmas[0] ?? pedaco.elemento),
   ].filter((texto) => !emVolta.startsWith(texto))
@@ -174,6 +174,13 @@ export function lugarDe(pedaco: Pedaco, linha: Linha | undefined, ehEtapa: boole
   const partes = [...acima, emVolta, coluna].filter((parte) => parte && parte !== pedaco.texto)
   return partes.join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname
 }
+
+export const lugarDaTabela = (tabela: Element): string =>
+  [escolhidosEmUmaLinha(tabela), titulosAcimaDe(tabela)[0]?.texto].filter(Boolean).join(' › ') ||
+  document.title
+
+const escolhidosEmUmaLinha = (elemento: Element, linha?: Linha): string =>
+  escolhidosPara(elemento, linha, 'mostrar').slice(-TETO_DE_ESCOLHIDOS).join(' · ')
 
 /** O último nome em destaque acima dele, como o de um aluno, ou algo como "Loja: Centro", que não são títulos. */
 function deQuemE(elemento: Element): string {

@@ -6,13 +6,12 @@ import { temODia } from './datas'
 import { type Campo, jaForamDeSenha, todos } from './elementos'
 import { outraEscolha } from './escolhidos'
 import { apertar, type DeTexto, digitar, seDigitaLetraALetra } from './gestos'
-import { acharLeitura, acharTabelas, lugarDe } from './leituras'
+import { acharLeitura, acharTabelas, lugarDaTabela, lugarDe } from './leituras'
 import { linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { chaveDe } from './palavras'
 import { textoAVista } from './pedacos'
-import { titulosAcimaDe } from './titulos'
 
 const UMA_TELA = 0.9
 const LINHAS_DA_TABELA = 40
@@ -51,9 +50,11 @@ function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador)
       })
     }
     case 'ler_tabela':
-      return comOUnico(acharTabelas(alvo), alvo, 'nao-achei', (tabela) =>
-        lido(textoDaTabela(tabela), titulosAcimaDe(tabela)[0]?.texto ?? document.title),
-      )
+      return comOUnico(acharTabelas(alvo), alvo, 'nao-achei', (tabela) => {
+        const escolha = outraEscolha(alvo, [tabela, undefined], hoje, 'ler')
+        if (escolha) return { ...falhou('outra-escolha'), escolha }
+        return lido(textoDaTabela(tabela), lugarDaTabela(tabela))
+      })
     case 'digitar':
     case 'escolher':
       return comOUnico(acharCampos(alvo, segredo), alvo, 'nao-achei', (campo) =>

@@ -2,7 +2,8 @@ import type { ScriptsDasPaginas } from '#shared/scripts-das-paginas'
 import { extrair } from './pagina'
 import { contarRelogios } from './relogios'
 
-// O que roda nas páginas de fora, em um mundo à parte: os scripts delas não veem nem trocam nada daqui.
+// O que roda nas páginas de fora, em um mundo à parte: os scripts delas não veem nem trocam nada daqui. Só
+// `contarRelogios` roda no mundo delas.
 export default { contarRelogios, extrair, ficarNaWeb, manterTitulo } satisfies ScriptsDasPaginas['sites']
 
 /** O navegador já barra um "whatsapp:" ou um "mailto:", mas poria a página de erro no lugar da que está aberta. */

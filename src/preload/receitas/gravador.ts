@@ -1,8 +1,18 @@
-import type { RecadoDoGravador } from '#shared/na-pagina'
+import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
 import { diaDaOpcao } from './datas'
 import { descreverCampo, descreverClique, descreverLeitura } from './descricao'
-import { CLASSE_DO_DESTAQUE, CLICAVEIS, comecoDe, ehCampo, jaForamDeSenha, limpar } from './elementos'
+import {
+  type Campo,
+  CLASSE_DO_DESTAQUE,
+  CLICAVEIS,
+  comecoDe,
+  conteudoDe,
+  ehCampo,
+  ehCampoDeSenha,
+  jaForamDeSenha,
+  TETO_DO_TEXTO,
+} from './elementos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { ehTecla } from './teclado'
@@ -22,6 +32,8 @@ let ecoDoRotulo: Element | null = null
 let noEnter = false
 /** O campo em que ele está digitando, até a página acabar de arrumar o que ele digitou. */
 let digitando: Element | undefined
+/** Descrever um campo é olhar a página inteira, e não se faz isso a cada letra. */
+let descrito: { campo: Campo; elemento: ElementoDescrito } | undefined
 let avisar: (recado: RecadoDoGravador) => void
 
 /** Antes de qualquer script da página. Só no quadro principal, que é onde uma automação age. */
@@ -94,6 +106,7 @@ function pararDeDigitar(): void {
 
 function aoApertar(_elemento: Element, evento: Event): void {
   pararDeDigitar()
+  descrito = undefined
   ecoDoRotulo = null
   if (modo === 'leitura') evento.stopImmediatePropagation()
 }
@@ -143,10 +156,17 @@ const enderecoDoQuadro = (quadro: HTMLIFrameElement | HTMLFrameElement): string 
 
 function aoMudar(campo: Element, enter?: boolean): void {
   if (!ehCampo(campo)) return
-  comecarDeNovo()
-  const descrito = descreverCampo(campo)
-  const opcao = campo instanceof HTMLSelectElement ? limpar(campo.selectedOptions[0]?.text) : undefined
-  const elemento = { ...descrito, alvo: { ...descrito.alvo, opcao } }
+  if (descrito?.campo !== campo || descrito.elemento.ehSenha !== ehCampoDeSenha(campo)) {
+    comecarDeNovo()
+    descrito = { campo, elemento: descreverCampo(campo) }
+  }
+  const { alvo, ...resto } = descrito.elemento
+  const conteudo = conteudoDe(campo)
+  const opcao = campo instanceof HTMLSelectElement ? conteudo : undefined
+  const elemento = {
+    ...resto,
+    alvo: { ...alvo, texto: comecoDe(conteudo, TETO_DO_TEXTO) || undefined, opcao },
+  }
   const valor = elemento.ehSenha ? '' : comecoDe(campo.value, TETO_DO_VALOR)
   avisar({ tipo: 'valor', elemento, campo: campo.name, valor, enter, dia: opcao && diaDaOpcao(opcao) })
 }

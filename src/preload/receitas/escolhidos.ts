@@ -1,7 +1,7 @@
 import type { OutraEscolha } from '#shared/na-pagina'
 import { type AlvoDoPasso, comBarras } from '#shared/receitas'
 import { diasAVista } from './calendarios'
-import { rotuloDe } from './campos'
+import { nomeInterno, rotuloDe } from './campos'
 import { ehAMesmaData, semCalendario } from './datas'
 import {
   classesDe,
@@ -118,7 +118,7 @@ function deFormulario(): Grupo[] {
       const texto = conteudoDe(onde)
       return semCalendario(texto) === '…' ? [{ itens, opcoes: [], escolhidas: () => [texto] }] : []
     }
-    const nome = onde.getAttribute('name')
+    const nome = nomeInterno(onde)
     const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : [onde]
     const marcadas = iguais.filter((igual) => igual.matches(':checked'))
     return iguais[0] === onde

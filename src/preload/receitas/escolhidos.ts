@@ -1,7 +1,7 @@
 import type { OutraEscolha } from '#shared/na-pagina'
 import { type AlvoDoPasso, comBarras } from '#shared/receitas'
 import { diasAVista } from './calendarios'
-import { rotuloDe } from './campos'
+import { nomeInterno, rotuloDe } from './campos'
 import { ehAMesmaData, semCalendario } from './datas'
 import {
   classesDe,
@@ -114,12 +114,12 @@ function deFormulario(): Grupo[] {
     // Há biblioteca que escreve o escolhido ao lado do campo, que fica vazio.
     const emVolta = onde.matches(QUE_SE_ABRE) && conteudoDe(onde) === '' && soComEle(onde).parentElement
     if (emVolta) return [{ itens, opcoes: [], escolhidas: () => [nomeDe(emVolta)] }]
-    const nome = onde.getAttribute('name')
     if (ehCampo(onde)) {
       const texto = conteudoDe(onde)
       return semCalendario(texto) === '…' ? [{ itens, opcoes: [], escolhidas: () => [texto] }] : []
     }
-    const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : itens
+    const nome = nomeInterno(onde)
+    const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : [onde]
     const marcadas = iguais.filter((igual) => igual.matches(':checked'))
     return iguais[0] === onde
       ? [{ itens: iguais, opcoes: iguais.map(rotuloDe), escolhidas: () => marcadas.map(rotuloDe) }]

@@ -29,7 +29,7 @@ export function ComVoce({ sabemos, passes, devolver }: Props) {
             aria-expanded={aberta}
             onClick={() => setAberta(!aberta)}
           >
-            <Seta />{' '}
+            <Seta />
             {passes.length === 1 ? '1 conversa está com você' : `${passes.length} conversas estão com você`}
           </button>
           <p>

@@ -266,7 +266,7 @@ export type Canais = {
   'contas:esquecer': (id: string) => boolean
   'contas:apagarDados': (id: string) => DadosApagados
 
-  // Sem método na ponte: só o processo principal alcança estes dois.
+  // Sem método na ponte: têm quem os atenda, e nenhuma tela os alcança.
   'anexos:pasta': () => string
   'whatsapp:esquecerTerceiros': () => FeedLimpo
 }

@@ -12,7 +12,10 @@ const INTERVALO_DA_BUSCA = 60_000
 /** Trocada inteira ao recomeçar: a resposta atrasada de uma busca anterior não vale mais. */
 let busca: Busca | undefined
 
-/** Procura no número principal o grupo que a empresa acompanha, de minuto em minuto até achar. */
+/**
+ * Procura no número principal o grupo que a empresa acompanha, de minuto em minuto até achar. É para o gestor saber
+ * que o Talvim o enxerga: as mensagens dele chegam como as de qualquer grupo, achado ou não.
+ */
 export function reiniciarBuscaGrupo(): void {
   clearInterval(busca?.relogio)
   const procurar = () => semEsperar(findGroup(nova), '[whatsapp] a busca do grupo falhou:')

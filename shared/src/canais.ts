@@ -133,6 +133,7 @@ export type Canais = {
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 
+  /** Só o `status` de `whatsapp:info`. As telas pedem o outro, que também diz de quem é o número. */
   'whatsapp:status': (slot: number) => string
   'whatsapp:info': (slot: number) => InfoDoWhatsApp
   'whatsapp:connect': (slot: number) => string

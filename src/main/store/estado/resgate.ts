@@ -48,7 +48,7 @@ export function tratarCorrompido({
 
   const resultado = resgatarDoCorrompido(corrompido, resgate, aPedidoDoGestor)
   if (resultado === 'incompleto' && !aPedidoDoGestor) {
-    // A limpeza de que a frase fala é a que esquece os contatos; a que só esvazia a tela não chega aqui.
+    // A limpeza da frase é a de `whatsapp:esquecerTerceiros`; as outras deixam o arquivo.
     console.error(
       `[store] ${corrompido} guarda configuração do gestor que não consegui resgatar — mantido de propósito. Ele pode abrir o arquivo à mão; a limpeza a pedido dele remove.`,
     )

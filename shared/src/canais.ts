@@ -267,7 +267,7 @@ export type Canais = {
   'contas:esquecer': (id: string) => boolean
   'contas:apagarDados': (id: string) => DadosApagados
 
-  // Sem método na ponte: têm quem os atenda, e nenhuma tela os alcança.
+  // Atendidos, mas fechados às telas de propósito: abrir um deles é dar-lhe um método na ponte.
   'anexos:pasta': () => string
   'whatsapp:esquecerTerceiros': () => FeedLimpo
 }

@@ -6,9 +6,9 @@ import { montarApi, type Ouvir, type Pedir } from '../src/preload/api'
 
 type Metodo = (...argumentos: unknown[]) => unknown
 
-const SO_DO_PROCESSO_PRINCIPAL = ['anexos:pasta', 'whatsapp:esquecerTerceiros']
+const SEM_METODO = ['anexos:pasta', 'whatsapp:esquecerTerceiros']
 
-test('cada método pede um canal só dele, e nenhum alcança os do processo principal', () => {
+test('cada método pede um canal só dele, e nenhum alcança os que não são das telas', () => {
   const { api, pedidos } = comPedidos()
   const { on, receitas, ...grupos } = api
   const { aoGravar, ...daReceita } = receitas
@@ -17,7 +17,7 @@ test('cada método pede um canal só dele, e nenhum alcança os do processo prin
 
   const canais = pedidos.map(([canal]) => canal)
   expect(new Set(canais).size).toBe(metodos.length)
-  expect(canais.filter((canal) => SO_DO_PROCESSO_PRINCIPAL.includes(canal))).toEqual([])
+  expect(canais.filter((canal) => SEM_METODO.includes(canal))).toEqual([])
 })
 
 test('só os argumentos com padrão são preenchidos; os outros continuam ausentes', () => {

@@ -133,6 +133,7 @@ export type Canais = {
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 
+  /** Só o `status` de `whatsapp:info`. As telas pedem o outro, que também diz de quem é o número. */
   'whatsapp:status': (slot: number) => string
   'whatsapp:info': (slot: number) => InfoDoWhatsApp
   'whatsapp:connect': (slot: number) => string
@@ -266,7 +267,7 @@ export type Canais = {
   'contas:esquecer': (id: string) => boolean
   'contas:apagarDados': (id: string) => DadosApagados
 
-  // Sem método na ponte: só o processo principal alcança estes dois.
+  // Atendidos, mas fechados às telas de propósito: abrir um deles é dar-lhe um método na ponte.
   'anexos:pasta': () => string
   'whatsapp:esquecerTerceiros': () => FeedLimpo
 }

@@ -3,7 +3,7 @@ export const DIALETOS = ['postgres', 'mysql', 'sqlserver'] as const
 export const METODOS_DE_API = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const
 export const LUGARES_DO_PARAMETRO = ['caminho', 'consulta', 'corpo'] as const
 export const TIPOS_DE_CREDENCIAL = ['bearer', 'basic', 'cabecalho'] as const
-export const EXTENSOES_DE_PLANILHA = ['csv', 'tsv', 'txt', 'xlsx'] as const
+export const EXTENSOES_DE_PLANILHA = ['xlsx', 'csv', 'tsv', 'txt'] as const
 
 export type TipoDeConexao = (typeof TIPOS_DE_CONEXAO)[number]
 export type Dialeto = (typeof DIALETOS)[number]

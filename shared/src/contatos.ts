@@ -5,7 +5,7 @@ export type EstadoDeContato = {
   etapa?: string
   criadoEm: string
   atualizadoEm: string
-  /** Só para mostrar: o prazo é sempre contado de `atualizadoEm`. */
+  /** Só para quem abre o arquivo: o aplicativo não o lê, e conta o prazo de `atualizadoEm`. */
   expiraEm: string
 }
 

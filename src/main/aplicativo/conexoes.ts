@@ -13,13 +13,18 @@ import { testarConexaoDoGestor } from '#main/conexoes/editor/teste'
 import { type Linha, obrelasLiberadas } from '#main/conexoes/registro/campos'
 import { catalogo, recarregarIntegracoes } from '#main/conexoes/registro/catalogo'
 import { consultasDaObrela, planilhasDaObrela } from '#main/conexoes/registro/liberadas'
-import { ehPlanilha } from '#main/conexoes/registro/planilha'
+import { ehPlanilha, SO_ABRO_PLANILHA } from '#main/conexoes/registro/planilha'
 import { store } from '#main/store/store'
 import { win } from '#main/tela/janela-principal'
 import { escolherArquivo } from '#main/tela/seletor/seletores'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes, CaminhoEscolhido } from '#shared/canais'
-import type { ListaDeConexoes, RespostaDeConexoes, TesteDeConexao } from '#shared/conexoes'
+import {
+  EXTENSOES_DE_PLANILHA,
+  type ListaDeConexoes,
+  type RespostaDeConexoes,
+  type TesteDeConexao,
+} from '#shared/conexoes'
 import { nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel } from '#shared/telas'
 
@@ -107,7 +112,7 @@ async function escolherPlanilha(): Promise<CaminhoEscolhido> {
     titulo: 'Escolha a planilha que a Obrela pode consultar',
     botao: 'Usar esta planilha',
     filtros: [
-      { nome: 'Planilhas', extensoes: ['xlsx', 'csv', 'tsv', 'txt'] },
+      { nome: 'Planilhas', extensoes: [...EXTENSOES_DE_PLANILHA] },
       { nome: 'Todos os arquivos', extensoes: ['*'] },
     ],
     dona: win,
@@ -115,7 +120,7 @@ async function escolherPlanilha(): Promise<CaminhoEscolhido> {
   if (!caminho) return null
   const erro = ehPlanilha(caminho)
     ? await verificarCaminho(caminho, 'liberar')
-    : 'Só abro planilha .xlsx, .csv, .tsv ou .txt. Planilha antiga (.xls) precisa ser salva como .xlsx no Excel.'
+    : `${SO_ABRO_PLANILHA} no Excel.`
   return erro ? { erro } : { caminho }
 }
 

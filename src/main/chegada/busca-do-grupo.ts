@@ -1,4 +1,5 @@
 import { semEsperar } from '#main/base/sem-esperar'
+import { PADROES } from '#main/conta/ambiente'
 import { chaveAtiva } from '#main/conta/conta'
 import { getSessionStatus, resolveGroupId } from '#main/integrations/whatsapp'
 import { notify } from '#main/tela/notificacoes'
@@ -6,18 +7,20 @@ import { SLOT_PADRAO } from '#shared/numeros'
 
 type Busca = { nome: string; achou: boolean; relogio: NodeJS.Timeout }
 
-const GRUPO_PADRAO = 'DropBox'
 const INTERVALO_DA_BUSCA = 60_000
 
 /** Trocada inteira ao recomeçar: a resposta atrasada de uma busca anterior não vale mais. */
 let busca: Busca | undefined
 
-/** Procura no número principal o grupo que a empresa acompanha, de minuto em minuto até achar. */
+/**
+ * Procura no número principal o grupo que a empresa acompanha, de minuto em minuto até achar. É para o gestor saber
+ * que o Talvim o enxerga: as mensagens dele chegam como as de qualquer grupo, achado ou não.
+ */
 export function reiniciarBuscaGrupo(): void {
   clearInterval(busca?.relogio)
   const procurar = () => semEsperar(findGroup(nova), '[whatsapp] a busca do grupo falhou:')
   const nova: Busca = {
-    nome: process.env.WHATSAPP_WATCH_GROUP || GRUPO_PADRAO,
+    nome: process.env.WHATSAPP_WATCH_GROUP || PADROES.WHATSAPP_WATCH_GROUP,
     achou: false,
     relogio: setInterval(procurar, INTERVALO_DA_BUSCA).unref(),
   }
@@ -33,7 +36,7 @@ async function findGroup(esta: Busca): Promise<void> {
   if (esta !== busca || esta.achou) return
   if (!chatId) {
     // Só quem escolheu o grupo espera por ele.
-    if (esta.nome !== GRUPO_PADRAO)
+    if (esta.nome !== PADROES.WHATSAPP_WATCH_GROUP)
       console.log(`⏳ Grupo "${esta.nome}" ainda não encontrado — tento de novo em 60s (WhatsApp conectado?)`)
     return
   }

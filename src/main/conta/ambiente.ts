@@ -4,7 +4,7 @@ import { mensagemDoErro } from '#main/base/erros'
 type Ambiente = Record<string, string | undefined>
 export type AvisoAmbiente = { titulo: string; detalhe: string; chaves: string[] }
 
-const PADROES = {
+export const PADROES = {
   TALVIM_API_URL: API_PADRAO,
   TALVIM_WS_URL: RELAY_PADRAO,
   WHATSAPP_WATCH_GROUP: 'DropBox',
@@ -33,7 +33,10 @@ export function tirarChavesDeDev(ambiente: Ambiente): Map<string, string> {
   return ignoradas
 }
 
-/** Devolve as chaves que estavam sem valor e receberam o padrão. */
+/**
+ * Os programas que o aplicativo abre herdam o ambiente, e leem nele para onde ele aponta. Devolve as chaves que
+ * estavam sem valor.
+ */
 export function porPadroes(ambiente: Ambiente): string[] {
   const emBranco = Object.entries(PADROES).filter(([chave]) => !ambiente[chave]?.trim())
   for (const [chave, padrao] of emBranco) ambiente[chave] = padrao

@@ -47,7 +47,7 @@ export function migrarDadosParaAPastaDaConta(): boolean {
   const copiados = arquivos.length + pastas.length
   if (copiados > 0) {
     console.log(
-      `[config] itens copiados para a pasta da conta: ${copiados}. Os originais ficam na raiz até o dono confirmar que está tudo no lugar.`,
+      `[config] itens copiados para a pasta da conta: ${copiados}. Os originais ficam na raiz até o dono conferir que está tudo no lugar e apagá-los.`,
     )
   }
   return copiados > 0

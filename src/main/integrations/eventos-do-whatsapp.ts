@@ -25,6 +25,7 @@ export type EventoWhatsApp = {
   /** O nome do arquivo no serviço; vazio quando não há o que baixar. */
   midia: string
   midiaNome: string
+  /** Como o serviço o declara. O que se faz com a mídia depende de `tipo` e do nome dela. */
   midiaTipo: string
 }
 

@@ -2,12 +2,12 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { codigoDoErro } from '#main/base/erros'
 import { apara } from '#main/base/texto'
+import { PADROES } from '#main/conta/ambiente'
 import { appEmpacotado } from '#main/plataforma/aplicativo'
 import { type AoReceberEvento, entregarEvento, lerEvento } from './eventos-do-whatsapp'
 import { recusar } from './recusas-do-webhook'
 
 const CAMINHO = '/webhooks/waha'
-const PORTA_PADRAO = 3001
 const TETO_DO_CORPO = 256 * 1024
 const TETO_DE_RECUSAS_REGISTRADAS = 10
 
@@ -46,10 +46,10 @@ export function startWebhookServer(aoReceber: AoReceberEvento, portaEscolhida?: 
 
 function portaDoAmbiente(): number {
   const valor = apara(process.env.WEBHOOK_PORT)
-  const porta = Number(valor || PORTA_PADRAO)
+  const porta = Number(valor || PADROES.WEBHOOK_PORT)
   if (Number.isInteger(porta) && porta >= 1 && porta <= 65_535) return porta
-  console.warn(`[webhook] WEBHOOK_PORT inválida ("${valor}") — usando ${PORTA_PADRAO}`)
-  return PORTA_PADRAO
+  console.warn(`[webhook] WEBHOOK_PORT inválida ("${valor}") — usando ${PADROES.WEBHOOK_PORT}`)
+  return Number(PADROES.WEBHOOK_PORT)
 }
 
 /** Quando não admite, já respondeu. */

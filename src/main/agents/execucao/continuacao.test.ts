@@ -47,6 +47,7 @@ test('a resposta é da continuação, e o que a primeira fez não some', () => {
     enviouNoWhatsApp: true,
     respondeuAoChat: true,
     mexeuNaAgenda: true,
+    jaFeito: ['gravei a.md'],
   })
 })
 

@@ -47,7 +47,7 @@ export function juntarTentativas(primeira: Execucao, segunda: Execucao): Execuca
     enviouNoWhatsApp: algumDosDois(primeira.enviouNoWhatsApp, segunda.enviouNoWhatsApp) === true,
     ...(respondeuAoChat !== undefined && { respondeuAoChat }),
     mexeuNaAgenda: algumDosDois(primeira.mexeuNaAgenda, segunda.mexeuNaAgenda) === true,
-    ...(!segunda.ok && { jaFeito }),
+    jaFeito,
   }
 }
 

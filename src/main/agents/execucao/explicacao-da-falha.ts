@@ -9,7 +9,6 @@ type ErroAchatado = {
 
 const NIVEIS_DE_CAUSA = 4
 const LIMITE_PILHA = 1_500
-const CAUDA_DO_STDERR = 4_000
 
 /** O que o programa do agente escreve mesmo quando está tudo bem. */
 const RUIDO = [
@@ -50,7 +49,7 @@ function achatarErro(erro: unknown): ErroAchatado {
 }
 
 function limparStderr(stderr: string): string {
-  return stderr.slice(-CAUDA_DO_STDERR).split(/\r?\n/).filter(ehPista).join('\n').trim()
+  return stderr.split(/\r?\n/).filter(ehPista).join('\n').trim()
 }
 
 const ehPista = (linha: string): boolean =>

@@ -32,7 +32,7 @@ type Efeitos = Pick<
   | 'aDecidir'
   | 'passouAConversa'
   | 'mexeuNaAgenda'
-  | 'feitos'
+  | 'jaFeito'
   | 'modeloRespondeu'
   | 'sistemasNaoResponderam'
 >
@@ -56,7 +56,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     aDecidir: coleta.aDecidir,
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
-    feitos: oQueJaFiz(coleta),
+    jaFeito: oQueJaFiz(coleta),
     // A continuação só existe porque ele respondeu antes.
     modeloRespondeu: coleta.modeloRespondeu === true || coleta.antes.length > 0,
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
@@ -105,7 +105,7 @@ export function terminouSemResposta(
   const continua = detalhes.podeContinuar === true && deveContinuar({ pararamOsPassos, jaFeito })
   const tipo = continua ? 'erro' : tipoDaFalha(servido)
   const falha = falhaExplicada(runtime, tipo, desfechoDoResultado, '', caso)
-  return { ...falha, texto: comOQueJaFiz(falha.texto, jaFeito), pararamOsPassos, jaFeito }
+  return { ...falha, texto: comOQueJaFiz(falha.texto, jaFeito), pararamOsPassos }
 }
 
 /** O registro é de quem mandou parar. */
@@ -115,7 +115,7 @@ export function foiInterrompida(porque: PorQueInterromper, servido: Servido, col
   return { ok: false, texto: comOQueJaFiz(fala, oQueJaFiz(coleta)), parou }
 }
 
-/** Sem `jaFeito`: o que passou do tempo nunca é continuado. */
+/** Sem `pararamOsPassos`: o que passou do tempo nunca é continuado. */
 export function falhaPorTempo(
   runtime: AntRuntime,
   servido: Servido,

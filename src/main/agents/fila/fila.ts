@@ -107,6 +107,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     return contato ? this.espera.indexOf(contato) : -1
   }
 
+  /** Uma cópia, para olhar a fila de fora, como os testes: nada no aplicativo decide por ela. */
   estado(): EstadoDaFila {
     const espera = this.espera.map(({ conversa }) => chaveDaConversa(conversa))
     const pendentes = [...this.contatos].map(([chave, contato]) => [chave, contato.pendentes.length] as const)

@@ -22,6 +22,7 @@ export class FreioPorContato {
     private readonly agora: () => number = () => Date.now(),
   ) {}
 
+  /** Quantos contatos ele guarda: é por aqui que se vê, nos testes, que a memória não cresce. */
   get observados(): number {
     return this.porContato.size
   }

@@ -37,13 +37,12 @@ export type Execucao = {
   conteudoDeAudio?: number[]
   /** Ela parou no meio por falta de passos, e pode ser continuada. */
   pararamOsPassos?: boolean
-  jaFeito?: string[]
 
   /** Daqui em diante, também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
   mexeuNaAgenda?: boolean
   /** O que ela mudou, enviou ou consultou, em frases: o mesmo pedido, lido de novo, o faria outra vez. */
-  feitos?: string[]
+  jaFeito?: string[]
   /** Se não, ela falhou antes de fazer qualquer coisa, e o pedido pode ser repetido. */
   modeloRespondeu?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */

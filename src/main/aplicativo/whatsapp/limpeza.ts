@@ -22,8 +22,10 @@ import { type AlcanceDaLimpeza, linhaDaLimpeza } from './textos'
 const NAO_APAGUEI_O_DELE = '[do-gestor] não apaguei o que ele mandou:'
 const NAO_GRAVEI = `Não consegui gravar o arquivo agora (antivírus ou disco cheio, normalmente). Vou tentar de novo sozinho; se o aviso voltar, escreva para ${CONTATO_DO_SUPORTE}.`
 
+/** O mesmo motivo em dois alcances: limpar a tela não faz a equipe esquecer ninguém. */
 export const canaisDaLimpeza = {
   'whatsapp:limparFeed': () => limparFeedLocalDoWhatsApp('pedido-do-gestor', 'so-o-feed'),
+  // Sem tela que o peça: esquece os contatos sem desconectar o celular.
   'whatsapp:esquecerTerceiros': async () => {
     const limpo = limparFeedLocalDoWhatsApp('pedido-do-gestor', 'feed-e-copias')
     return { ...limpo, gravouNoDisco: (await limparRelatoriosAntigos()) && limpo.gravouNoDisco }

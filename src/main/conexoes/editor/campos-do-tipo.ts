@@ -11,7 +11,7 @@ import {
   lerLinhasDe,
   rejeitado,
 } from '#main/conexoes/registro/campos'
-import { ehPlanilha } from '#main/conexoes/registro/planilha'
+import { ehPlanilha, SO_ABRO_PLANILHA } from '#main/conexoes/registro/planilha'
 import { temSegredo } from '#main/conexoes/registro/segredos'
 import {
   type CredencialDaApi,
@@ -75,11 +75,7 @@ function camposDaPlanilha(entrada: Linha, gravada: Linha): Interpretado<Linha> {
   if (!arquivo) return rejeitado('Escolha o arquivo da planilha.')
   const proibido = caminhoProibido(arquivo)
   if (proibido) return rejeitado(`Não posso usar esse arquivo: ${proibido}`)
-  if (!ehPlanilha(arquivo)) {
-    return rejeitado(
-      'Só abro planilha .xlsx, .csv, .tsv ou .txt. Planilha antiga (.xls) precisa ser salva como .xlsx.',
-    )
-  }
+  if (!ehPlanilha(arquivo)) return rejeitado(`${SO_ABRO_PLANILHA}.`)
   // O que ele disse das linhas de uma tabela não vale para as de outra.
   const mesmaTabela = arquivo === apara(gravada.arquivo) && apara(aba) === apara(gravada.aba)
   return aceito<LinhaCom<DadosDaPlanilha, 'caminho'>>({

@@ -23,6 +23,11 @@ export type PlanilhaCadastrada = { publico: PlanilhaPublica; obrelas: string[] }
 
 const TETO_DE_COLUNAS_VISIVEIS = 30
 
+const COM_PONTO = EXTENSOES_DE_PLANILHA.map((extensao) => `.${extensao}`)
+const QUALQUER_DELAS = new Intl.ListFormat('pt-BR', { type: 'disjunction' }).format(COM_PONTO)
+/** Para o gestor que escolheu outro arquivo. */
+export const SO_ABRO_PLANILHA = `Só abro planilha ${QUALQUER_DELAS}. Planilha antiga (.xls) precisa ser salva como .xlsx`
+
 export function interpretarPlanilha(linha: Linha): Interpretado<PlanilhaCadastrada> {
   const nome = emMinusculas(linha.nome)
   if (!NOME_DE_CONEXAO.test(nome)) {
@@ -42,7 +47,7 @@ function lerPlanilha(nome: string, linha: Linha): Interpretado<PlanilhaCadastrad
   if (proibido) return rejeitado(proibido)
   if (!ehPlanilha(arquivo)) {
     return rejeitado(
-      `só abro ${EXTENSOES_DE_PLANILHA.join(', ')} (veio ".${extensaoDe(arquivo)}"). Planilha do Excel antiga (.xls) precisa ser salva como .xlsx ou .csv.`,
+      `só abro ${EXTENSOES_DE_PLANILHA.toSorted().join(', ')} (veio ".${extensaoDe(arquivo)}"). Planilha do Excel antiga (.xls) precisa ser salva como .xlsx ou .csv.`,
     )
   }
   const obrelas = obrelasLiberadas(linha.obrelas)

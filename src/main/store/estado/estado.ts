@@ -37,6 +37,7 @@ export type State = {
   logs: ActionLog[]
   vistoEm: Mapa<string>
   numerosWhatsApp: NumeroWhatsApp[]
+  /** A abertura já pôs as marcas de leitura que o estado de uma versão antiga não tem. */
   leituraIniciada: boolean
   resumos: Mapa<Resumo>
   resumosDoWhatsApp: Mapa<Resumo>
@@ -54,6 +55,7 @@ export type State = {
   celularDoGestor: CelularDoGestor
   /** O número da última decisão que ele foi chamado a tomar. */
   ultimaDecisao: number
+  /** A abertura já passou para o gestor as pastas que, em uma versão antiga, vinham do catálogo. */
   acessosMigrados: boolean
   navegacaoWeb: boolean
   /** Os slots de números removidos que o serviço não desconectou. */

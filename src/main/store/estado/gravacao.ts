@@ -171,13 +171,13 @@ export class Gravacao {
   }
 
   /** Nenhum dos arquivos pode guardar o que saiu, mesmo que só uma nova tentativa consiga gravar. */
-  gravarRemocao(corrompidoAPedido: boolean): void {
+  gravarRemocao(aPedidoDoGestor: boolean): void {
     this.remocoes++
     this.porApagar = true
     this.largarLote()
     if (!gravacaoDoClienteTravada()) apagarSobra(this.arquivos.temporario)
     this.gravar()
-    this.limparCopias(false, corrompidoAPedido)
+    this.limparCopias(false, aPedidoDoGestor)
   }
 
   /** Para o que ninguém mandou apagar: sai do arquivo em um lote, e da cópia no seguinte. */
@@ -200,7 +200,7 @@ export class Gravacao {
     return [temporario, corrompido, copiaVencida].some((sobra) => existsSync(sobra))
   }
 
-  limparCopias(refrescarBak: boolean, corrompidoAPedido: boolean): void {
+  limparCopias(refrescarBak: boolean, aPedidoDoGestor: boolean): void {
     const { arquivos } = this
     // O temporário é da gravação em curso; a varredura seguinte limpa o que sobrar.
     if (this.lote) return
@@ -217,7 +217,7 @@ export class Gravacao {
       this.corrompidoJulgado = tratarCorrompido({
         corrompido: arquivos.corrompido,
         resgate: this.resgate,
-        aPedidoDoGestor: corrompidoAPedido,
+        aPedidoDoGestor,
         jaJulgado: this.corrompidoJulgado,
       })
     } catch (erro) {

@@ -48,6 +48,7 @@ export function tratarCorrompido({
 
   const resultado = resgatarDoCorrompido(corrompido, resgate, aPedidoDoGestor)
   if (resultado === 'incompleto' && !aPedidoDoGestor) {
+    // A limpeza da frase é a de `whatsapp:esquecerTerceiros`; as outras deixam o arquivo.
     console.error(
       `[store] ${corrompido} guarda configuração do gestor que não consegui resgatar — mantido de propósito. Ele pode abrir o arquivo à mão; a limpeza a pedido dele remove.`,
     )

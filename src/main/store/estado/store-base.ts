@@ -56,8 +56,8 @@ export class StoreBase {
     this.gravacao.pedir()
   }
 
-  limparCopiasDoEstado(refrescarBak: boolean, corrompidoAPedido = false): void {
-    this.gravacao.limparCopias(refrescarBak, corrompidoAPedido)
+  limparCopiasDoEstado(refrescarBak: boolean): void {
+    this.gravacao.limparCopias(refrescarBak, false)
   }
 
   temCopiasSoltas(): boolean {
@@ -65,8 +65,8 @@ export class StoreBase {
   }
 
   /** Para o que mandaram apagar: nem o arquivo nem a cópia podem guardar o que saiu. */
-  gravarRemocao(corrompidoAPedido = false): void {
-    this.gravacao.gravarRemocao(corrompidoAPedido)
+  gravarRemocao(aPedidoDoGestor = false): void {
+    this.gravacao.gravarRemocao(aPedidoDoGestor)
   }
 
   /** Para o que ninguém mandou apagar: o que venceu, ou deu lugar ao que um cliente escreveu. */

@@ -44,6 +44,7 @@ export class StoreDaRetencao extends StoreDosContatos {
   }
 
   esquecerConteudoDeTerceiros(motivo: retencao.MotivoDoEsquecimento): ContagemDoEsquecimento {
+    // Só então saem também os contatos que ele mesmo citou, e o que estava ilegível e talvez ainda se resgatasse.
     const aPedidoDoGestor = motivo === 'pedido-do-gestor'
     const feed = this.limparFeedWhatsApp()
     const canaisOrfaos = this.removerCanaisOrfaos()

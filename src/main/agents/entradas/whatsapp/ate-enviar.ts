@@ -39,7 +39,7 @@ export async function runAteEnviar(
 
 const soEscreveu = (execucao: Execucao): boolean =>
   execucao.ok &&
-  !execucao.feitos?.length &&
+  !execucao.jaFeito?.length &&
   !execucao.envioSemSucesso &&
   !execucao.respostaPresa &&
   !deixouDeLado(execucao)

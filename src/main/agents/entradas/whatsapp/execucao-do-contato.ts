@@ -175,7 +175,7 @@ function registrarDesfecho(
     runtime.log('whatsapp-recebido', 'contato', `Leu a mensagem de ${quem}, que não esperava mais nada.`)
     return 'despedida'
   }
-  const ignorou = deixouDeLado(execucao) && !execucao.feitos?.length
+  const ignorou = deixouDeLado(execucao) && !execucao.jaFeito?.length
   runtime.log(
     'whatsapp-recebido',
     'contato',

@@ -118,7 +118,7 @@ function deixarNoObreleiro(runtime: AntRuntime, execucao: Execucao): void {
 }
 
 async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
-  const { travaDeSaida, respondeuAoChat, conteudoDeAudio, feitos = [], mexeuNaAgenda } = execucao
+  const { travaDeSaida, respondeuAoChat, conteudoDeAudio, jaFeito = [], mexeuNaAgenda } = execucao
   const deSistema = travaDeSaida?.sistema
   const { tem, aviso } = deSistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
   const oQueHouve = respondeuAoChat
@@ -133,7 +133,9 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
   // O aviso é do aplicativo, e não repete ninguém: na memória ele só guarda o lugar da resposta.
   const rastro = { semMemoria: deSistema, conteudoDeAudio: deSistema && conteudoDeAudio }
   const oQueFiz =
-    feitos.length > 0 ? `O que eu fiz:\n${emLista(feitos)}` : mexeuNaAgenda && 'Não mudei nada na sua agenda.'
+    jaFeito.length > 0
+      ? `O que eu fiz:\n${emLista(jaFeito)}`
+      : mexeuNaAgenda && 'Não mudei nada na sua agenda.'
   await falarNaConversaDoGestor(runtime, conversa, [aviso, oQueFiz].filter(Boolean).join('\n\n'), rastro)
 }
 

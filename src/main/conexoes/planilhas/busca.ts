@@ -8,7 +8,7 @@ import { posicaoDaColuna, tabelaDa, type Visao } from './colunas'
 import { ANO_QUE_NAO_APARECE } from './datas'
 import { type EmVolta, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
-import { type Celula, type Linha, Numero, textoDa } from './grade'
+import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
 import { eDeOutraAba } from './outra-aba'
 import { resumir } from './resumo'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao, type Situacao } from './situacao'
@@ -67,14 +67,26 @@ export async function buscarNaPlanilha(
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
-  const { tabela, bytes, de } = recortarPagina(resposta, planilha, filtro)
+  const { tabela, bytes, de } = recortarPagina(resposta, visao.riscadas, planilha, filtro)
   const ate = de - 1 + tabela.linhas.length
   const { conta } = resposta
   const colunasDeFora = resposta.colunas.length - tabela.colunas.length
   const vieram = resposta.linhas.slice(de - 1, ate)
   const comPontoDecimal = vieram.some((linha) => linha.some(temDuasLeituras))
   const semOAno = vieram.some((linha) => linha.some(escondeOAno))
-  const situacao = { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal, semOAno }
+  const comRiscadas = (resposta.conta ? linhas : vieram).some((linha) => visao.riscadas.has(linha))
+  const situacao = {
+    total,
+    de,
+    ate,
+    colunasDeFora,
+    conta,
+    emVolta,
+    semLer,
+    comPontoDecimal,
+    semOAno,
+    comRiscadas,
+  }
   return {
     ok: true,
     tabela: {
@@ -94,7 +106,7 @@ const escondeOAno = (celula: Celula): boolean =>
   typeof celula === 'string' && celula.endsWith(ANO_QUE_NAO_APARECE)
 
 async function responder(
-  { colunas, titulo, linhas: todas }: Visao,
+  { colunas, titulo, riscadas, linhas: todas }: Visao,
   linhas: Linha[],
   { totais }: EmVolta,
   { resumo, doGestor }: Filtro,
@@ -104,7 +116,7 @@ async function responder(
   // Se são só elas, foi delas que se perguntou.
   const fora = totais.size < linhas.length ? [...totais] : []
   const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas
-  const { semNumero, ...tabela } = await resumir({ colunas, linhas: contadas }, resumo)
+  const { semNumero, ...tabela } = await resumir({ colunas, riscadas, linhas: contadas }, resumo)
   // O texto delas é da planilha, e vai com o que é dela.
   const citadas = fora.slice(-TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
   const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`
@@ -118,14 +130,21 @@ async function responder(
   }
 }
 
-function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
+function recortarPagina(
+  { colunas, linhas }: Resposta,
+  riscadas: Riscadas,
+  { tetoLinhas }: PlanilhaPublica,
+  filtro: Filtro,
+) {
   const { desde, procurar, coluna } = filtro
   const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
   const quantas = desde ? pedidas : Math.min(pedidas, tetoLinhas)
   // De quem não folheia, as do fim, onde uma planilha cresce: é a última compra que um cliente quer saber.
   const doFim = procurar || coluna ? Math.max(1, linhas.length - quantas + 1) : 1
   const de = desde ?? doFim
-  const escolhidas = linhas.slice(de - 1, de - 1 + quantas).map(primeirasCelulas)
+  const escolhidas = linhas
+    .slice(de - 1, de - 1 + quantas)
+    .map((linha) => primeirasCelulas(linha, riscadas.get(linha)))
   const pagina = { colunas, linhas: escolhidas, truncado: false }
   const tetoBytes = desde ? TETO_BYTES_DE_QUEM_FOLHEIA : TETO_BYTES_PADRAO
   const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
@@ -134,7 +153,7 @@ function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaP
   return { ...recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA), de }
 }
 
-const primeirasCelulas = (linha: Linha): string[] =>
+const primeirasCelulas = (linha: Linha, riscadas?: ReadonlySet<number>): string[] =>
   Array.from({ length: Math.min(linha.length, TETO_COLUNAS_DA_RESPOSTA) }, (_, coluna) =>
-    textoDa(linha, coluna),
+    riscadas?.has(coluna) ? comRisco(textoDa(linha, coluna)) : textoDa(linha, coluna),
   )

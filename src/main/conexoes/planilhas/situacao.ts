@@ -21,11 +21,13 @@ export type Situacao = {
   comPontoDecimal: boolean
   /** Veio um dia cujo ano a planilha não mostra. */
   semOAno: boolean
+  /** Veio algo que ele riscou. */
+  comRiscadas: boolean
 }
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(
-  { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal, semOAno }: Situacao,
+  { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal, semOAno, comRiscadas }: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
   { desde, comoTelefone, doGestor }: Filtro,
 ): string {
@@ -54,6 +56,8 @@ export function descreverSituacao(
     comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
     semOAno &&
       'Onde há "(ano?)", a planilha só mostra o dia e o mês: o ano é o que o Excel guardou, e pode ser outro.',
+    comRiscadas &&
+      'O que está entre ~~ a planilha mostra riscado: em geral, já foi pago, feito ou cancelado. Não o cobre nem o some com o resto.',
     abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
       `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,

@@ -2,6 +2,7 @@ import type { LinhasDe } from '#shared/conexoes'
 import { chaveDeComparacao } from './planilhas/comparacao'
 import { dizemOMesmo } from './planilhas/comparar'
 import type { Celula } from './planilhas/grade'
+import { saoOsMesmosTelefones } from './planilhas/telefones'
 import type { MotivoDaConexao } from './recusas'
 
 type Celulas = { at(coluna: number): Celula | undefined }
@@ -35,11 +36,14 @@ export const conferirDeQuemSao =
     const pessoaDe = (linha: Celulas) => posicoes.map((i) => linha.at(i) ?? '')
     const [dele = [], ...outras] = linhas.map(pessoaDe)
     const saoDele = [dele, ...outras].every((pessoa) =>
-      pessoa.every((valor, i) => temDono(valor) && dizemOMesmo(valor, dele[i] ?? '')),
+      pessoa.every((valor, i) => temDono(valor) && dizemDaMesmaPessoa(valor, dele[i] ?? '')),
     )
     const semDono = abaixo.some((linha) => !pessoaDe(linha).every(temDono))
     return saoDele && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
   }
 
+const dizemDaMesmaPessoa = (uma: Celula, outra: Celula): boolean =>
+  dizemOMesmo(uma, outra) || saoOsMesmosTelefones(uma, outra)
+
 /** Um traço no lugar do nome não é de ninguém. */
-const temDono = (celula: Celula): boolean => /[\p{L}\p{N}]/u.test(String(celula))
+export const temDono = (celula: Celula): boolean => /[\p{L}\p{N}]/u.test(String(celula))

@@ -1,7 +1,8 @@
 import type { LinhasDe } from '#shared/conexoes'
+import { posicaoDaColuna, type Visao } from './planilhas/colunas'
 import { chaveDeComparacao } from './planilhas/comparacao'
 import { dizemOMesmo } from './planilhas/comparar'
-import type { Celula } from './planilhas/grade'
+import type { Celula, Linha } from './planilhas/grade'
 import { saoOsMesmosTelefones } from './planilhas/telefones'
 import type { MotivoDaConexao } from './recusas'
 
@@ -41,6 +42,12 @@ export const conferirDeQuemSao =
     const semDono = abaixo.some((linha) => !pessoaDe(linha).every(temDono))
     return saoDele && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
   }
+
+/** As de uma planilha que podem ser de qualquer cliente. */
+export function linhasSemDono({ colunas, linhas }: Visao, linhasDe: LinhasDe): Linha[] {
+  const coluna = linhasDe.de === 'pessoa' ? posicaoDaColuna(colunas, linhasDe.coluna) : -1
+  return coluna < 0 ? [] : linhas.filter((linha) => !temDono(linha[coluna] ?? ''))
+}
 
 const dizemDaMesmaPessoa = (uma: Celula, outra: Celula): boolean =>
   dizemOMesmo(uma, outra) || saoOsMesmosTelefones(uma, outra)

@@ -1,12 +1,12 @@
-import type { Conferir } from '#main/conexoes/pessoas'
+import { type Conferir, linhasSemDono } from '#main/conexoes/pessoas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
-import { posicaoDaColuna, tabelaDa, type Visao } from './colunas'
+import { posicaoDaColuna, type Visao } from './colunas'
 import { ANO_QUE_NAO_APARECE } from './datas'
-import { type EmVolta, olharEmVolta } from './em-volta'
+import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
 import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
 import { eDeOutraAba } from './outra-aba'
@@ -46,17 +46,21 @@ export async function buscarNaPlanilha(
   if (eDeOutraAba(planilha, aberta.aba) && conferir) return recusar('falta-dizer-de-quem', '')
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
-  const { linhas, semLer, ondeCasa } = achadas
+  const { linhas, ondeCasa, tabela: daPedida } = achadas
+  const fora = await acharTotais(visao, daPedida)
+  const daLista = (linha: Linha) =>
+    !(fora.totais.has(linha) || fora.anotacoes.has(linha) || ehTitulo(linha, daPedida))
+  const deFora = {
+    semLer: achadas.semLer.filter(daLista).length,
+    semDDD: achadas.semDDD.length,
+    semDono: conferir ? linhasSemDono(visao, planilha.linhasDe).filter(daLista).length : 0,
+  }
   if (linhas.length === 0) {
-    const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, semLer))
+    const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, deFora))
     if (!truncado) return vazia
     return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao.linhas.length, filtro) }
   }
-  const colunaDe = (nome = '') => posicaoDaColuna(visao.colunas, nome)
-  const [por, somada] = [colunaDe(filtro.resumo?.por), colunaDe(filtro.resumo?.somar)]
-  const pedida = [somada, por].find((coluna) => coluna >= 0) ?? ondeCasa(linhas[0] ?? [])
-  const daPedida = tabelaDa(visao, pedida)
-  const fora = await acharTotais(visao, daPedida)
+  const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
   const emVolta = await olharEmVolta(visao, daPedida, linhas, fora, por < 0 ? ondeCasa : () => por)
   const porqueNao = conferir?.({ colunas: visao.colunas, linhas, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
@@ -82,7 +86,7 @@ export async function buscarNaPlanilha(
     colunasDeFora,
     conta,
     emVolta,
-    semLer,
+    deFora,
     comPontoDecimal,
     semOAno,
     comRiscadas,

@@ -9,6 +9,7 @@ import { ANO_QUE_NAO_APARECE } from './datas'
 import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
 import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
+import { leitorDeNumeros } from './numeros'
 import { eDeOutraAba } from './outra-aba'
 import { resumir } from './resumo'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao, type Situacao } from './situacao'
@@ -19,6 +20,7 @@ const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
 /** Quem tem mais, como um mês com várias colunas por dia, ainda as alcança pelo filtro. */
 const TETO_COLUNAS_DA_RESPOSTA = 100
 const TETO_DE_TOTAIS_CITADOS = 20
+const lerNumero = leitorDeNumeros([])
 /** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
 const NUMERO_DE_DUAS_LEITURAS = /^-?\d{1,3}\.\d{3}$/
 
@@ -61,11 +63,18 @@ export async function buscarNaPlanilha(
     return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao.linhas.length, filtro) }
   }
   const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
-  const emVolta = await olharEmVolta(visao, daPedida, linhas, fora, por < 0 ? ondeCasa : () => por)
+  const emVolta = await olharEmVolta(
+    visao,
+    daPedida,
+    linhas,
+    fora,
+    por < 0 ? ondeCasa : (linha) => (textoDa(linha, por).trim() ? por : -1),
+  )
   const porqueNao = conferir?.({ colunas: visao.colunas, linhas, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
   // Para um cliente, uma delas ainda pode ser a linha dele.
-  for (const linha of filtro.doGestor ? linhas : []) if (fora.anotacoes.has(linha)) emVolta.totais.add(linha)
+  for (const linha of filtro.doGestor ? linhas : [])
+    if (fora.anotacoes.has(linha) || fora.emDuvida.has(linha)) emVolta.totais.add(linha)
 
   const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length
@@ -121,8 +130,13 @@ async function responder(
   const fora = totais.size < linhas.length ? [...totais] : []
   const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas
   const { semNumero, ...tabela } = await resumir({ colunas, riscadas, linhas: contadas }, resumo)
-  // O texto delas é da planilha, e vai com o que é dela.
-  const citadas = fora.slice(-TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
+  // O texto delas é da planilha, e vai com o que é dela. De muitos números, só um seria somado.
+  const somada = resumo.somar ? posicaoDaColuna(colunas, resumo.somar) : -1
+  const citar = (linha: Linha) =>
+    textoDa(linha, somada).trim()
+      ? linha.filter((celula, coluna) => coluna === somada || lerNumero(celula) === undefined)
+      : linha
+  const citadas = fora.slice(-TETO_DE_TOTAIS_CITADOS).map((linha) => citar(linha).join(' ').trim())
   const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`
   // Uma "Média" com tudo o que as linhas têm, só quem lê o nome dela a conhece.
   const ultima = resumo.somar && contadas.at(-1) === todas.at(-1) && contadas.at(-1)

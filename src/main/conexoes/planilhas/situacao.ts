@@ -63,7 +63,7 @@ export function descreverSituacao(
       `Entre elas, ${totais.size} linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras.`,
     abaixo.length > 0 &&
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
-    podeHaverMais && 'Pode haver mais: não diga que é tudo, nem dê isto como um total.',
+    podeHaverMais && 'Diga que isto é o que há com o que você procurou, e não que é tudo: não é um total.',
     ...oQueNaoSeSabe(deFora).map((frase) => `${frase}.`),
     comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
     semOAno &&

@@ -1,7 +1,9 @@
 import type { LinhasDe } from '#shared/conexoes'
+import { posicaoDaColuna, type Visao } from './planilhas/colunas'
 import { chaveDeComparacao } from './planilhas/comparacao'
 import { dizemOMesmo } from './planilhas/comparar'
-import type { Celula } from './planilhas/grade'
+import type { Celula, Linha } from './planilhas/grade'
+import { saoOsMesmosTelefones } from './planilhas/telefones'
 import type { MotivoDaConexao } from './recusas'
 
 type Celulas = { at(coluna: number): Celula | undefined }
@@ -35,11 +37,20 @@ export const conferirDeQuemSao =
     const pessoaDe = (linha: Celulas) => posicoes.map((i) => linha.at(i) ?? '')
     const [dele = [], ...outras] = linhas.map(pessoaDe)
     const saoDele = [dele, ...outras].every((pessoa) =>
-      pessoa.every((valor, i) => temDono(valor) && dizemOMesmo(valor, dele[i] ?? '')),
+      pessoa.every((valor, i) => temDono(valor) && dizemDaMesmaPessoa(valor, dele[i] ?? '')),
     )
     const semDono = abaixo.some((linha) => !pessoaDe(linha).every(temDono))
     return saoDele && !semDono ? undefined : { motivo: 'varias-pessoas', detalhe: '' }
   }
 
+/** As de uma planilha que podem ser de qualquer cliente. */
+export function linhasSemDono({ colunas, linhas }: Visao, linhasDe: LinhasDe): Linha[] {
+  const coluna = linhasDe.de === 'pessoa' ? posicaoDaColuna(colunas, linhasDe.coluna) : -1
+  return coluna < 0 ? [] : linhas.filter((linha) => !temDono(linha[coluna] ?? ''))
+}
+
+const dizemDaMesmaPessoa = (uma: Celula, outra: Celula): boolean =>
+  dizemOMesmo(uma, outra) || saoOsMesmosTelefones(uma, outra)
+
 /** Um traço no lugar do nome não é de ninguém. */
-const temDono = (celula: Celula): boolean => /[\p{L}\p{N}]/u.test(String(celula))
+export const temDono = (celula: Celula): boolean => /[\p{L}\p{N}]/u.test(String(celula))

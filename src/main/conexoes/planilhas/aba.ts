@@ -19,10 +19,12 @@ const TETO_TEXTO_DA_ABA = TETO_ENTRADA_ZIP
 /** Em branco, diria que não há preço; com o zero que alguns gravam no lugar, que ele é zero. */
 const SEM_RESULTADO = '[conta que o Excel ainda não fez]'
 
+/** Um formato por estilo de célula, e quais deles riscam o que está escrito. */
+export type Estilos = { formatos: Formato[]; riscados: ReadonlySet<number> }
+
 /** O que as células de uma aba vão buscar nas outras partes do arquivo. */
-type Tabelas = {
+type Tabelas = Estilos & {
   textos: string[]
-  formatos: Formato[]
   anoBase: AnoBase
   /** O programa que gravou o arquivo deixou as contas para o Excel fazer ao abrir. */
   contasPorFazer: boolean
@@ -32,6 +34,7 @@ type Tabelas = {
 export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): Promise<Grade | null> {
   const porNumero = new Map<number, Linha>()
   const mescladas: string[] = []
+  const riscadas = new Map<Linha, Set<number>>()
   const escondidas = procurarEscondidas()
   const lido = { celulas: 0, letras: 0 }
   let truncado = false
@@ -59,6 +62,8 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
     coluna = colunaDaReferencia(celula.r) ?? coluna + 1
     // A que só tem borda ou cor não ocupa lugar.
     if (lida) linha[coluna] = typeof lida === 'string' ? lida.slice(0, TETO_TEXTO_DA_CELULA) : lida
+    if (lida && tabelas.riscados.has(Number(celula.s)))
+      riscadas.set(linha, (riscadas.get(linha) ?? new Set()).add(coluna))
     return undefined
   }
 
@@ -93,7 +98,7 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   if (!leu) return null
   const linhas = [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha)
   if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas)
-  return { linhas, truncado, escondidas: await escondidas.achar(pacote, parte, porNumero) }
+  return { linhas, truncado, riscadas, escondidas: await escondidas.achar(pacote, parte, porNumero) }
 }
 
 /** Para de crescer logo depois do teto, que assim ainda se vê ultrapassado. */

@@ -26,7 +26,7 @@ export async function abrirPlanilha(
   const grade = await lerGrade(arquivo.bytes, extensaoReal(caminho) === 'xlsx', planilha)
   if (!grade.ok) return { ...grade, motivo: 'formato' }
   const escondidas = comEscondidas ? undefined : grade.escondidas
-  const visao = await somenteColunasVisiveis(grade.linhas, planilha, escondidas)
+  const visao = await somenteColunasVisiveis({ ...grade, escondidas }, planilha)
   if (visao.colunas.length === 0) return { ok: false, motivo: 'formato', recusa: semColunas(planilha) }
   const { truncado, aba = '', abas } = grade
   return { ok: true, visao, truncado, aba, abas }

@@ -1,14 +1,15 @@
-import type { Conferir } from '#main/conexoes/pessoas'
+import { type Conferir, linhasSemDono } from '#main/conexoes/pessoas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
-import { posicaoDaColuna, tabelaDa, type Visao } from './colunas'
+import { posicaoDaColuna, type Visao } from './colunas'
 import { ANO_QUE_NAO_APARECE } from './datas'
-import { type EmVolta, olharEmVolta } from './em-volta'
+import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
 import { type Filtro, filtrarLinhas } from './filtro'
-import { type Celula, type Linha, Numero, textoDa } from './grade'
+import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
+import { leitorDeNumeros } from './numeros'
 import { eDeOutraAba } from './outra-aba'
 import { resumir } from './resumo'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao, type Situacao } from './situacao'
@@ -19,6 +20,7 @@ const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
 /** Quem tem mais, como um mês com várias colunas por dia, ainda as alcança pelo filtro. */
 const TETO_COLUNAS_DA_RESPOSTA = 100
 const TETO_DE_TOTAIS_CITADOS = 20
+const lerNumero = leitorDeNumeros([])
 /** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
 const NUMERO_DE_DUAS_LEITURAS = /^-?\d{1,3}\.\d{3}$/
 
@@ -46,35 +48,58 @@ export async function buscarNaPlanilha(
   if (eDeOutraAba(planilha, aberta.aba) && conferir) return recusar('falta-dizer-de-quem', '')
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
-  const { linhas, semLer, ondeCasa } = achadas
+  const { linhas, ondeCasa, tabela: daPedida } = achadas
+  const fora = await acharTotais(visao, daPedida)
+  const daLista = (linha: Linha) =>
+    !(fora.totais.has(linha) || fora.anotacoes.has(linha) || ehTitulo(linha, daPedida))
+  const deFora = {
+    semLer: achadas.semLer.filter(daLista).length,
+    semDDD: achadas.semDDD.length,
+    semDono: conferir ? linhasSemDono(visao, planilha.linhasDe).filter(daLista).length : 0,
+  }
   if (linhas.length === 0) {
-    const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, semLer))
+    const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, deFora))
     if (!truncado) return vazia
     return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao.linhas.length, filtro) }
   }
-  const colunaDe = (nome = '') => posicaoDaColuna(visao.colunas, nome)
-  const [por, somada] = [colunaDe(filtro.resumo?.por), colunaDe(filtro.resumo?.somar)]
-  const pedida = [somada, por].find((coluna) => coluna >= 0) ?? ondeCasa(linhas[0] ?? [])
-  const daPedida = tabelaDa(visao, pedida)
-  const fora = await acharTotais(visao, daPedida)
-  const emVolta = await olharEmVolta(visao, daPedida, linhas, fora, por < 0 ? ondeCasa : () => por)
+  const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
+  const emVolta = await olharEmVolta(
+    visao,
+    daPedida,
+    linhas,
+    fora,
+    por < 0 ? ondeCasa : (linha) => (textoDa(linha, por).trim() ? por : -1),
+  )
   const porqueNao = conferir?.({ colunas: visao.colunas, linhas, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
   // Para um cliente, uma delas ainda pode ser a linha dele.
-  for (const linha of filtro.doGestor ? linhas : []) if (fora.anotacoes.has(linha)) emVolta.totais.add(linha)
+  for (const linha of filtro.doGestor ? linhas : [])
+    if (fora.anotacoes.has(linha) || fora.emDuvida.has(linha)) emVolta.totais.add(linha)
 
   const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
-  const { tabela, bytes, de } = recortarPagina(resposta, planilha, filtro)
+  const { tabela, bytes, de } = recortarPagina(resposta, visao.riscadas, planilha, filtro)
   const ate = de - 1 + tabela.linhas.length
   const { conta } = resposta
   const colunasDeFora = resposta.colunas.length - tabela.colunas.length
   const vieram = resposta.linhas.slice(de - 1, ate)
   const comPontoDecimal = vieram.some((linha) => linha.some(temDuasLeituras))
   const semOAno = vieram.some((linha) => linha.some(escondeOAno))
-  const situacao = { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal, semOAno }
+  const comRiscadas = (resposta.conta ? linhas : vieram).some((linha) => visao.riscadas.has(linha))
+  const situacao = {
+    total,
+    de,
+    ate,
+    colunasDeFora,
+    conta,
+    emVolta,
+    deFora,
+    comPontoDecimal,
+    semOAno,
+    comRiscadas,
+  }
   return {
     ok: true,
     tabela: {
@@ -94,7 +119,7 @@ const escondeOAno = (celula: Celula): boolean =>
   typeof celula === 'string' && celula.endsWith(ANO_QUE_NAO_APARECE)
 
 async function responder(
-  { colunas, titulo, linhas: todas }: Visao,
+  { colunas, titulo, riscadas, linhas: todas }: Visao,
   linhas: Linha[],
   { totais }: EmVolta,
   { resumo, doGestor }: Filtro,
@@ -104,9 +129,14 @@ async function responder(
   // Se são só elas, foi delas que se perguntou.
   const fora = totais.size < linhas.length ? [...totais] : []
   const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas
-  const { semNumero, ...tabela } = await resumir({ colunas, linhas: contadas }, resumo)
-  // O texto delas é da planilha, e vai com o que é dela.
-  const citadas = fora.slice(-TETO_DE_TOTAIS_CITADOS).map((linha) => linha.join(' ').trim())
+  const { semNumero, ...tabela } = await resumir({ colunas, riscadas, linhas: contadas }, resumo)
+  // O texto delas é da planilha, e vai com o que é dela. De muitos números, só um seria somado.
+  const somada = resumo.somar ? posicaoDaColuna(colunas, resumo.somar) : -1
+  const citar = (linha: Linha) =>
+    textoDa(linha, somada).trim()
+      ? linha.filter((celula, coluna) => coluna === somada || lerNumero(celula) === undefined)
+      : linha
+  const citadas = fora.slice(-TETO_DE_TOTAIS_CITADOS).map((linha) => citar(linha).join(' ').trim())
   const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`
   // Uma "Média" com tudo o que as linhas têm, só quem lê o nome dela a conhece.
   const ultima = resumo.somar && contadas.at(-1) === todas.at(-1) && contadas.at(-1)
@@ -118,14 +148,21 @@ async function responder(
   }
 }
 
-function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
+function recortarPagina(
+  { colunas, linhas }: Resposta,
+  riscadas: Riscadas,
+  { tetoLinhas }: PlanilhaPublica,
+  filtro: Filtro,
+) {
   const { desde, procurar, coluna } = filtro
   const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
   const quantas = desde ? pedidas : Math.min(pedidas, tetoLinhas)
   // De quem não folheia, as do fim, onde uma planilha cresce: é a última compra que um cliente quer saber.
   const doFim = procurar || coluna ? Math.max(1, linhas.length - quantas + 1) : 1
   const de = desde ?? doFim
-  const escolhidas = linhas.slice(de - 1, de - 1 + quantas).map(primeirasCelulas)
+  const escolhidas = linhas
+    .slice(de - 1, de - 1 + quantas)
+    .map((linha) => primeirasCelulas(linha, riscadas.get(linha)))
   const pagina = { colunas, linhas: escolhidas, truncado: false }
   const tetoBytes = desde ? TETO_BYTES_DE_QUEM_FOLHEIA : TETO_BYTES_PADRAO
   const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
@@ -134,7 +171,7 @@ function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaP
   return { ...recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA), de }
 }
 
-const primeirasCelulas = (linha: Linha): string[] =>
+const primeirasCelulas = (linha: Linha, riscadas?: ReadonlySet<number>): string[] =>
   Array.from({ length: Math.min(linha.length, TETO_COLUNAS_DA_RESPOSTA) }, (_, coluna) =>
-    textoDa(linha, coluna),
+    riscadas?.has(coluna) ? comRisco(textoDa(linha, coluna)) : textoDa(linha, coluna),
   )

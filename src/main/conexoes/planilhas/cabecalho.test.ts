@@ -43,7 +43,9 @@ test.for(casos)('os nomes das colunas: %s', async ([, texto, coluna, linhas]) =>
 
 test('o nome de baixo, em nomes de dois andares, é o que vale, e o de cima diz de qual deles é', async () => {
   const grade = gradeDe('FRETES¶Região;Até 50 kg;;Prazo¶;Capital;Interior;¶PR;10;12;2 dias')
-  expect(await somenteColunasVisiveis(grade, { temCabecalho: true, colunasVisiveis: [] })).toMatchObject({
+  expect(
+    await somenteColunasVisiveis({ linhas: grade }, { temCabecalho: true, colunasVisiveis: [] }),
+  ).toMatchObject({
     colunas: ['Região', 'Capital', 'Interior', 'Prazo'],
     linhas: [['PR', '10', '12', '2 dias']],
   })
@@ -58,7 +60,9 @@ test('sem os nomes das colunas, a primeira pessoa da lista também é achada', a
 
 test('duas colunas de nome igual se separam pelo grupo acima delas, ou pela letra', async () => {
   const grade = gradeDe(';Nome;Janeiro;;Fevereiro;;;¶;Nome;Pago;Deve;Pago;Deve;;Deve¶;Ana;1;2;3;4;;5')
-  expect(await somenteColunasVisiveis(grade, { temCabecalho: true, colunasVisiveis: [] })).toEqual({
+  expect(
+    await somenteColunasVisiveis({ linhas: grade }, { temCabecalho: true, colunasVisiveis: [] }),
+  ).toEqual({
     colunas: [
       'Nome',
       'Pago (Janeiro)',
@@ -68,10 +72,13 @@ test('duas colunas de nome igual se separam pelo grupo acima delas, ou pela letr
       'Deve (Fevereiro) (H)',
     ],
     linhas: [['Ana', '1', '2', '3', '4', '5']],
+    riscadas: new Map(),
     titulo: 'Nome Janeiro Fevereiro',
   })
   const comTitulo = gradeDe('CLIENTES¶Nome;Fone;Fone¶Ana;1;2')
-  expect(await somenteColunasVisiveis(comTitulo, { temCabecalho: true, colunasVisiveis: [] })).toMatchObject({
+  expect(
+    await somenteColunasVisiveis({ linhas: comTitulo }, { temCabecalho: true, colunasVisiveis: [] }),
+  ).toMatchObject({
     colunas: ['Nome', 'Fone', 'Fone (C)'],
     titulo: 'CLIENTES',
   })

@@ -4,7 +4,7 @@ import { textoDeCelula } from '#main/conexoes/tabela'
 import { separarTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
 import { semOAviso, tirarADuvidaDoMes } from './datas'
-import { type Grade, type Linha, textoDa } from './grade'
+import { type Grade, type Linha, type Riscadas, textoDa } from './grade'
 
 type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
 
@@ -12,6 +12,7 @@ type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
 export type Visao = {
   colunas: string[]
   linhas: Linha[]
+  riscadas: Riscadas
   /** Só quando nenhuma coluna está escondida: uma célula de título pode estar sobre qualquer uma. */
   titulo?: string
   /** Onde começa cada tabela, quando há outra ao lado. */
@@ -22,25 +23,32 @@ export type Tabela = readonly [de: number, ate: number]
 
 /** Sem nenhuma escolhida no cadastro, `escondidas` ficam de fora. */
 export async function somenteColunasVisiveis(
-  grade: Linha[],
+  { linhas: todas, escondidas = new Set(), riscadas = new Map() }: Omit<Grade, 'truncado'>,
   { temCabecalho, colunasVisiveis }: Cadastro,
-  escondidas: Grade['escondidas'] = new Set(),
 ): Promise<Visao> {
-  const semNomes = { titulo: '', cabecalho: undefined, grupos: undefined, linhas: grade }
-  const { titulo, cabecalho, grupos, ...tabela } = temCabecalho ? await separarTabela(grade) : semNomes
+  const semNomes = { titulo: '', cabecalho: undefined, grupos: undefined, linhas: todas }
+  const { titulo, cabecalho, grupos, ...tabela } = temCabecalho ? await separarTabela(todas) : semNomes
   const linhas = tabela.linhas.filter((linha) => !escondidas.has(linha))
   await tirarADuvidaDoMes(linhas)
   const usadas = await colunasUsadas(cabecalho ? [cabecalho, ...linhas] : linhas)
   const nomes = nomearColunas(cabecalho, grupos, usadas)
-  const aVista = usadas.filter((coluna) => !escondidas.has(coluna))
-  const visiveis = colunasVisiveis.length > 0 ? acharColunas(colunasVisiveis, nomes) : aVista
+  const mostradas = usadas.filter((coluna) => !escondidas.has(coluna))
+  const visiveis = colunasVisiveis.length > 0 ? acharColunas(colunasVisiveis, nomes) : mostradas
   const colunas = visiveis.map((coluna) => nomes.get(coluna) ?? '')
-  const semEsconder = colunasVisiveis.length === 0 && aVista.length === usadas.length
+  const semEsconder = colunasVisiveis.length === 0 && mostradas.length === usadas.length
   if (semEsconder && visiveis.every((coluna, posicao) => coluna === posicao))
-    return { colunas, linhas, titulo }
+    return { colunas, linhas, riscadas, titulo }
 
-  const recortar = (linha: Linha) => [visiveis.map((coluna) => linha[coluna] ?? '')]
-  const visao = { colunas, linhas: await aosPoucos(linhas, recortar), ...ondeComecam(visiveis, usadas) }
+  const riscosAVista = new Map<Linha, Set<number>>()
+  const recortar = (linha: Linha): Linha[] => {
+    const recortada = visiveis.map((coluna) => linha[coluna] ?? '')
+    const risco = riscadas.get(linha)
+    const aVista = risco ? [...visiveis.keys()].filter((posicao) => risco.has(visiveis[posicao] ?? 0)) : []
+    if (aVista.length > 0) riscosAVista.set(recortada, new Set(aVista))
+    return [recortada]
+  }
+  const recortadas = await aosPoucos(linhas, recortar)
+  const visao = { colunas, linhas: recortadas, riscadas: riscosAVista, ...ondeComecam(visiveis, usadas) }
   return semEsconder ? { ...visao, titulo } : visao
 }
 

@@ -285,6 +285,24 @@ test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e
   expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino' })).toContain('Sino 7 1.250')
 })
 
+test('o que o gestor riscou no Excel chega riscado, e tem uma conta à parte', async () => {
+  const linha = (estilo: number, ...celulas: string[]) =>
+    `<row>${celulas.map((texto) => `<c s="${estilo}" t="str"><v>${texto}</v></c>`).join('')}</row>`
+  const fontes = ['', '<strike/>', '<strike val="false"/>'].map((risco) => `<font><b/>${risco}</font>`)
+  const estilos = [0, 1, 2].map((fonte) => `<xf fontId="${fonte}"/>`)
+  const bytes = await montarXlsx(
+    linha(0, 'Nome', 'Valor') + linha(1, 'Ana', '10') + linha(2, 'Ana', '5') + linha(0, 'Bia', '7'),
+    { 'xl/styles.xml': `<s><fonts>${fontes.join('')}</fonts><cellXfs>${estilos.join('')}</cellXfs></s>` },
+  )
+  const aviso = expect.stringContaining('riscado')
+  expect(await perguntar('fiado.xlsx', bytes, { procurar: 'ana' })).toEqual([
+    '~~Ana~~ ~~10~~',
+    'Ana 5',
+    aviso,
+  ])
+  expect(await perguntar('fiado.xlsx', bytes, { resumo: valor })).toEqual(['2 12', '~~1~~ ~~10~~', aviso])
+})
+
 test('quem não folheia recebe as do fim, que são as mais novas', async () => {
   const [nomes = '', ...vendas] = VENDAS.split('\n').slice(1, 7)
   const daAna = (linhas: string[]) =>

@@ -16,6 +16,13 @@ export type EmVolta = {
 const COLUNAS_DE_UMA_TABELA_LARGA = 3
 const lerNumero = leitorDeNumeros([])
 
+/** Em uma tabela larga, só um nome. */
+export function ehTitulo(linha: Linha, [de, ate]: Tabela): boolean {
+  const [coluna = 0, ...outras] = colunasCheias(linha).filter((uma) => uma >= de && uma < ate)
+  const larga = ate - de >= COLUNAS_DE_UMA_TABELA_LARGA
+  return larga && outras.length === 0 && lerNumero(linha[coluna] ?? '') === undefined
+}
+
 /**
  * Muito relatório só escreve o nome na primeira linha de cada um, ou em uma linha acima das dele. `ondeCasa`: a coluna do
  * nome em cada uma das `escolhidas`; -1, quando não se procurou ninguém.
@@ -37,8 +44,7 @@ export async function olharEmVolta(
       const cheias = colunasCheias(linha).filter((coluna) => coluna >= de && coluna < ate)
       const sozinha = larga && cheias.length === 1
       const total = totais.has(linha)
-      const titulo = sozinha && lerNumero(linha[cheias[0] ?? 0] ?? '') === undefined
-      if (escolhida && (total || titulo)) emVolta.totais.add(linha)
+      if (escolhida && (total || ehTitulo(linha, [de, ate]))) emVolta.totais.add(linha)
       const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna
       if (nome.coluna >= 0 && semNome && !total && !anotacoes.has(linha)) {
         emVolta.abaixo.push(linha)

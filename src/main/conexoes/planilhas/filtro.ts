@@ -1,7 +1,7 @@
 import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import { numeroDoPiloto } from '#main/base/chats'
 import { umaLinha } from '#main/base/texto'
-import { posicaoDaColuna, type Visao } from './colunas'
+import { posicaoDaColuna, type Tabela, tabelaDa, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { contem, dizemOMesmo, igualA } from './comparar'
 import { semOAviso } from './datas'
@@ -36,10 +36,14 @@ export type Filtradas =
   | {
       ok: true
       linhas: Linha[]
-      /** Em quantas células não se sabe se está o que se procura. */
-      semLer: number
+      /** As que têm algo que não se compara com o pedido. */
+      semLer: Linha[]
+      /** Aquelas em que o telefone pedido está sem o DDD: pode ser o de alguém de outra cidade. */
+      semDDD: Linha[]
       /** A coluna em que a linha casa; nenhuma, sem filtro. */
       ondeCasa: (linha: Linha) => number
+      /** A de que se pergunta, quando há outra ao lado. */
+      tabela: Tabela
     }
   | { ok: false; recusa: string }
 
@@ -68,7 +72,7 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   if (igual && faixa) return recusar('igual_a não serve junto com de e ate')
 
   let { linhas } = visao
-  let semLer = 0
+  const semLer: Linha[] = []
   const posicao = posicaoDaColuna(visao.colunas, coluna)
   // Quem pergunta por um dia ou uma semana quer saber quem vem; uma soma, ou um período maior, é do ano guardado.
   const doAnoGuardado = resumo?.somar || MES.test(igual) || (faixa && !cabeEm(7, faixa))
@@ -83,20 +87,44 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
       // O mesmo dia, em outro ano que a planilha não mostra, não se sabe se é o pedido.
       const noAnoGuardado = casa(ler(celula))
       const casou = !noAnoGuardado && ler(celula) !== celula && casa(celula) ? undefined : noAnoGuardado
-      if (casou === undefined && String(celula).trim()) semLer++
+      if (casou === undefined && String(celula).trim()) semLer.push(linha)
       return casou ? [linha] : []
     })
     if (linhas.length === 0 && igual && !comoTelefone) linhas = await comOsZeros(visao.linhas, posicao, igual)
   }
-  if (!chaveDeComparacao(procurar)) return { ok: true, linhas, semLer, ondeCasa: () => posicao }
+  const somada = [resumo?.somar, resumo?.por].find(Boolean)
+  const daConta = somada ? tabelaDa(visao, posicaoDaColuna(visao.colunas, somada)) : undefined
+  if (!chaveDeComparacao(procurar)) {
+    const semDDD = await acharSemDDD(visao.linhas, [posicao, posicao + 1], filtro.igualA)
+    const tabela = daConta ?? tabelaDa(visao, posicao)
+    return { ok: true, linhas, semLer, semDDD, ondeCasa: () => posicao, tabela }
+  }
 
+  // O nome de quem vendeu também pode estar nas metas, ao lado da venda de outro.
+  const [de, ate] = daConta ?? [0, visao.colunas.length]
   const casam: ReturnType<typeof contem>[] = []
   const deFora = ehDeOutroPais(procurar, filtro) && procurarTelefone(procurar).ehDele
-  for await (const umaColuna of comFolego(visao.colunas.keys()))
-    casam.push(deFora || contem(procurar, celulasDe(umaColuna)))
-  const ondeCasa = (linha: Linha) => casam.findIndex((casa, umaColuna) => casa(ler(linha[umaColuna])))
-  linhas = await aosPoucos(linhas, (linha) => (ondeCasa(linha) >= 0 ? [linha] : []))
-  return { ok: true, linhas, semLer, ondeCasa }
+  for await (const umaColuna of comFolego(visao.colunas.slice(de, ate).keys()))
+    casam.push(deFora || contem(procurar, celulasDe(de + umaColuna)))
+  const ondeCasa = (linha: Linha) => {
+    const achada = casam.findIndex((casa, umaColuna) => casa(ler(linha[de + umaColuna])))
+    return achada < 0 ? achada : de + achada
+  }
+  const semDDD = await acharSemDDD(linhas, [de, ate], procurar)
+  let primeira = ate
+  linhas = await aosPoucos(linhas, (linha) => {
+    const onde = ondeCasa(linha)
+    if (onde >= 0) primeira = Math.min(primeira, onde)
+    return onde >= 0 ? [linha] : []
+  })
+  return { ok: true, linhas, semLer, semDDD, ondeCasa, tabela: daConta ?? tabelaDa(visao, primeira) }
+}
+
+async function acharSemDDD(linhas: Linha[], [de, ate]: Tabela, valor: string): Promise<Linha[]> {
+  const numero = SO_UM_TELEFONE.test(valor) && numeroDoPiloto(valor)
+  if (!numero) return []
+  const { semDDD } = procurarTelefone(numero)
+  return aosPoucos(linhas, (linha) => (linha.slice(de, ate).some(semDDD) ? [linha] : []))
 }
 
 /** Sem o "+", os mesmos dígitos são o telefone de um cliente daqui. */
@@ -106,8 +134,7 @@ const ehDeOutroPais = (valor: string, { doGestor }: Filtro): boolean =>
 function comparador(filtro: Filtro, celulas: Celula[]) {
   const { igualA: valor, comoTelefone, doGestor } = filtro
   if (comoTelefone || ehDeOutroPais(valor, filtro)) {
-    const { ehDele, semDDD } = procurarTelefone(valor)
-    return (celula: Celula) => ehDele(celula) || (semDDD(celula) ? undefined : false)
+    return procurarTelefone(valor).ehDele
   }
   if (doGestor && valor.trim() === EM_BRANCO) return (celula: Celula) => !String(celula).trim()
   const doMes = doGestor && MES.test(valor.trim()) && dentroDaFaixa({ de: valor, ate: valor }, celulas)

@@ -26,12 +26,16 @@ export type Celula = string | Numero
 /** Com buracos: uma célula na última coluna custa uma célula, e não a linha inteira. */
 export type Linha = Celula[]
 
+/** As colunas que ele riscou no Excel, em cada linha que tem alguma. */
+export type Riscadas = ReadonlyMap<Linha, ReadonlySet<number>>
+
 /** `truncado`: a leitura bateu em um teto, e o arquivo tem mais do que está aqui. */
 export type Grade = {
   linhas: Linha[]
   truncado: boolean
   /** As colunas e as linhas que ele escondeu no Excel. */
   escondidas?: ReadonlySet<number | Linha>
+  riscadas?: Riscadas
 }
 /** Em um arquivo de várias abas, sem uma escolhida no cadastro. */
 export type Abas = {
@@ -42,6 +46,9 @@ export type Abas = {
 /** `aba`: a que foi lida, de um arquivo do Excel. */
 export type LeituraDaGrade =
   ({ ok: true; aba?: string; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }
+
+/** O que o Excel mostra riscado sai assim também daqui. */
+export const comRisco = (texto: string): string => (texto ? `~~${texto}~~` : texto)
 
 export const textoDa = (linha: Linha | undefined, coluna: number): string => String(linha?.[coluna] ?? '')
 

@@ -5,8 +5,8 @@ type Leitor = (celula: Celula) => number | undefined
 
 const BRASILEIRO = /^-?(?:[1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,\d+)?$/
 const AMERICANO = /^-?(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
-/** A de "8 pessoas" e de "15%", e o "D" de um saldo devedor. */
-const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?|%)s?$/iu
+/** A de "8 pessoas", de "30,5 m²" e de "15%", e o "D" de um saldo devedor. */
+const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?[²³]?|%)s?$/iu
 
 /** O que cada célula de uma coluna soma e compara; `undefined`, quando ela não diz um número. */
 export function leitorDeNumeros(celulas: Celula[]): Leitor {

@@ -2,18 +2,22 @@ import { aosPoucos } from '#main/base/aos-poucos'
 import { posicaoDaColuna, type Visao } from './colunas'
 import { diaDa, leitorDeDatas } from './datas'
 import { EM_BRANCO, type PedidoDeResumo } from './filtro'
-import type { Celula } from './grade'
+import { type Celula, comRisco } from './grade'
 import { leitorDeNumeros } from './numeros'
 
 /** `semNumero`: em quantas linhas a coluna somada tem algo que não é um número. */
 type Resumo = { colunas: string[]; linhas: string[][]; semNumero: number }
 /** A soma conta décimos de milésimo: com centavos quebrados, cem mil parcelas errariam o total. */
-type Grupo = { nome: string; linhas: number; somadas: number; soma: number }
+type Grupo = { nome: string; linhas: number; somadas: number; soma: number; riscado: boolean }
 const PARTES = 10_000
 
 const SEM_NUMERO = '(nenhum número)'
 
-export async function resumir({ colunas, linhas }: Visao, { somar, por }: PedidoDeResumo): Promise<Resumo> {
+/** As linhas em que ele riscou algo têm uma conta à parte: se ainda valem, só ele sabe. */
+export async function resumir(
+  { colunas, linhas, riscadas }: Visao,
+  { somar, por }: PedidoDeResumo,
+): Promise<Resumo> {
   const celulasDa = (nome: string) => {
     const coluna = posicaoDaColuna(colunas, nome)
     return linhas.map((linha) => linha[coluna] ?? '')
@@ -25,24 +29,30 @@ export async function resumir({ colunas, linhas }: Visao, { somar, por }: Pedido
 
   const grupos = new Map<string, Grupo>()
   for (const [posicao, nome] of nomes.entries()) {
-    const grupo = grupos.get(nome.toLowerCase()) ?? { nome, linhas: 0, somadas: 0, soma: 0 }
-    grupos.set(nome.toLowerCase(), grupo)
+    const riscado = riscadas.has(linhas[posicao] ?? [])
+    const chave = `${riscado} ${nome.toLowerCase()}`
+    const grupo = grupos.get(chave) ?? { nome, linhas: 0, somadas: 0, soma: 0, riscado }
+    grupos.set(chave, grupo)
     grupo.linhas++
     const numero = numeros[posicao]
     if (numero === undefined) continue
     grupo.somadas++
     grupo.soma += Math.round(numero * PARTES)
   }
-  const emOrdem = [...grupos.values()].sort((um, outro) =>
-    saoDatas ? um.nome.localeCompare(outro.nome) : outro.soma - um.soma || outro.linhas - um.linhas,
+  const emOrdem = [...grupos.values()].sort(
+    (um, outro) =>
+      Number(um.riscado) - Number(outro.riscado) ||
+      (saoDatas ? um.nome.localeCompare(outro.nome) : outro.soma - um.soma || outro.linhas - um.linhas),
   )
   return {
     colunas: [...(por ? [por] : []), 'linhas', ...(somar ? [`soma de ${somar}`] : [])],
-    linhas: emOrdem.map((grupo) => [
-      ...(por ? [grupo.nome] : []),
-      String(grupo.linhas),
-      ...(somar ? [grupo.somadas > 0 ? emPortugues(grupo.soma / PARTES) : SEM_NUMERO] : []),
-    ]),
+    linhas: emOrdem.map((grupo) =>
+      [
+        ...(por ? [grupo.nome] : []),
+        String(grupo.linhas),
+        ...(somar ? [grupo.somadas > 0 ? emPortugues(grupo.soma / PARTES) : SEM_NUMERO] : []),
+      ].map(grupo.riscado ? comRisco : String),
+    ),
     semNumero: parcelas.filter((celula, posicao) => String(celula).trim() && numeros[posicao] === undefined)
       .length,
   }

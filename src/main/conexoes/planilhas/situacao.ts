@@ -4,6 +4,15 @@ import { citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
 import type { Abas } from './grade'
 
+/** Em quantas linhas da lista não se sabe se está o que se procura. */
+export type DeFora = {
+  semLer: number
+  /** O telefone está nela sem o DDD. */
+  semDDD: number
+  /** Não diz de que cliente é. */
+  semDono: number
+}
+
 /** De tudo o que casa com o pedido, o que está na resposta. */
 export type Situacao = {
   /** Quantas linhas a resposta inteira teria, e a posição da primeira e da última que vieram. */
@@ -15,25 +24,29 @@ export type Situacao = {
   /** O que veio é uma conta com estas linhas da planilha. */
   conta: { linhas: number; fora: number; semNumero: number; comAUltima: boolean } | undefined
   emVolta: EmVolta
-  /** Em quantas linhas não se sabe se está o que se procura. */
-  semLer: number
+  deFora: DeFora
   /** Veio um número como "4.599", que no Excel é quatro e pouco. */
   comPontoDecimal: boolean
   /** Veio um dia cujo ano a planilha não mostra. */
   semOAno: boolean
+  /** Veio algo que ele riscou. */
+  comRiscadas: boolean
 }
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(
-  { total, de, ate, colunasDeFora, conta, emVolta, semLer, comPontoDecimal, semOAno }: Situacao,
+  { total, de, ate, colunasDeFora, conta, emVolta, deFora, comPontoDecimal, semOAno, comRiscadas }: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
-  { desde, comoTelefone, doGestor }: Filtro,
+  { desde, doGestor }: Filtro,
 ): string {
   const { totais, abaixo, primeiraAbaixo } = emVolta
+  const podeHaverMais = deFora.semDDD + deFora.semDono > 0
   const frases = [
     conta && `É a conta de ${conta.linhas} linha(s) da planilha.`,
     ate - de + 1 === total
-      ? !conta && (total === 1 ? 'Só há esta.' : `São ${total} ao todo, e aqui estão todas.`)
+      ? !conta &&
+        !podeHaverMais &&
+        (total === 1 ? 'Só há esta.' : `São ${total} ao todo, e aqui estão todas.`)
       : `São ${total} ao todo, e aqui só estão as de ${de} a ${ate}: não complete de cabeça o que não veio.`,
     desde &&
       ate < total &&
@@ -50,10 +63,13 @@ export function descreverSituacao(
       `Entre elas, ${totais.size} linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras.`,
     abaixo.length > 0 &&
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
-    semLer > 0 && `${oQueNaoSeLeu(semLer, comoTelefone)}.`,
+    podeHaverMais && 'Diga que isto é o que há com o que você procurou, e não que é tudo: não é um total.',
+    ...oQueNaoSeSabe(deFora).map((frase) => `${frase}.`),
     comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
     semOAno &&
       'Onde há "(ano?)", a planilha só mostra o dia e o mês: o ano é o que o Excel guardou, e pode ser outro.',
+    comRiscadas &&
+      'O que está entre ~~ a planilha mostra riscado: em geral, já foi pago, feito ou cancelado. Não o cobre nem o some com o resto.',
     abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
       `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,
@@ -64,13 +80,13 @@ export function descreverSituacao(
 export function descreverBuscaVazia(
   { visao: { colunas, linhas }, abas }: PlanilhaAberta,
   filtro: Filtro,
-  semLer: number,
+  deFora: DeFora,
 ): string {
-  const { igualA, procurar, comoTelefone, doGestor } = filtro
+  const { igualA, procurar, doGestor } = filtro
   const ressalvas = [
     /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
     /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
-    semLer > 0 && oQueNaoSeLeu(semLer, comoTelefone),
+    ...oQueNaoSeSabe({ ...deFora, semDono: 0 }),
     // Muita loja tem uma aba por mês.
     abas && `${soUmaAba(abas, doGestor)}. O que falta pode estar em outra: diga isso, e não que não existe`,
   ]
@@ -86,10 +102,19 @@ const soUmaAba = ({ lida, outras }: Abas, doGestor = false): string =>
   `Só li a aba "${lida}", e o arquivo tem outras${doGestor ? ` (${citarColunas(outras)})` : ''}, que eu não alcanço`
 
 /** Não ter achado não quer dizer que não há. */
-const oQueNaoSeLeu = (linhas: number, comoTelefone = false): string =>
-  comoTelefone
-    ? `Em ${linhas} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela: quem confirma é uma pessoa da empresa`
-    : `Em ${linhas} linha(s) essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`
+const oQueNaoSeSabe = ({ semLer, semDDD, semDono }: DeFora): string[] => [
+  ...(semDDD > 0
+    ? [
+        `Em ${semDDD} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela: quem confirma é uma pessoa da empresa`,
+      ]
+    : []),
+  ...(semDono > 0 ? [`${semDono} linha(s) não dizem de quem são, e alguma pode ser dela`] : []),
+  ...(semLer > 0
+    ? [
+        `Em ${semLer} linha(s) essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`,
+      ]
+    : []),
+]
 
 function oQueNaoHa({ coluna, igualA, procurar, faixa }: Filtro): string {
   const partes = [

@@ -38,6 +38,29 @@ function dentroDaCidade(numero: string): string {
   return nove ? `9[ .-]?${emQuatro}|${`9${comeco}${fim}`.replace(/(...)(...)/, '$1 $2 ')}` : emQuatro
 }
 
+const COM_DDD = new RegExp(
+  String.raw`(?<!\d)(?:${ATE_O_DDD}(\d\d)\)?[ .-]*)?(9?)[ .-]?(\d{4})[ .-]?(\d{4})(?!\d)`,
+  'g',
+)
+
+/** Duas células só com telefones, e os de uma estão todos na outra, escritos como forem. */
+export function saoOsMesmosTelefones(uma: Celula, outra: Celula): boolean {
+  const [dela, daOutra] = [telefonesDe(uma), telefonesDe(outra)]
+  const [menos, mais] = dela.length < daOutra.length ? [dela, daOutra] : [daOutra, dela]
+  return menos.length > 0 && menos.every((telefone) => mais.includes(telefone))
+}
+
+/** Com o DDD e sem o nono dígito de um celular; nenhum, se há um que não diz de que cidade é. */
+function telefonesDe(celula: Celula): string[] {
+  const chave = chaveDeComparacao(String(celula))
+  let ddd = ''
+  const telefones = [...chave.matchAll(COM_DDD)].map(([, dele = ddd, nove, comeco = '', fim]) => {
+    ddd = dele
+    return ddd && `${ddd}${/^[6-9]/.test(comeco) ? '' : nove}${comeco}${fim}`
+  })
+  return /\p{L}/u.test(chave) || telefones.includes('') ? [] : telefones
+}
+
 /** As colunas em que há um telefone sem DDD, pelas primeiras linhas. */
 export function colunasSemDDD({ colunas, linhas }: Visao): string[] {
   const amostra = linhas.slice(0, Math.ceil(CELULAS_DA_AMOSTRA / colunas.length))

@@ -25,6 +25,8 @@ export type ForaDaLista = {
   totais: Set<Linha>
   /** O que vem abaixo do total que fecha a lista; sem ele, a "Média" do fim, em que falta o que as linhas têm. */
   anotacoes: Set<Linha>
+  /** As do fim que também podem ser de quem está acima delas, sem o nome repetido. */
+  emDuvida: Set<Linha>
 }
 
 /**
@@ -33,7 +35,7 @@ export type ForaDaLista = {
  * e no fim, uma anotação só é da lista se outra linha dela vier depois, ou se outro total a somar.
  */
 export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela): Promise<ForaDaLista> {
-  const [totais, anotacoes] = [new Set<Linha>(), new Set<Linha>()]
+  const [totais, anotacoes, doFim] = [new Set<Linha>(), new Set<Linha>(), new Set<Linha>()]
   const preenchidas = colunas.map(() => 0)
   const lidas = await aosPoucos(linhas, (linha): Preenchida[] => {
     const cheias = colunasCheias(linha).filter((coluna) => coluna < ate)
@@ -47,7 +49,7 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   })
   // Ler os números custa tanto quanto a busca, e a soma sozinha não basta. Em duas colunas nada falta.
   const inteira = ({ cheias, chamaTotal }: Preenchida) => !chamaTotal && cheias.length === ate - de
-  if (ate - de !== 2 && lidas.every(inteira)) return { totais, anotacoes }
+  if (ate - de !== 2 && lidas.every(inteira)) return { totais, anotacoes, emDuvida: doFim }
 
   const leitores: ReturnType<typeof leitorDeNumeros>[] = []
   for await (const coluna of comFolego(colunas.keys()))
@@ -99,7 +101,9 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     else {
       emDuvida.push({ linha, numeros })
       somar(numeros, doGrupo)
-      if ((fechada && diferente) || ((fechada || diferente) && ehUmaAnotacao(linha, numeros))) continue
+      const soMaisUmNome = emDuvida.length > 1 && numeros.length < 2
+      if (soMaisUmNome || (fechada && diferente) || ((fechada || diferente) && ehUmaAnotacao(linha, numeros)))
+        continue
       for (const uma of emDuvida) somar(uma.numeros, daLista)
       emDuvida = []
       fechada = false
@@ -107,11 +111,13 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     }
   }
 
-  // Sem um total, duas que não têm o começo podem ser de quem está acima delas.
-  for (const { linha, numeros } of emDuvida.length > TETO_DE_ANOTACOES ? [] : emDuvida)
-    if (fechada || emDuvida.length === 1 || numeros[0]?.[0] === de) anotacoes.add(linha)
+  for (const { linha, numeros } of emDuvida.length > TETO_DE_ANOTACOES ? [] : emDuvida) {
+    const certa = fechada || emDuvida.length === 1 || numeros[0]?.[0] === de
+    if (certa) anotacoes.add(linha)
+    else if (emDuvida.length < daLista.linhas) doFim.add(linha)
+  }
   if (noAlto && ehASoma(noAlto.numeros, daLista, true)) totais.add(noAlto.linha)
-  return { totais, anotacoes }
+  return { totais, anotacoes, emDuvida: doFim }
 }
 
 /** "Média: 66" e "Comissão: 33": o que se anota embaixo de uma lista é um nome e os números dele. */

@@ -1,5 +1,5 @@
 import { umaLinha } from '#main/base/texto'
-import { emendar, lerAba, textoGravado } from './aba'
+import { type Estilos, emendar, lerAba, textoGravado } from './aba'
 import { chaveDeComparacao } from './comparacao'
 import { ehVerdadeiro } from './escondidas'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
@@ -38,8 +38,8 @@ export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<Leitura
   const textos = await textosCompartilhados(pacote)
   if (!textos) return recusar(`não consegui ler os textos dentro do arquivo (${PARTE_DOS_TEXTOS})`)
 
-  const formatos = await formatosDeCelula(pacote)
-  const grade = await lerAba(pacote, parte, { textos, formatos, anoBase, contasPorFazer })
+  const estilos = await lerEstilos(pacote)
+  const grade = await lerAba(pacote, parte, { textos, ...estilos, anoBase, contasPorFazer })
   if (!grade) return recusar(`não consegui ler a aba dentro do arquivo (${citada})`)
 
   const outras = nomeDaAba ? [] : abas.flatMap((uma) => (uma === aba || uma.escondida ? [] : [uma.nome]))
@@ -126,19 +126,24 @@ async function textosCompartilhados(pacote: Pacote): Promise<string[] | null> {
 }
 
 /** Um por estilo de célula, na ordem em que as células os numeram. */
-async function formatosDeCelula(pacote: Pacote): Promise<Formato[]> {
+async function lerEstilos(pacote: Pacote): Promise<Estilos> {
   const proprios = new Map<number, Formato>()
   const formatos: Formato[] = []
+  const [fontesRiscadas, riscados] = [new Set<number>(), new Set<number>()]
+  let fonte = -1
   let nosEstilosDeCelula = false
   const leu = await visitarParte(pacote, 'xl/styles.xml', {
-    abriu(nome, { numFmtId, formatCode = '' }) {
+    abriu(nome, { numFmtId, formatCode = '', fontId, val = '1' }) {
       const id = Number(numFmtId) || 0
       if (nome === 'numFmt') proprios.set(id, classificarFormato(formatCode))
+      if (nome === 'font') fonte++
+      if (nome === 'strike' && ehVerdadeiro(val)) fontesRiscadas.add(fonte)
       if (nome === 'cellXfs') nosEstilosDeCelula = true
-      if (nome === 'xf' && nosEstilosDeCelula)
-        formatos.push(FORMATOS_EMBUTIDOS.get(id) ?? proprios.get(id) ?? 'numero')
+      if (nome !== 'xf' || !nosEstilosDeCelula) return
+      if (fontesRiscadas.has(Number(fontId))) riscados.add(formatos.length)
+      formatos.push(FORMATOS_EMBUTIDOS.get(id) ?? proprios.get(id) ?? 'numero')
     },
     fechou: (nome) => (nome === 'cellXfs' || formatos.length >= TETO_CELULAS_LIDAS ? 'basta' : undefined),
   })
-  return leu ? formatos : []
+  return leu ? { formatos, riscados } : { formatos: [], riscados: new Set() }
 }

@@ -62,11 +62,20 @@ const comFiltroLivre = ferramenta({
   aoPerderAcesso: ({ planilha }, execucao) =>
     registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
   usar({ planilha, igual_a, ...filtro }, execucao) {
-    const recusado = valorDoContatoRecusado(execucao, { procurar: filtro.procurar, igual_a })
+    const recusado =
+      valorDoContatoRecusado(execucao, { procurar: filtro.procurar, igual_a }) ??
+      (filtro.procurar || filtro.coluna ? undefined : semDizerDeQuem(planilha, execucao))
     if (recusado) return recusarConsulta(leituraPedida(planilha, execucao), 'parametro', recusado)
     return lerPlanilhaCadastrada(planilha, { ...filtro, igualA: igual_a }, execucao)
   },
 })
+
+/** Viriam as linhas de todos, e a conversa iria para uma pessoa sem que ninguém procurasse as dele. */
+function semDizerDeQuem(planilha: string, execucao: ExecucaoDasFerramentas): string | undefined {
+  const pedida = planilhasDaExecucao(execucao).find(({ nome }) => nome === planilha)
+  if (!contatoServido(execucao.fatos) || pedida?.linhasDe.de !== 'pessoa') return undefined
+  return 'ela tem as linhas de todos os clientes: em procurar, ponha o telefone de quem escreve ou o que ele disse, como o número do pedido'
+}
 
 const paraOGestor = ferramenta({
   ...COMUM,

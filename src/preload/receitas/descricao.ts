@@ -36,7 +36,7 @@ const AMOSTRA_DA_SENHA = '(campo de senha — o valor não é lido nem gravado)'
 /** O que se lê: um texto ou uma tabela inteira. */
 export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescrito {
   comecarDeNovo()
-  if (ehCampoDeSenha(clicado)) return descreverSenha(clicado)
+  if (ehCampoDeSenha(clicado)) return { ...descreverSenha(clicado), ilegivel: true }
   const tag = clicado.localName
   if (clicado instanceof HTMLTableElement) {
     const texto = textoAVista(clicado)

@@ -1,7 +1,7 @@
 import type { AlvoDoPasso } from '#shared/receitas'
 import { type Campo, ehCampo, ehCampoDeSenha, limpar, ROTULOS, todos } from './elementos'
 import { afunilar, comOTexto } from './palavras'
-import { rotuloDoLado, textoAVista } from './pedacos'
+import { pedacosDe, rotuloDoLado } from './pedacos'
 
 const TETO_DO_ROTULO = 200
 
@@ -9,7 +9,7 @@ const TETO_DO_ROTULO = 200
 export function rotuloDe(elemento: Element): string {
   const escritos = [
     ...ROTULOS.map((nome) => limpar(elemento.getAttribute(nome))),
-    ...[...((elemento as Partial<Campo>).labels ?? [])].map(textoAVista),
+    ...[...((elemento as Partial<Campo>).labels ?? [])].map((rotulo) => semOCampo(rotulo, elemento)),
   ]
   const seMarca = elemento.matches('[type="checkbox"], [type="radio"]')
   const aoLado = () =>
@@ -18,6 +18,12 @@ export function rotuloDe(elemento: Element): string {
     escritos.find((rotulo) => rotulo && rotulo.length <= TETO_DO_ROTULO) ?? aoLado().slice(0, TETO_DO_ROTULO)
   )
 }
+
+/** O que há no campo pode estar dentro do rótulo, e muda. */
+const semOCampo = (rotulo: Element, campo: Element): string =>
+  pedacosDe(rotulo)
+    .flatMap(({ texto, elemento }) => (campo.contains(elemento) ? [] : texto))
+    .join(' ')
 
 /** Como o site o chama entre si, quando não o chama de nada para quem o vê. */
 export const nomeInterno = (campo: Element): string => limpar(campo.getAttribute('name'))

@@ -206,3 +206,26 @@ test('o campo que completa o que se digita', async () => {
   ])
   for (const quanto of DEMORAS) expect(await repetir(gravada, quanto)).toEqual(['Campinas'])
 })
+
+test('o Enter que envia um texto de várias linhas, e o que só muda de linha', async () => {
+  const site = (quando: string) => `<textarea aria-label="Recado"></textarea>
+    <script>document.querySelector('textarea').${quando} = (evento) => {
+      if (evento.key !== 'Enter' || evento.shiftKey) return
+      evento.preventDefault()
+      fetch('/pausar?de=' + encodeURIComponent(evento.target.value.trim()))
+      evento.target.value = ''
+    }</script>`
+  for (const quando of ['onkeydown', 'onkeyup']) {
+    const gravada = await gravar(site(quando), async (janela) => {
+      await janela.getByLabel('Recado').focus()
+      await janela.keyboard.type('Bom dia!')
+      await janela.keyboard.press('Shift+Enter')
+      await janela.keyboard.type('Até as 16h.')
+      await janela.keyboard.press('Enter')
+      await expect.poll(() => avisos.at(-1)?.passos.at(-1)?.enter).toBe(true)
+      await expect.poll(() => feito).toHaveLength(1)
+    })
+    expect(gravada.passos).toHaveLength(2)
+    expect(await repetir(gravada)).toEqual(['Bom dia!\nAté as 16h.'])
+  }
+})

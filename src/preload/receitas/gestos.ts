@@ -18,6 +18,15 @@ export function digitar(campo: DeTexto, texto: string): void {
   }
 }
 
+/** O que um clique inverte: uma caixa de marcar, um interruptor, uma parte que abre e fecha. */
+export function estaLigado(elemento: Element): boolean | undefined {
+  const campo = elemento.closest('label')?.control ?? elemento
+  if (campo instanceof HTMLInputElement && campo.type === 'checkbox') return campo.checked
+  const { ariaChecked, ariaPressed, ariaExpanded } = campo
+  const dito = ariaChecked ?? ariaPressed ?? ariaExpanded
+  return dito === null ? campo.closest('summary')?.closest('details')?.open : dito === 'true'
+}
+
 /** Quem aperta outra coisa sai do campo em que estava, a não ser que a página o segure nele, como em uma sugestão. */
 export function apertar(elemento: Element): void {
   apontar('pointerdown', elemento)
@@ -39,8 +48,10 @@ function irPara(elemento: Element): void {
 
 /** Na caixa em que se está: há página que passa sozinha para a seguinte. */
 function teclar(tipo: string, letra: string): boolean {
+  // Sem o Shift, uma quebra de linha enviaria o texto pela metade.
+  const quebra = letra === '\n' && { key: 'Enter', keyCode: 13, shiftKey: true }
   const keyCode = (tipo === 'keypress' ? letra : letra.toUpperCase()).charCodeAt(0)
-  const tecla = { key: letra, keyCode, bubbles: true, cancelable: true, composed: true }
+  const tecla = { key: letra, keyCode, ...quebra, bubbles: true, cancelable: true, composed: true }
   return document.activeElement?.dispatchEvent(new KeyboardEvent(tipo, tecla)) ?? true
 }
 

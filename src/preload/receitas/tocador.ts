@@ -5,7 +5,7 @@ import { acharClicaveis } from './cliques'
 import { temODia } from './datas'
 import { type Campo, jaForamDeSenha, todos } from './elementos'
 import { outraEscolha } from './escolhidos'
-import { apertar, type DeTexto, digitar, seDigitaLetraALetra } from './gestos'
+import { apertar, type DeTexto, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { acharLeitura, acharTabelas, lugarDaTabela, lugarDe } from './leituras'
 import { linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
@@ -70,7 +70,7 @@ function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador)
         if (temIgual(linha, alvo, hoje)) return falhou('repetido')
         const escolha = outraEscolha(alvo, [elemento, linha], hoje, 'clicar')
         if (escolha) return { ...falhou('outra-escolha'), escolha }
-        return acao === 'clicar' ? clicar(elemento) : { ok: true }
+        return acao === 'clicar' && !jaEsta(elemento, alvo) ? clicar(elemento) : { ok: true }
       })
     }
     default:
@@ -90,6 +90,10 @@ function comOUnico<T>(
   if (qual) scrollBy(0, innerHeight * UMA_TELA)
   return naoAchei(falha)
 }
+
+/** O site já o traz ligado, ou aberto, e um clique faria o contrário do que ele fez. */
+const jaEsta = (elemento: Element, { ligado }: AlvoDoPasso): boolean =>
+  ligado !== undefined && estaLigado(elemento) === ligado
 
 function clicar(elemento: Element): RespostaDoTocador {
   if (estaDesligado(elemento)) return falhou('desligado')

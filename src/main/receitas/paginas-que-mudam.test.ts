@@ -280,6 +280,20 @@ test.for<Par>([
     '28/12 — Saiu para entrega › Chega',
   ],
   [
+    'o primeiro nome, que só tem um preço ao lado',
+    'a primeira linha',
+    tabela(['Fornecedor', 'Preço'], ['<i aqui>Sol</i>', '29,50'], ['Lua', '30,20']),
+    tabela(['Fornecedor', 'Preço'], ['Lua', '28,75'], ['Sol', '33,10']),
+    'Lua — Lua · 28,75 › Fornecedor',
+  ],
+  [
+    'sob o título do dia',
+    '',
+    '<h2>Agenda</h2><h3>Dia 28</h3><p><b aqui>7</b> <i>clientes</i></p>',
+    '<h2>Agenda</h2><h3>Dia 29</h3><p><b>11</b> <i>clientes</i></p>',
+    '11 — Agenda › Dia 29 › clientes',
+  ],
+  [
     'o mês da coluna já não está na tabela',
     '',
     tabela(['Nome', 'Out/26', 'Nov/26'], ['Ana', '<i aqui>25,00</i>', '26,00'], ['Leo', '2,00', '3,00']),
@@ -508,6 +522,26 @@ test.for<Par>([
     '<button aqui>Avançar</button>',
     '<button disabled>Avançar</button>',
     'desligado',
+  ],
+  [
+    'o do primeiro cartão, logo abaixo das abas',
+    'a primeira linha',
+    `<div class="abas"><button>Novos (2)</button><button>Todos</button></div>${cartoes(cafe('R$ 9', '<button aqui>Comprar</button>'), ACUCAR)}`.replace(
+      /<.?main>/g,
+      '',
+    ),
+    `<div class="abas"><button>Novos (3)</button><button>Todos</button></div>${cartoes(cafe('R$ 9', '<button certo>Comprar</button>'), ACUCAR)}`.replace(
+      /<.?main>/g,
+      '',
+    ),
+    'certo',
+  ],
+  [
+    'a caixa que o site já traz marcada fica como está',
+    '',
+    '<label><input type="checkbox" aqui> Só em aberto</label>',
+    '<label><input type="checkbox" checked> Só em aberto</label>',
+    '',
   ],
   [
     'o site pede o login',

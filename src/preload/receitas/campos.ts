@@ -1,5 +1,5 @@
 import type { AlvoDoPasso } from '#shared/receitas'
-import { type Campo, ehCampo, ehCampoDeSenha, limpar, ROTULOS, todos } from './elementos'
+import { type Campo, ehCampo, ehCampoDeSenha, limpar, primeiraCaixa, ROTULOS, todos } from './elementos'
 import { afunilar, comOTexto } from './palavras'
 import { pedacosDe, rotuloDoLado } from './pedacos'
 
@@ -30,7 +30,8 @@ export const nomeInterno = (campo: Element): string => limpar(campo.getAttribute
 
 /** Mais de um, quando a página não os distingue. */
 export function acharCampos({ rotulo, id, desenho }: AlvoDoPasso, segredo: boolean): Element[] {
-  const serve = segredo ? ehCampoDeSenha : ehCampo
+  const serve = (campo: Element) =>
+    segredo ? ehCampoDeSenha(campo) && primeiraCaixa(campo) === campo : ehCampo(campo)
   const campos = todos('input, textarea, select').filter((campo) => serve(campo) && campo.checkVisibility())
   const ehOMesmo = (campo: Element) =>
     Boolean((id && campo.id === id) || (desenho && nomeInterno(campo) === desenho))

@@ -14,6 +14,7 @@ import {
   ehCampo,
   ehCampoDeSenha,
   limpar,
+  primeiraCaixa,
   TETO_DO_TEXTO,
   todos,
 } from './elementos'
@@ -153,7 +154,7 @@ export function descreverCampo(campo: Campo): ElementoDescrito {
 const descreverSenha = (campo: Element): ElementoDescrito => ({
   tag: campo.localName,
   ehSenha: true,
-  alvo: { ...lugarNaPagina(campo), desenho: nomeInterno(campo) || undefined },
+  alvo: { ...lugarNaPagina(primeiraCaixa(campo)), desenho: nomeInterno(primeiraCaixa(campo)) || undefined },
   amostra: AMOSTRA_DA_SENHA,
 })
 

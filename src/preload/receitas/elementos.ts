@@ -40,7 +40,16 @@ export function ehCampo(elemento: Element): elemento is Campo {
 export function ehCampoDeSenha(elemento: Element): boolean {
   if (!ehCampo(elemento) || elemento instanceof HTMLSelectElement) return false
   const pistas = PISTAS_DE_SENHA.map((atributo) => elemento.getAttribute(atributo) ?? '').join(' ')
-  return elemento.type === 'password' || jaForamDeSenha.has(elemento) || falaDeSenha(pistas)
+  const escondido = !['', 'none'].includes(
+    getComputedStyle(elemento).getPropertyValue('-webkit-text-security'),
+  )
+  return escondido || elemento.type === 'password' || jaForamDeSenha.has(elemento) || falaDeSenha(pistas)
+}
+
+/** De uma senha com uma caixa para cada letra, a primeira: a página passa sozinha para as outras. */
+export function primeiraCaixa(campo: Element): Element {
+  const ehCaixa = (um: Element) => ehCampoDeSenha(um) && um.matches('[maxlength="1"]') && um.checkVisibility()
+  return (ehCaixa(campo) && todos('input').find(ehCaixa)) || campo
 }
 
 /** De um campo de senha, nada. */

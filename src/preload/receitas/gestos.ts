@@ -1,17 +1,22 @@
+import { ehCampoDeSenha } from './elementos'
+
 /** Nos outros, como uma data, cada tecla depende da língua do navegador. */
 const DE_TEXTO =
   'textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email])'
 
 export type DeTexto = HTMLInputElement | HTMLTextAreaElement
 
-export const seDigitaLetraALetra = (campo: Element): campo is DeTexto => campo.matches(DE_TEXTO)
+/** Uma senha, só se ela tem uma caixa para cada letra. */
+export const seDigitaLetraALetra = (campo: Element, segredo: boolean): campo is DeTexto =>
+  campo.matches(segredo ? '[maxlength="1"]' : DE_TEXTO)
 
-/** Com as teclas, que é o que um campo de sugestões ou uma máscara escuta. */
-export function digitar(campo: DeTexto, texto: string): void {
+/** Com as teclas, que é o que um campo de sugestões ou uma máscara escuta. Uma senha só entra em campos de senha. */
+export function digitar(campo: DeTexto, texto: string, segredo: boolean): void {
   campo.focus()
   campo.select()
   if (!texto) document.execCommand('delete')
   for (const letra of texto) {
+    if (segredo && !(document.activeElement && ehCampoDeSenha(document.activeElement))) return
     if (teclar('keydown', letra) && teclar('keypress', letra))
       document.execCommand('insertText', false, letra)
     teclar('keyup', letra)

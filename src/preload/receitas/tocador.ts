@@ -58,8 +58,8 @@ function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador)
     case 'digitar':
     case 'escolher':
       return comOUnico(acharCampos(alvo, segredo), alvo, 'nao-achei', (campo) =>
-        acao === 'digitar' && !segredo && seDigitaLetraALetra(campo)
-          ? preencherLetraALetra(campo, valor, ficaNoCampo)
+        acao === 'digitar' && seDigitaLetraALetra(campo, segredo)
+          ? preencherLetraALetra(campo, valor, segredo, ficaNoCampo)
           : preencher(campo as Campo, valor, alvo),
       )
     case 'clicar':
@@ -103,9 +103,14 @@ function clicar(elemento: Element): RespostaDoTocador {
   return { ok: true }
 }
 
-function preencherLetraALetra(campo: DeTexto, valor: string, fica = false): RespostaDoTocador {
+function preencherLetraALetra(
+  campo: DeTexto,
+  valor: string,
+  segredo: boolean,
+  fica = false,
+): RespostaDoTocador {
   if (estaFechado(campo)) return falhou('desligado')
-  digitar(campo, valor)
+  digitar(campo, valor, segredo)
   if (!fica) campo.blur()
   return { ok: true }
 }

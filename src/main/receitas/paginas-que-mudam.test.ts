@@ -537,6 +537,13 @@ test.for<Par>([
     'certo',
   ],
   [
+    'tudo está marcado, em outra lista',
+    '',
+    '<label><input type="checkbox" checked>Todos</label><label><input type="checkbox" checked>Nota 1</label><button aqui>Arquivar</button>',
+    '<label><input type="checkbox" checked>Todos</label><label><input type="checkbox" checked>Nota 2</label><button certo>Arquivar</button>',
+    'certo',
+  ],
+  [
     'a caixa que o site já traz marcada fica como está',
     '',
     '<label><input type="checkbox" aqui> Só em aberto</label>',
@@ -592,6 +599,13 @@ test.for<[caso: string, escolhido: string, hoje: string, calendario: string, esp
   const recado = await gravar(mes('Dezembro 2026', 31, { 10: 'aqui' }), 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
   expect(await repetir(calendario, 'clicar', escolher(recado.elemento.alvo, escolhido), hoje)).toBe(esperado)
+})
+
+test('um calendário sem o nome do mês é o deste mês', async () => {
+  const hoje = new Date()
+  const dias = new Date(hoje.getFullYear(), hoje.getMonth() + 1, 0).getDate()
+  const recado = await gravar(mes('', dias, { [hoje.getDate()]: 'aqui' }), 'clique')
+  expect(recado).toMatchObject({ elemento: { alvo: { qual: { dia: 'hoje' } } } })
 })
 
 test('um botão em que só há uma data é o dia, e não o texto dele', async () => {

@@ -208,15 +208,21 @@ test('o campo que completa o que se digita', async () => {
 })
 
 test('o Enter que envia um texto de várias linhas, e o que só muda de linha', async () => {
-  const site = (quando: string) => `<textarea aria-label="Recado"></textarea>
-    <script>document.querySelector('textarea').${quando} = (evento) => {
+  const site = (campo: string, quando: string, texto: string) => `${campo}
+    <script>document.querySelector('[aria-label]').${quando} = (evento) => {
       if (evento.key !== 'Enter' || evento.shiftKey) return
       evento.preventDefault()
-      fetch('/pausar?de=' + encodeURIComponent(evento.target.value.trim()))
-      evento.target.value = ''
+      fetch('/pausar?de=' + encodeURIComponent(evento.target.${texto}.trim()))
+      evento.target.${texto} = ''
     }</script>`
-  for (const quando of ['onkeydown', 'onkeyup']) {
-    const gravada = await gravar(site(quando), async (janela) => {
+  const area = '<textarea aria-label="Recado"></textarea>'
+  const caixa = '<div contenteditable role="textbox" aria-label="Recado"></div>'
+  for (const pagina of [
+    site(area, 'onkeydown', 'value'),
+    site(area, 'onkeyup', 'value'),
+    site(caixa, 'onkeydown', 'innerText'),
+  ]) {
+    const gravada = await gravar(pagina, async (janela) => {
       await janela.getByLabel('Recado').focus()
       await janela.keyboard.type('Bom dia!')
       await janela.keyboard.press('Shift+Enter')
@@ -228,4 +234,25 @@ test('o Enter que envia um texto de várias linhas, e o que só muda de linha', 
     expect(gravada.passos).toHaveLength(2)
     expect(await repetir(gravada)).toEqual(['Bom dia!\nAté as 16h.'])
   }
+})
+
+test('a senha com uma caixa para cada número é uma só, e não se guarda', async () => {
+  const site = `${'<input type="tel" maxlength="1" style="-webkit-text-security: disc">'.repeat(4)}
+    <script>
+      const caixas = [...document.querySelectorAll('input')]
+      for (const [i, caixa] of caixas.entries())
+        caixa.oninput = () => {
+          caixas[i + 1]?.focus()
+          if (i === 3) fetch('/pausar?de=' + caixas.map(({ value }) => value).join(''))
+        }
+    </script>`
+  const gravada = await gravar(site, async (janela) => {
+    await janela.focus('input')
+    await janela.keyboard.type('4821')
+    await expect.poll(() => feito).toEqual(['4821'])
+  })
+  expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual(['abrir', 'digitar'])
+  feito = []
+  await executarReceita({ ...gravada, parametros: [] }, { senha: '7306' })
+  expect(feito).toEqual(['7306'])
 })

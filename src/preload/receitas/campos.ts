@@ -1,5 +1,5 @@
 import type { AlvoDoPasso } from '#shared/receitas'
-import { type Campo, ehCampo, ehCampoDeSenha, limpar, primeiraCaixa, ROTULOS, todos } from './elementos'
+import { DE_ESCREVER, ehCampo, ehCampoDeSenha, limpar, primeiraCaixa, ROTULOS, todos } from './elementos'
 import { afunilar, comOTexto } from './palavras'
 import { pedacosDe, rotuloDoLado } from './pedacos'
 
@@ -9,7 +9,9 @@ const TETO_DO_ROTULO = 200
 export function rotuloDe(elemento: Element): string {
   const escritos = [
     ...ROTULOS.map((nome) => limpar(elemento.getAttribute(nome))),
-    ...[...((elemento as Partial<Campo>).labels ?? [])].map((rotulo) => semOCampo(rotulo, elemento)),
+    ...[...((elemento as Partial<HTMLInputElement>).labels ?? [])].map((rotulo) =>
+      semOCampo(rotulo, elemento),
+    ),
   ]
   const seMarca = elemento.matches('[type="checkbox"], [type="radio"]')
   const aoLado = () =>
@@ -32,7 +34,9 @@ export const nomeInterno = (campo: Element): string => limpar(campo.getAttribute
 export function acharCampos({ rotulo, id, desenho }: AlvoDoPasso, segredo: boolean): Element[] {
   const serve = (campo: Element) =>
     segredo ? ehCampoDeSenha(campo) && primeiraCaixa(campo) === campo : ehCampo(campo)
-  const campos = todos('input, textarea, select').filter((campo) => serve(campo) && campo.checkVisibility())
+  const campos = todos(`input, textarea, select, ${DE_ESCREVER}`).filter(
+    (campo) => serve(campo) && campo.checkVisibility(),
+  )
   const ehOMesmo = (campo: Element) =>
     Boolean((id && campo.id === id) || (desenho && nomeInterno(campo) === desenho))
   const doRotulo = rotulo ? comOTexto(campos, rotuloDe, rotulo) : []

@@ -1,19 +1,16 @@
-import { ehCampoDeSenha } from './elementos'
+import { type Campo, DE_ESCREVER, ehCampoDeSenha } from './elementos'
 
 /** Nos outros, como uma data, cada tecla depende da língua do navegador. */
-const DE_TEXTO =
-  'textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email])'
-
-export type DeTexto = HTMLInputElement | HTMLTextAreaElement
+const DE_TEXTO = `textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email]), ${DE_ESCREVER}`
 
 /** Uma senha, só se ela tem uma caixa para cada letra. */
-export const seDigitaLetraALetra = (campo: Element, segredo: boolean): campo is DeTexto =>
+export const seDigitaLetraALetra = (campo: Element, segredo: boolean): boolean =>
   campo.matches(segredo ? '[maxlength="1"]' : DE_TEXTO)
 
 /** Com as teclas, que é o que um campo de sugestões ou uma máscara escuta. Uma senha só entra em campos de senha. */
-export function digitar(campo: DeTexto, texto: string, segredo: boolean): void {
+export function digitar(campo: Campo, texto: string, segredo: boolean): void {
   campo.focus()
-  campo.select()
+  document.execCommand('selectAll')
   if (!texto) document.execCommand('delete')
   for (const letra of texto) {
     if (segredo && !(document.activeElement && ehCampoDeSenha(document.activeElement))) return

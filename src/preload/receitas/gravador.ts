@@ -1,5 +1,6 @@
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
+import { nomeInterno } from './campos'
 import { diaDaOpcao } from './datas'
 import { descreverCampo, descreverClique, descreverLeitura } from './descricao'
 import {
@@ -10,6 +11,7 @@ import {
   conteudoDe,
   ehCampo,
   ehCampoDeSenha,
+  escritoEm,
   jaForamDeSenha,
   TETO_DO_TEXTO,
 } from './elementos'
@@ -32,7 +34,7 @@ let destacado: Element | undefined
 let ecoDoRotulo: Element | null = null
 let noEnter = false
 /** O Enter em um texto de várias linhas: se não deixou uma a mais, ele enviou o texto. */
-let enterNoTexto: { campo: HTMLTextAreaElement; linhas: number; recado: RecadoDoGravador } | undefined
+let enterNoTexto: { campo: Campo; linhas: number; recado: RecadoDoGravador } | undefined
 /** Como estava, antes do gesto, o que ele liga e desliga. */
 let ligado: boolean | undefined
 /** O campo em que ele está digitando, até a página acabar de arrumar o que ele digitou. */
@@ -157,12 +159,13 @@ function aoTeclar(campo: Element, evento: Event): void {
   noEnter = !sugestao
   if (sugestao || evento.repeat) return
   if (campo instanceof HTMLInputElement) aoMudar(campo, true)
-  if (!(campo instanceof HTMLTextAreaElement)) return
-  enterNoTexto = { campo, linhas: linhasDe(campo), recado: valorDe(campo, true) }
-  setTimeout(conferirEnter)
+  else if (ehCampo(campo) && !(campo instanceof HTMLSelectElement)) {
+    enterNoTexto = { campo, linhas: linhasDe(campo), recado: valorDe(campo, true) }
+    setTimeout(conferirEnter)
+  }
 }
 
-const linhasDe = ({ value }: HTMLTextAreaElement): number => value.split('\n').length
+const linhasDe = (campo: Campo): number => escritoEm(campo).split('\n').length
 
 function conferirEnter(): void {
   if (!enterNoTexto || linhasDe(enterNoTexto.campo) > enterNoTexto.linhas) return
@@ -193,6 +196,6 @@ function valorDe(campo: Campo, enter?: boolean): RecadoDoGravador {
     ...resto,
     alvo: { ...alvo, texto: comecoDe(conteudo, TETO_DO_TEXTO) || undefined, opcao },
   }
-  const valor = elemento.ehSenha ? '' : comecoDe(campo.value, TETO_DO_VALOR)
-  return { tipo: 'valor', elemento, campo: campo.name, valor, enter, dia: opcao && diaDaOpcao(opcao) }
+  const valor = elemento.ehSenha ? '' : comecoDe(escritoEm(campo), TETO_DO_VALOR)
+  return { tipo: 'valor', elemento, campo: nomeInterno(campo), valor, enter, dia: opcao && diaDaOpcao(opcao) }
 }

@@ -5,7 +5,7 @@ import { acharClicaveis } from './cliques'
 import { temODia } from './datas'
 import { type Campo, jaForamDeSenha, todos } from './elementos'
 import { outraEscolha } from './escolhidos'
-import { apertar, type DeTexto, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
+import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { acharLeitura, acharTabelas, lugarDaTabela, lugarDe } from './leituras'
 import { linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
@@ -59,7 +59,7 @@ function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador)
     case 'escolher':
       return comOUnico(acharCampos(alvo, segredo), alvo, 'nao-achei', (campo) =>
         acao === 'digitar' && seDigitaLetraALetra(campo, segredo)
-          ? preencherLetraALetra(campo, valor, segredo, ficaNoCampo)
+          ? preencherLetraALetra(campo as Campo, valor, segredo, ficaNoCampo)
           : preencher(campo as Campo, valor, alvo),
       )
     case 'clicar':
@@ -104,7 +104,7 @@ function clicar(elemento: Element): RespostaDoTocador {
 }
 
 function preencherLetraALetra(
-  campo: DeTexto,
+  campo: Campo,
   valor: string,
   segredo: boolean,
   fica = false,

@@ -46,6 +46,8 @@ export type AlvoDoPasso = {
   destaque?: string
   /** Na gravação, o lugar na página já o distinguia. */
   lugarUnico?: boolean
+  /** Como o clique deixou o que ele liga e desliga, ou abre e fecha. */
+  ligado?: boolean
   /** As palavras da opção escolhida em uma lista. */
   opcao?: string
   /** O que reconhece um botão sem palavra nenhuma; em um campo, o nome dele no formulário. */

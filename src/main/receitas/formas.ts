@@ -47,6 +47,7 @@ const ALVO = z.object({
   vez: talvez(z.object({ numero: z.number(), de: z.number() })),
   destaque: textoOuNada,
   lugarUnico: talvez(z.boolean()),
+  ligado: talvez(z.boolean()),
   opcao: textoOuNada,
   desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)

@@ -21,14 +21,7 @@ import { falaDeSenha } from '#shared/receitas'
 import { dominioDe } from './dominios'
 import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
 import { passosLegiveis } from './legiveis'
-import {
-  continua,
-  ehLeitura,
-  passoDaLeitura,
-  passoDaNavegacao,
-  passoDoValor,
-  podeSerAlvoDe,
-} from './passos-gravados'
+import { continua, ehLeitura, passoDaLeitura, passoDaNavegacao, passoDoValor } from './passos-gravados'
 import { acharReceita } from './receitas'
 
 type Gravacao = {
@@ -311,7 +304,6 @@ function marcar(gravacao: Gravacao, marcado: ElementoDescrito, clicavel: Element
     return
   }
   if (remarcando === undefined) {
-    if (elemento.ehSenha) return
     gravacao.marca = elemento
     avisar(gravacao)
     // A pergunta pelo nome ficaria escondida atrás do site.
@@ -319,7 +311,6 @@ function marcar(gravacao: Gravacao, marcado: ElementoDescrito, clicavel: Element
     return
   }
   const passo = passos[remarcando]
-  if (!podeSerAlvoDe(passo, elemento)) return
   if (passo) passos[remarcando] = { ...passo, alvo: elemento.alvo }
   gravacao.marca = undefined
   mudarModo(gravacao, 'clique')

@@ -280,6 +280,20 @@ test.for<Par>([
     '28/12 — Saiu para entrega › Chega',
   ],
   [
+    'o primeiro nome, que só tem um preço ao lado',
+    'a primeira linha',
+    tabela(['Fornecedor', 'Preço'], ['<i aqui>Sol</i>', '29,50'], ['Lua', '30,20']),
+    tabela(['Fornecedor', 'Preço'], ['Lua', '28,75'], ['Sol', '33,10']),
+    'Lua — Lua · 28,75 › Fornecedor',
+  ],
+  [
+    'sob o título do dia',
+    '',
+    '<h2>Agenda</h2><h3>Dia 28</h3><p><b aqui>7</b> <i>clientes</i></p>',
+    '<h2>Agenda</h2><h3>Dia 29</h3><p><b>11</b> <i>clientes</i></p>',
+    '11 — Agenda › Dia 29 › clientes',
+  ],
+  [
     'o mês da coluna já não está na tabela',
     '',
     tabela(['Nome', 'Out/26', 'Nov/26'], ['Ana', '<i aqui>25,00</i>', '26,00'], ['Leo', '2,00', '3,00']),
@@ -510,6 +524,33 @@ test.for<Par>([
     'desligado',
   ],
   [
+    'o do primeiro cartão, logo abaixo das abas',
+    'a primeira linha',
+    `<div class="abas"><button>Novos (2)</button><button>Todos</button></div>${cartoes(cafe('R$ 9', '<button aqui>Comprar</button>'), ACUCAR)}`.replace(
+      /<.?main>/g,
+      '',
+    ),
+    `<div class="abas"><button>Novos (3)</button><button>Todos</button></div>${cartoes(cafe('R$ 9', '<button certo>Comprar</button>'), ACUCAR)}`.replace(
+      /<.?main>/g,
+      '',
+    ),
+    'certo',
+  ],
+  [
+    'tudo está marcado, em outra lista',
+    '',
+    '<label><input type="checkbox" checked>Todos</label><label><input type="checkbox" checked>Nota 1</label><button aqui>Arquivar</button>',
+    '<label><input type="checkbox" checked>Todos</label><label><input type="checkbox" checked>Nota 2</label><button certo>Arquivar</button>',
+    'certo',
+  ],
+  [
+    'a caixa que o site já traz marcada fica como está',
+    '',
+    '<label><input type="checkbox" aqui> Só em aberto</label>',
+    '<label><input type="checkbox" checked> Só em aberto</label>',
+    '',
+  ],
+  [
     'o site pede o login',
     '',
     menu('aqui>Pedidos'),
@@ -558,6 +599,13 @@ test.for<[caso: string, escolhido: string, hoje: string, calendario: string, esp
   const recado = await gravar(mes('Dezembro 2026', 31, { 10: 'aqui' }), 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
   expect(await repetir(calendario, 'clicar', escolher(recado.elemento.alvo, escolhido), hoje)).toBe(esperado)
+})
+
+test('um calendário sem o nome do mês é o deste mês', async () => {
+  const hoje = new Date()
+  const dias = new Date(hoje.getFullYear(), hoje.getMonth() + 1, 0).getDate()
+  const recado = await gravar(mes('', dias, { [hoje.getDate()]: 'aqui' }), 'clique')
+  expect(recado).toMatchObject({ elemento: { alvo: { qual: { dia: 'hoje' } } } })
 })
 
 test('um botão em que só há uma data é o dia, e não o texto dele', async () => {

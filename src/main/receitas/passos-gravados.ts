@@ -58,7 +58,3 @@ export function passoDaNavegacao(
     GESTOS.includes(anterior?.acao ?? '') || (anterior?.acao === 'abrir' && anterior.url === url)
   return explicada || url.length > TETO_DO_ENDERECO ? undefined : { acao: 'abrir', url }
 }
-
-/** Uma senha nunca vira leitura, nem pela correção de um passo que lê. */
-export const podeSerAlvoDe = (passo: PassoDaReceita | undefined, { ehSenha }: ElementoDescrito): boolean =>
-  !ehSenha || !ehLeitura(passo)

@@ -206,3 +206,53 @@ test('o campo que completa o que se digita', async () => {
   ])
   for (const quanto of DEMORAS) expect(await repetir(gravada, quanto)).toEqual(['Campinas'])
 })
+
+test('o Enter que envia um texto de várias linhas, e o que só muda de linha', async () => {
+  const site = (campo: string, quando: string, texto: string) => `${campo}
+    <script>document.querySelector('[aria-label]').${quando} = (evento) => {
+      if (evento.key !== 'Enter' || evento.shiftKey) return
+      evento.preventDefault()
+      fetch('/pausar?de=' + encodeURIComponent(evento.target.${texto}.trim()))
+      evento.target.${texto} = ''
+    }</script>`
+  const area = '<textarea aria-label="Recado"></textarea>'
+  const caixa = '<div contenteditable role="textbox" aria-label="Recado"></div>'
+  for (const pagina of [
+    site(area, 'onkeydown', 'value'),
+    site(area, 'onkeyup', 'value'),
+    site(caixa, 'onkeydown', 'innerText'),
+  ]) {
+    const gravada = await gravar(pagina, async (janela) => {
+      await janela.getByLabel('Recado').focus()
+      await janela.keyboard.type('Bom dia!')
+      await janela.keyboard.press('Shift+Enter')
+      await janela.keyboard.type('Até as 16h.')
+      await janela.keyboard.press('Enter')
+      await expect.poll(() => avisos.at(-1)?.passos.at(-1)?.enter).toBe(true)
+      await expect.poll(() => feito).toHaveLength(1)
+    })
+    expect(gravada.passos).toHaveLength(2)
+    expect(await repetir(gravada)).toEqual(['Bom dia!\nAté as 16h.'])
+  }
+})
+
+test('a senha com uma caixa para cada número é uma só, e não se guarda', async () => {
+  const site = `${'<input type="tel" maxlength="1" style="-webkit-text-security: disc">'.repeat(4)}
+    <script>
+      const caixas = [...document.querySelectorAll('input')]
+      for (const [i, caixa] of caixas.entries())
+        caixa.oninput = () => {
+          caixas[i + 1]?.focus()
+          if (i === 3) fetch('/pausar?de=' + caixas.map(({ value }) => value).join(''))
+        }
+    </script>`
+  const gravada = await gravar(site, async (janela) => {
+    await janela.focus('input')
+    await janela.keyboard.type('4821')
+    await expect.poll(() => feito).toEqual(['4821'])
+  })
+  expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual(['abrir', 'digitar'])
+  feito = []
+  await executarReceita({ ...gravada, parametros: [] }, { senha: '7306' })
+  expect(feito).toEqual(['7306'])
+})

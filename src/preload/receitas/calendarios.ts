@@ -33,7 +33,7 @@ export const diasAVista = (): Dia[] =>
     return meses.flatMap(({ dias, nomes: acima }, i) => {
       // De dois meses lado a lado, os nomes podem vir antes dos dois.
       const aoLado = meses.slice(i + 1).filter((mes) => mes.nomes.length === acima.length).length
-      const nome = acima.at(-1 - aoLado)
+      const nome = acima.length > 0 ? acima.at(-1 - aoLado) : esteMes()
       if (!nome || new Date(nome.ano, nome.mes, 0).getDate() !== dias.length) return []
       return dias.map(({ elemento: numero }, dia) => ({
         data: diaLocal(new Date(nome.ano, nome.mes - 1, dia + 1)),
@@ -42,6 +42,12 @@ export const diasAVista = (): Dia[] =>
       }))
     })
   })
+
+/** O de um calendário sem nome nenhum. */
+function esteMes(): Data {
+  const hoje = new Date()
+  return { mes: hoje.getMonth() + 1, ano: hoje.getFullYear() }
+}
 
 /** Também os botões em que só há uma data, como os de uma agenda. */
 export const diasDeClicar = (): Dia[] =>

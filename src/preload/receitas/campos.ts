@@ -1,7 +1,7 @@
 import type { AlvoDoPasso } from '#shared/receitas'
-import { type Campo, ehCampo, ehCampoDeSenha, limpar, ROTULOS, todos } from './elementos'
+import { DE_ESCREVER, ehCampo, ehCampoDeSenha, limpar, primeiraCaixa, ROTULOS, todos } from './elementos'
 import { afunilar, comOTexto } from './palavras'
-import { rotuloDoLado, textoAVista } from './pedacos'
+import { pedacosDe, rotuloDoLado } from './pedacos'
 
 const TETO_DO_ROTULO = 200
 
@@ -9,7 +9,9 @@ const TETO_DO_ROTULO = 200
 export function rotuloDe(elemento: Element): string {
   const escritos = [
     ...ROTULOS.map((nome) => limpar(elemento.getAttribute(nome))),
-    ...[...((elemento as Partial<Campo>).labels ?? [])].map(textoAVista),
+    ...[...((elemento as Partial<HTMLInputElement>).labels ?? [])].map((rotulo) =>
+      semOCampo(rotulo, elemento),
+    ),
   ]
   const seMarca = elemento.matches('[type="checkbox"], [type="radio"]')
   const aoLado = () =>
@@ -19,13 +21,22 @@ export function rotuloDe(elemento: Element): string {
   )
 }
 
+/** O que há no campo pode estar dentro do rótulo, e muda. */
+const semOCampo = (rotulo: Element, campo: Element): string =>
+  pedacosDe(rotulo)
+    .flatMap(({ texto, elemento }) => (campo.contains(elemento) ? [] : texto))
+    .join(' ')
+
 /** Como o site o chama entre si, quando não o chama de nada para quem o vê. */
 export const nomeInterno = (campo: Element): string => limpar(campo.getAttribute('name'))
 
 /** Mais de um, quando a página não os distingue. */
 export function acharCampos({ rotulo, id, desenho }: AlvoDoPasso, segredo: boolean): Element[] {
-  const serve = segredo ? ehCampoDeSenha : ehCampo
-  const campos = todos('input, textarea, select').filter((campo) => serve(campo) && campo.checkVisibility())
+  const serve = (campo: Element) =>
+    segredo ? ehCampoDeSenha(campo) && primeiraCaixa(campo) === campo : ehCampo(campo)
+  const campos = todos(`input, textarea, select, ${DE_ESCREVER}`).filter(
+    (campo) => serve(campo) && campo.checkVisibility(),
+  )
   const ehOMesmo = (campo: Element) =>
     Boolean((id && campo.id === id) || (desenho && nomeInterno(campo) === desenho))
   const doRotulo = rotulo ? comOTexto(campos, rotuloDe, rotulo) : []

@@ -9,6 +9,8 @@ const SEMANA = nomesDe(7, { weekday: 'long' }).join('|')
 /** Só junto de uma data: "segunda via" não é um dia. */
 const SEMANA_CURTA = [...nomesDe(7, { weekday: 'short' }), SEMANA.replaceAll('-feira', '')].join('|')
 
+const DIA_ANTES = String.raw`(?:${SEMANA}|${SEMANA_CURTA}|dia)\.?,?\s+`
+
 const MES = MESES.flat().join('|')
 /** Os pedaços entre parênteses são o dia, o mês e o ano, na ordem que cada forma diz. */
 const FORMAS: [forma: string, ordem: string][] = [
@@ -19,14 +21,14 @@ const FORMAS: [forma: string, ordem: string][] = [
   [String.raw`(\d{1,2})º?[\s/-]+(?:de\s+)?(${MES})`, 'dia mes'],
   [String.raw`(${MES})\.?(?:\s*(?:de|,)\s*|[\s/-]*)(\d{4}|\d\d)`, 'mes ano'],
   [`(${MESES[0]?.join('|')})`, 'mes'],
-  [String.raw`(?:${SEMANA}|${SEMANA_CURTA})\.?,?\s+(\d{1,2})`, 'dia'],
+  [String.raw`${DIA_ANTES}(\d{1,2})`, 'dia'],
 ]
 const inteira = (forma: string, marcas: string): RegExp =>
   new RegExp(String.raw`(?<![\d\p{L}])(?:${forma})(?![\d\p{L}])`, marcas)
 const UMA_A_UMA = FORMAS.map(([forma, ordem]) => ({ forma: inteira(forma, 'iu'), ordem: ordem.split(' ') }))
 const QUALQUER_UMA = FORMAS.map(([forma]) => forma).join('|')
 const DATAS_E_HORAS = inteira(
-  String.raw`(?:(?:${SEMANA}|${SEMANA_CURTA})\.?,?\s+)?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?`,
+  String.raw`(?:${DIA_ANTES})?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?`,
   'giu',
 )
 

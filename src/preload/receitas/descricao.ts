@@ -14,6 +14,7 @@ import {
   ehCampo,
   ehCampoDeSenha,
   limpar,
+  primeiraCaixa,
   TETO_DO_TEXTO,
   todos,
 } from './elementos'
@@ -36,7 +37,7 @@ const AMOSTRA_DA_SENHA = '(campo de senha — o valor não é lido nem gravado)'
 /** O que se lê: um texto ou uma tabela inteira. */
 export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescrito {
   comecarDeNovo()
-  if (ehCampoDeSenha(clicado)) return descreverSenha(clicado)
+  if (ehCampoDeSenha(clicado)) return { ...descreverSenha(clicado), ilegivel: true }
   const tag = clicado.localName
   if (clicado instanceof HTMLTableElement) {
     const texto = textoAVista(clicado)
@@ -153,7 +154,7 @@ export function descreverCampo(campo: Campo): ElementoDescrito {
 const descreverSenha = (campo: Element): ElementoDescrito => ({
   tag: campo.localName,
   ehSenha: true,
-  alvo: { ...lugarNaPagina(campo), desenho: nomeInterno(campo) || undefined },
+  alvo: { ...lugarNaPagina(primeiraCaixa(campo)), desenho: nomeInterno(primeiraCaixa(campo)) || undefined },
   amostra: AMOSTRA_DA_SENHA,
 })
 

@@ -1,8 +1,11 @@
 import { falaDeSenha, type ModoDaGravacao } from '#shared/receitas'
 
-export type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+type DeFormulario = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+/** Também uma caixa qualquer em que a página deixa escrever, como a de muito site de mensagens. */
+export type Campo = DeFormulario | (HTMLElement & { value?: undefined })
 
-export const CLICAVEIS = 'a, button, input, select, textarea, [role="button"], [onclick]'
+export const DE_ESCREVER = '[contenteditable]:not([contenteditable="false"])'
+export const CLICAVEIS = `a, button, input, select, textarea, [role="button"], [onclick], ${DE_ESCREVER}`
 export const TITULOS = 'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"]'
 export const TETO_DO_TEXTO = 60
 export const ROTULOS = ['aria-label', 'title', 'placeholder']
@@ -34,19 +37,33 @@ export const vemAntes = (um: Node, outro: Node): boolean =>
 /** Onde se digita ou se escolhe; uma caixa de marcar e um botão só se clicam. */
 export function ehCampo(elemento: Element): elemento is Campo {
   if (elemento instanceof HTMLInputElement) return !SEM_DIGITACAO.includes(elemento.type)
-  return elemento instanceof HTMLTextAreaElement || elemento instanceof HTMLSelectElement
+  return elemento.matches(`textarea, select, ${DE_ESCREVER}`)
 }
+
+// biome-ignore lint/performance/useDomNodeTextContent: só ele diz onde uma linha acaba.
+export const escritoEm = (campo: Campo): string => campo.value ?? campo.innerText
 
 export function ehCampoDeSenha(elemento: Element): boolean {
   if (!ehCampo(elemento) || elemento instanceof HTMLSelectElement) return false
   const pistas = PISTAS_DE_SENHA.map((atributo) => elemento.getAttribute(atributo) ?? '').join(' ')
-  return elemento.type === 'password' || jaForamDeSenha.has(elemento) || falaDeSenha(pistas)
+  const escondido = !['', 'none'].includes(
+    getComputedStyle(elemento).getPropertyValue('-webkit-text-security'),
+  )
+  return (
+    escondido || elemento.matches('[type="password"]') || jaForamDeSenha.has(elemento) || falaDeSenha(pistas)
+  )
+}
+
+/** De uma senha com uma caixa para cada letra, a primeira: a página passa sozinha para as outras. */
+export function primeiraCaixa(campo: Element): Element {
+  const ehCaixa = (um: Element) => ehCampoDeSenha(um) && um.matches('[maxlength="1"]') && um.checkVisibility()
+  return (ehCaixa(campo) && todos('input').find(ehCaixa)) || campo
 }
 
 /** De um campo de senha, nada. */
 export function conteudoDe(campo: Campo): string {
   if (ehCampoDeSenha(campo)) return ''
-  return limpar(campo instanceof HTMLSelectElement ? campo.selectedOptions[0]?.text : campo.value)
+  return limpar(campo instanceof HTMLSelectElement ? campo.selectedOptions[0]?.text : escritoEm(campo))
 }
 
 /** Sem deixar meio emoji no fim. */

@@ -25,6 +25,8 @@ type Grupo = {
   opcoes: string[]
   /** Podem ser abas que só um script escuta, ou as etapas de um pedido, que mudam: um valor só as mostra. */
   soTextos?: boolean
+  /** Está tudo marcado na página, como por um "Selecionar todos", e outra lista não é outra escolha. */
+  ehTudo?: boolean
   /** Em uma página comprida, ver todos levaria segundos. */
   escolhidas: () => string[]
 }
@@ -63,7 +65,9 @@ export function outraEscolha(
     if (grupo) return { antes, agora: grupo.escolhidas()[0] ?? '' }
     // Uma notícia ou uma promoção que saiu não é outra escolha; a única coisa que um seletor mostra, é.
     const agora = grupos
-      .flatMap(({ opcoes, escolhidas }) => (uso === 'clicar' || opcoes.length === 0 ? escolhidas() : []))
+      .flatMap(({ opcoes, ehTudo, escolhidas }) =>
+        (uso === 'clicar' && !ehTudo) || opcoes.length === 0 ? escolhidas() : [],
+      )
       .find((nova) => nova && !escolhidos.some((outra) => ehAMesma(outra, nova)))
     if (agora) return { antes, agora }
   }
@@ -101,6 +105,8 @@ const grupos = (): (Grupo & { ehRepetido: boolean })[] =>
   })
 
 function deFormulario(): Grupo[] {
+  const caixas = todos('[type="checkbox"]').filter((caixa) => caixa.checkVisibility())
+  const tudo = caixas.length > 1 && caixas.every((caixa) => caixa.matches(':checked')) ? caixas : []
   return todos(`input, select, ${QUE_SE_ABRE}`).flatMap((onde) => {
     if (!onde.checkVisibility()) return []
     const itens = [onde]
@@ -121,9 +127,9 @@ function deFormulario(): Grupo[] {
     const nome = nomeInterno(onde)
     const iguais = nome ? todos(`input[name="${CSS.escape(nome)}"]`) : [onde]
     const marcadas = iguais.filter((igual) => igual.matches(':checked'))
-    return iguais[0] === onde
-      ? [{ itens: iguais, opcoes: iguais.map(rotuloDe), escolhidas: () => marcadas.map(rotuloDe) }]
-      : []
+    if (iguais[0] !== onde) return []
+    const opcoes = iguais.map(rotuloDe)
+    return [{ itens: iguais, opcoes, ehTudo: tudo.includes(onde), escolhidas: () => marcadas.map(rotuloDe) }]
   })
 }
 

@@ -1,21 +1,32 @@
+import { type Campo, DE_ESCREVER, ehCampoDeSenha } from './elementos'
+
 /** Nos outros, como uma data, cada tecla depende da língua do navegador. */
-const DE_TEXTO =
-  'textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email])'
+const DE_TEXTO = `textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email]), ${DE_ESCREVER}`
 
-export type DeTexto = HTMLInputElement | HTMLTextAreaElement
+/** Uma senha, só se ela tem uma caixa para cada letra. */
+export const seDigitaLetraALetra = (campo: Element, segredo: boolean): boolean =>
+  campo.matches(segredo ? '[maxlength="1"]' : DE_TEXTO)
 
-export const seDigitaLetraALetra = (campo: Element): campo is DeTexto => campo.matches(DE_TEXTO)
-
-/** Com as teclas, que é o que um campo de sugestões ou uma máscara escuta. */
-export function digitar(campo: DeTexto, texto: string): void {
+/** Com as teclas, que é o que um campo de sugestões ou uma máscara escuta. Uma senha só entra em campos de senha. */
+export function digitar(campo: Campo, texto: string, segredo: boolean): void {
   campo.focus()
-  campo.select()
+  document.execCommand('selectAll')
   if (!texto) document.execCommand('delete')
   for (const letra of texto) {
+    if (segredo && !(document.activeElement && ehCampoDeSenha(document.activeElement))) return
     if (teclar('keydown', letra) && teclar('keypress', letra))
       document.execCommand('insertText', false, letra)
     teclar('keyup', letra)
   }
+}
+
+/** O que um clique inverte: uma caixa de marcar, um interruptor, uma parte que abre e fecha. */
+export function estaLigado(elemento: Element): boolean | undefined {
+  const campo = elemento.closest('label')?.control ?? elemento
+  if (campo instanceof HTMLInputElement && campo.type === 'checkbox') return campo.checked
+  const { ariaChecked, ariaPressed, ariaExpanded } = campo
+  const dito = ariaChecked ?? ariaPressed ?? ariaExpanded
+  return dito === null ? campo.closest('summary')?.closest('details')?.open : dito === 'true'
 }
 
 /** Quem aperta outra coisa sai do campo em que estava, a não ser que a página o segure nele, como em uma sugestão. */
@@ -39,8 +50,10 @@ function irPara(elemento: Element): void {
 
 /** Na caixa em que se está: há página que passa sozinha para a seguinte. */
 function teclar(tipo: string, letra: string): boolean {
+  // Sem o Shift, uma quebra de linha enviaria o texto pela metade.
+  const quebra = letra === '\n' && { key: 'Enter', keyCode: 13, shiftKey: true }
   const keyCode = (tipo === 'keypress' ? letra : letra.toUpperCase()).charCodeAt(0)
-  const tecla = { key: letra, keyCode, bubbles: true, cancelable: true, composed: true }
+  const tecla = { key: letra, keyCode, ...quebra, bubbles: true, cancelable: true, composed: true }
   return document.activeElement?.dispatchEvent(new KeyboardEvent(tipo, tecla)) ?? true
 }
 

@@ -1,5 +1,6 @@
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
+import { nomeInterno } from './campos'
 import { diaDaOpcao } from './datas'
 import { descreverCampo, descreverClique, descreverLeitura } from './descricao'
 import {
@@ -10,9 +11,11 @@ import {
   conteudoDe,
   ehCampo,
   ehCampoDeSenha,
+  escritoEm,
   jaForamDeSenha,
   TETO_DO_TEXTO,
 } from './elementos'
+import { estaLigado } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { ehTecla } from './teclado'
@@ -30,6 +33,10 @@ let destacado: Element | undefined
 /** O clique em um rótulo é repetido pelo navegador no campo dele. */
 let ecoDoRotulo: Element | null = null
 let noEnter = false
+/** O Enter em um texto de várias linhas: se não deixou uma a mais, ele enviou o texto. */
+let enterNoTexto: { campo: Campo; linhas: number; recado: RecadoDoGravador } | undefined
+/** Como estava, antes do gesto, o que ele liga e desliga. */
+let ligado: boolean | undefined
 /** O campo em que ele está digitando, até a página acabar de arrumar o que ele digitou. */
 let digitando: Element | undefined
 /** Descrever um campo é olhar a página inteira, e não se faz isso a cada letra. */
@@ -56,6 +63,7 @@ export function ligarGravador(saida: (texto: string) => void): void {
   escutar('keyup', () => {
     noEnter = false
     pararDeDigitar()
+    setTimeout(conferirEnter)
   })
   // O que se faz dentro de um quadro não chega aqui, mas ele fica com o foco.
   addEventListener('blur', ({ isTrusted }) => {
@@ -104,7 +112,8 @@ function pararDeDigitar(): void {
   digitando = undefined
 }
 
-function aoApertar(_elemento: Element, evento: Event): void {
+function aoApertar(elemento: Element, evento: Event): void {
+  if (evento.type === 'pointerdown') ligado = estaLigado(oQueSeClica(elemento))
   pararDeDigitar()
   descrito = undefined
   ecoDoRotulo = null
@@ -130,21 +139,38 @@ function aoClicar(elemento: Element, evento: Event): void {
   const campo = elemento.closest('label')?.control ?? null
   ecoDoRotulo = campo === elemento ? null : campo
   if (ehTecla(clicado)) avisar({ tipo: 'teclado' })
-  else if (!ehEco)
-    avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: descreverClique(clicado) })
+  else if (!ehEco) {
+    const descrito = descreverClique(clicado)
+    const alvo = { ...descrito.alvo, ligado: ligado === undefined ? undefined : !ligado }
+    avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: { ...descrito, alvo } })
+  }
   ficarNestaJanela(clicado)
 }
 
 /** Há site que entra ou busca assim, sem botão nem formulário. */
 function aoTeclar(campo: Element, evento: Event): void {
   if (!(evento instanceof KeyboardEvent)) return
+  ligado = estaLigado(campo)
   if (evento.altKey && /^Arrow(Left|Right)$/.test(evento.key)) avisar({ tipo: 'volta' })
   if (evento.key !== 'Enter' || evento.isComposing) return
   digitando = undefined
   const sugestao = document.getElementById(campo.getAttribute('aria-activedescendant') ?? '')
   if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao) })
   noEnter = !sugestao
-  if (!sugestao && campo instanceof HTMLInputElement && !evento.repeat) aoMudar(campo, true)
+  if (sugestao || evento.repeat) return
+  if (campo instanceof HTMLInputElement) aoMudar(campo, true)
+  else if (ehCampo(campo) && !(campo instanceof HTMLSelectElement)) {
+    enterNoTexto = { campo, linhas: linhasDe(campo), recado: valorDe(campo, true) }
+    setTimeout(conferirEnter)
+  }
+}
+
+const linhasDe = (campo: Campo): number => escritoEm(campo).split('\n').length
+
+function conferirEnter(): void {
+  if (!enterNoTexto || linhasDe(enterNoTexto.campo) > enterNoTexto.linhas) return
+  avisar(enterNoTexto.recado)
+  enterNoTexto = undefined
 }
 
 const ehQuadro = (elemento: Element): elemento is HTMLIFrameElement | HTMLFrameElement =>
@@ -155,7 +181,10 @@ const enderecoDoQuadro = (quadro: HTMLIFrameElement | HTMLFrameElement): string 
   quadro.contentDocument?.URL ?? quadro.src
 
 function aoMudar(campo: Element, enter?: boolean): void {
-  if (!ehCampo(campo)) return
+  if (ehCampo(campo)) avisar(valorDe(campo, enter))
+}
+
+function valorDe(campo: Campo, enter?: boolean): RecadoDoGravador {
   if (descrito?.campo !== campo || descrito.elemento.ehSenha !== ehCampoDeSenha(campo)) {
     comecarDeNovo()
     descrito = { campo, elemento: descreverCampo(campo) }
@@ -167,6 +196,6 @@ function aoMudar(campo: Element, enter?: boolean): void {
     ...resto,
     alvo: { ...alvo, texto: comecoDe(conteudo, TETO_DO_TEXTO) || undefined, opcao },
   }
-  const valor = elemento.ehSenha ? '' : comecoDe(campo.value, TETO_DO_VALOR)
-  avisar({ tipo: 'valor', elemento, campo: campo.name, valor, enter, dia: opcao && diaDaOpcao(opcao) })
+  const valor = elemento.ehSenha ? '' : comecoDe(escritoEm(campo), TETO_DO_VALOR)
+  return { tipo: 'valor', elemento, campo: nomeInterno(campo), valor, enter, dia: opcao && diaDaOpcao(opcao) }
 }

@@ -34,7 +34,7 @@ export const LINHAS = `${LINHAS_DE_TABELA}, li, article, [role="listitem"]`
 const TETO_DE_NOMES = 4
 
 /**
- * A menor em volta dele que tem um nome: sem um, é só uma parte da linha. A que ficou sem vizinhas se reconhece pela
+ * A menor em volta dele que tem um nome ou um título de coluna: sem eles, é só uma parte da linha. A que ficou sem vizinhas se reconhece pela
  * altura em que estava.
  */
 export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
@@ -54,7 +54,11 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
       irmas.includes(nivel) &&
       (irmas.length > 1 || nivel.matches(LINHAS) || daTabela(linha) !== undefined) &&
       !(subiu === 0 && ehCelula(coisa))
-    if (subiu === daGravacao || (emLista && (nomesDa(linha, coisa).length > 0 || ehOTextoTodo(linha, coisa))))
+    const diz = () =>
+      nomesDa(linha, coisa).length > 0 ||
+      ehOTextoTodo(linha, coisa) ||
+      tituloDaColuna(coisa.elemento, linha) !== ''
+    if (subiu === daGravacao || (emLista && diz()))
       return { ...linha, dia: diaDaColuna(coisa.elemento, linha) }
   }
   return undefined
@@ -90,14 +94,18 @@ export function irmasDe(nivel: Element, coisa: Element): Element[] {
   const titulos = lembrar('títulos no meio', lista, () =>
     [...lista.children].filter((outra) => outra.matches(TITULOS)),
   )
+  const temOMesmo = (outra: Element) => !caminho || outra.querySelector(caminho) !== null
   const parteDe = (outra: Element) => titulos.findLastIndex((titulo) => vemAntes(titulo, outra))
   const parte = parteDe(nivel)
   return lembrar(`irmãs ${localName} ${className} ${caminho} ${parte}`, lista, () => {
     const vizinhas = [...lista.children].filter(
       (outra) => outra.localName === localName && pedacosDe(outra).length > 0 && parteDe(outra) === parte,
     )
-    if (!nivel.matches(LINHAS) && soTemTitulos(vizinhas)) vizinhas.shift()
-    return vizinhas.filter((outra) => !caminho || outra.querySelector(caminho) !== null)
+    if (nivel.matches(LINHAS)) return vizinhas.filter(temOMesmo)
+    if (soTemTitulos(vizinhas)) vizinhas.shift()
+    // As abas logo acima dos cartões têm uma classe, e não a deles.
+    const iguais = vizinhas.map((outra) => !className || !outra.className || temClasseEmComum([nivel, outra]))
+    return vizinhas.slice(iguais.indexOf(true), iguais.lastIndexOf(true) + 1).filter(temOMesmo)
   })
 }
 

@@ -5,7 +5,7 @@ import { acharClicaveis } from './cliques'
 import { temODia } from './datas'
 import { type Campo, jaForamDeSenha, todos } from './elementos'
 import { outraEscolha } from './escolhidos'
-import { apertar, type DeTexto, digitar, seDigitaLetraALetra } from './gestos'
+import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { acharLeitura, acharTabelas, lugarDaTabela, lugarDe } from './leituras'
 import { linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
@@ -58,8 +58,8 @@ function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador)
     case 'digitar':
     case 'escolher':
       return comOUnico(acharCampos(alvo, segredo), alvo, 'nao-achei', (campo) =>
-        acao === 'digitar' && !segredo && seDigitaLetraALetra(campo)
-          ? preencherLetraALetra(campo, valor, ficaNoCampo)
+        acao === 'digitar' && seDigitaLetraALetra(campo, segredo)
+          ? preencherLetraALetra(campo as Campo, valor, segredo, ficaNoCampo)
           : preencher(campo as Campo, valor, alvo),
       )
     case 'clicar':
@@ -70,7 +70,7 @@ function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador)
         if (temIgual(linha, alvo, hoje)) return falhou('repetido')
         const escolha = outraEscolha(alvo, [elemento, linha], hoje, 'clicar')
         if (escolha) return { ...falhou('outra-escolha'), escolha }
-        return acao === 'clicar' ? clicar(elemento) : { ok: true }
+        return acao === 'clicar' && !jaEsta(elemento, alvo) ? clicar(elemento) : { ok: true }
       })
     }
     default:
@@ -91,6 +91,10 @@ function comOUnico<T>(
   return naoAchei(falha)
 }
 
+/** O site já o traz ligado, ou aberto, e um clique faria o contrário do que ele fez. */
+const jaEsta = (elemento: Element, { ligado }: AlvoDoPasso): boolean =>
+  ligado !== undefined && estaLigado(elemento) === ligado
+
 function clicar(elemento: Element): RespostaDoTocador {
   if (estaDesligado(elemento)) return falhou('desligado')
   elemento.scrollIntoView({ block: 'center' })
@@ -99,9 +103,14 @@ function clicar(elemento: Element): RespostaDoTocador {
   return { ok: true }
 }
 
-function preencherLetraALetra(campo: DeTexto, valor: string, fica = false): RespostaDoTocador {
+function preencherLetraALetra(
+  campo: Campo,
+  valor: string,
+  segredo: boolean,
+  fica = false,
+): RespostaDoTocador {
   if (estaFechado(campo)) return falhou('desligado')
-  digitar(campo, valor)
+  digitar(campo, valor, segredo)
   if (!fica) campo.blur()
   return { ok: true }
 }

@@ -20,7 +20,7 @@ test.each([
     'Read',
     FORA,
     FORA,
-    'Não conseguiu abrir um arquivo: Não posso abrir C:\\loja\\a.txt: está fora das pastas liberadas.',
+    'Não conseguiu abrir um arquivo: Não posso abrir C:\\loja\\a.txt: está fora das pastas liberadas. Elas são: C:\\Users\\Paulo\\Documents.',
   ],
 ])('%s, com "%s"', (ferramenta, erro, recusa, dita) =>
   expect(linhaDaFalha(ferramenta, { erro, recusa })[0]).toBe(dita),

@@ -7,7 +7,7 @@ import { abrirPlanilha } from './abertura'
 import { posicaoDaColuna, type Visao } from './colunas'
 import { ANO_QUE_NAO_APARECE } from './datas'
 import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
-import { type Filtro, filtrarLinhas } from './filtro'
+import { contarSemDDD, type Filtro, filtrarLinhas } from './filtro'
 import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
 import { eDeOutraAba } from './outra-aba'
@@ -55,7 +55,7 @@ export async function buscarNaPlanilha(
     !(fora.totais.has(linha) || ehAnotacao(linha) || ehTitulo(linha, daPedida))
   const deFora = {
     semLer: achadas.semLer.filter(daLista).length,
-    semDDD: achadas.semDDD.length,
+    semDDD: await contarSemDDD(visao.linhas, linhas, filtro),
     semDono: conferir ? linhasSemDono(visao, planilha.linhasDe).filter(daLista).length : 0,
   }
   if (linhas.length === 0) {

@@ -53,4 +53,4 @@ const dizemDaMesmaPessoa = (uma: Celula, outra: Celula): boolean =>
   dizemOMesmo(uma, outra) || saoOsMesmosTelefones(uma, outra)
 
 /** Um traço no lugar do nome não é de ninguém. */
-export const temDono = (celula: Celula): boolean => /[\p{L}\p{N}]/u.test(String(celula))
+const temDono = (celula: Celula): boolean => /[\p{L}\p{N}]/u.test(String(celula))

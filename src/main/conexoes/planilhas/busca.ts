@@ -7,7 +7,7 @@ import { abrirPlanilha } from './abertura'
 import { posicaoDaColuna, type Visao } from './colunas'
 import { ANO_QUE_NAO_APARECE } from './datas'
 import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
-import { type Filtro, filtrarLinhas } from './filtro'
+import { contarSemDDD, type Filtro, filtrarLinhas } from './filtro'
 import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
 import { eDeOutraAba } from './outra-aba'
@@ -50,11 +50,12 @@ export async function buscarNaPlanilha(
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
   const { linhas, ondeCasa, tabela: daPedida } = achadas
   const fora = await acharTotais(visao, daPedida)
+  const ehAnotacao = (linha: Linha) => fora.anotacoes.has(linha) || fora.emDuvida.has(linha)
   const daLista = (linha: Linha) =>
-    !(fora.totais.has(linha) || fora.anotacoes.has(linha) || ehTitulo(linha, daPedida))
+    !(fora.totais.has(linha) || ehAnotacao(linha) || ehTitulo(linha, daPedida))
   const deFora = {
     semLer: achadas.semLer.filter(daLista).length,
-    semDDD: achadas.semDDD.length,
+    semDDD: await contarSemDDD(visao.linhas, linhas, filtro),
     semDono: conferir ? linhasSemDono(visao, planilha.linhasDe).filter(daLista).length : 0,
   }
   if (linhas.length === 0) {
@@ -73,8 +74,7 @@ export async function buscarNaPlanilha(
   const porqueNao = conferir?.({ colunas: visao.colunas, linhas, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
   // Para um cliente, uma delas ainda pode ser a linha dele.
-  for (const linha of filtro.doGestor ? linhas : [])
-    if (fora.anotacoes.has(linha) || fora.emDuvida.has(linha)) emVolta.totais.add(linha)
+  for (const linha of filtro.doGestor ? linhas : []) if (ehAnotacao(linha)) emVolta.totais.add(linha)
 
   const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length

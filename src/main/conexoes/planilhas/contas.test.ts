@@ -195,8 +195,27 @@ test.for<[caso: string, planilha: string, soma: string]>([
   ['e em grupos', `${DESPESAS}\nSubtotal;1080;\nGás;50;\nCarro;70;\nSubtotal;120;\nPor sócio;600;`, '4 1200'],
   ['e com o total no alto', 'Despesa;Valor\nTOTAL;1080\nAluguel;1000\nLuz;80', '2 1080'],
   ['a tabela ao lado', AO_LADO, '3 180'],
+  [
+    'o que se anota no fim sem um total',
+    `${VENDIDOS}\n;A RECEBER;;150\n;Recebido;;70\njuros de 2%;;;`,
+    '3 220',
+  ],
 ])('a soma acaba onde a lista acaba: %s', async ([, planilha, soma]) => {
   expect((await perguntar('lista.csv', planilha, { resumo: valor }))[0]).toBe(soma)
+})
+
+test('o nome nas metas ao lado não soma a venda de outro, nem faz das dele um total', async () => {
+  const vendas = 'Quem;Dia;Valor;;Metas;\nAna;1;10;;Bia;50\nBia;2;20;;Ana;50\nBia;3;30;;;'
+  const daBia = (filtro: Partial<Filtro>) => perguntar('metas.csv', vendas, { procurar: 'bia', ...filtro })
+  expect(await daBia({ resumo: valor })).toContain('2 50')
+  expect((await daBia({})).at(-1)).toBe('São 3 ao todo, e aqui estão todas.')
+})
+
+test('um título e um total não são vendas que o dia pedido deixou de fora', async () => {
+  const meses =
+    'Data;Cliente;Valor\nNOVEMBRO;;\n30/11/2026;Ana;1\nTotal;;1\nDEZEMBRO;;\n01/12/2026;Bia;2\nTotal;;2'
+  const filtro = { coluna: 'Data', faixa: DEZEMBRO, resumo: valor }
+  expect((await perguntar('meses.csv', meses, filtro))[1]).toBe('É a conta de 1 linha(s) da planilha.')
 })
 
 test('uma média igual às outras linhas, só quem a lê conhece', async () => {
@@ -345,6 +364,7 @@ test.for<[coluna: string, lidos: (number | undefined)[]]>([
   ['1.234|10,5|12.50', [1234, 10.5, 12.5]],
   ['4|8 pessoas|1 pessoa', [4, 8, 1]],
   ['10,00D|5,00D', [10, 5]],
+  ['30,5 m²|12', [30.5, 12]],
   ['500 g|2 kg|3', [undefined, undefined, 3]],
   ['|x|12%|1,2,3|11 9000', [undefined, undefined, 12, undefined, 119000]],
 ])('os números de uma coluna com %s', ([coluna, lidos]) => {

@@ -38,8 +38,6 @@ export type Filtradas =
       linhas: Linha[]
       /** As que têm algo que não se compara com o pedido. */
       semLer: Linha[]
-      /** Aquelas em que o telefone pedido está sem o DDD: pode ser o de alguém de outra cidade. */
-      semDDD: Linha[]
       /** A coluna em que a linha casa; nenhuma, sem filtro. */
       ondeCasa: (linha: Linha) => number
       /** A de que se pergunta, quando há outra ao lado. */
@@ -94,37 +92,36 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   }
   const somada = [resumo?.somar, resumo?.por].find(Boolean)
   const daConta = somada ? tabelaDa(visao, posicaoDaColuna(visao.colunas, somada)) : undefined
-  if (!chaveDeComparacao(procurar)) {
-    const semDDD = await acharSemDDD(visao.linhas, [posicao, posicao + 1], filtro.igualA)
-    const tabela = daConta ?? tabelaDa(visao, posicao)
-    return { ok: true, linhas, semLer, semDDD, ondeCasa: () => posicao, tabela }
-  }
+  if (!chaveDeComparacao(procurar))
+    return { ok: true, linhas, semLer, ondeCasa: () => posicao, tabela: daConta ?? tabelaDa(visao, posicao) }
 
   // O nome de quem vendeu também pode estar nas metas, ao lado da venda de outro.
   const [de, ate] = daConta ?? [0, visao.colunas.length]
   const casam: ReturnType<typeof contem>[] = []
   const deFora = ehDeOutroPais(procurar, filtro) && procurarTelefone(procurar).ehDele
-  for await (const umaColuna of comFolego(visao.colunas.slice(de, ate).keys()))
-    casam.push(deFora || contem(procurar, celulasDe(de + umaColuna)))
-  const ondeCasa = (linha: Linha) => {
-    const achada = casam.findIndex((casa, umaColuna) => casa(ler(linha[de + umaColuna])))
-    return achada < 0 ? achada : de + achada
+  for await (const umaColuna of comFolego(visao.colunas.keys())) {
+    const daTabela = umaColuna >= de && umaColuna < ate
+    casam.push(daTabela ? deFora || contem(procurar, celulasDe(umaColuna)) : () => false)
   }
-  const semDDD = await acharSemDDD(linhas, [de, ate], procurar)
+  const ondeCasa = (linha: Linha) => casam.findIndex((casa, umaColuna) => casa(ler(linha[umaColuna])))
   let primeira = ate
   linhas = await aosPoucos(linhas, (linha) => {
     const onde = ondeCasa(linha)
     if (onde >= 0) primeira = Math.min(primeira, onde)
     return onde >= 0 ? [linha] : []
   })
-  return { ok: true, linhas, semLer, semDDD, ondeCasa, tabela: daConta ?? tabelaDa(visao, primeira) }
+  return { ok: true, linhas, semLer, ondeCasa, tabela: daConta ?? tabelaDa(visao, primeira) }
 }
 
-async function acharSemDDD(linhas: Linha[], [de, ate]: Tabela, valor: string): Promise<Linha[]> {
+/** Fora as `achadas`, em quantas linhas o telefone pedido está sem o DDD: pode ser o de alguém de outra cidade. */
+export async function contarSemDDD(linhas: Linha[], achadas: Linha[], filtro: Filtro): Promise<number> {
+  const valor = filtro.procurar || filtro.igualA
   const numero = SO_UM_TELEFONE.test(valor) && numeroDoPiloto(valor)
-  if (!numero) return []
+  if (!numero) return 0
   const { semDDD } = procurarTelefone(numero)
-  return aosPoucos(linhas, (linha) => (linha.slice(de, ate).some(semDDD) ? [linha] : []))
+  const vieram = new Set(achadas)
+  return (await aosPoucos(linhas, (linha) => (!vieram.has(linha) && linha.some(semDDD) ? [linha] : [])))
+    .length
 }
 
 /** Sem o "+", os mesmos dígitos são o telefone de um cliente daqui. */
@@ -133,9 +130,7 @@ const ehDeOutroPais = (valor: string, { doGestor }: Filtro): boolean =>
 
 function comparador(filtro: Filtro, celulas: Celula[]) {
   const { igualA: valor, comoTelefone, doGestor } = filtro
-  if (comoTelefone || ehDeOutroPais(valor, filtro)) {
-    return procurarTelefone(valor).ehDele
-  }
+  if (comoTelefone || ehDeOutroPais(valor, filtro)) return procurarTelefone(valor).ehDele
   if (doGestor && valor.trim() === EM_BRANCO) return (celula: Celula) => !String(celula).trim()
   const doMes = doGestor && MES.test(valor.trim()) && dentroDaFaixa({ de: valor, ate: valor }, celulas)
   if (doMes) return (celula: Celula) => doMes(celula) === true

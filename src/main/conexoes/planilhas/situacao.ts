@@ -63,8 +63,8 @@ export function descreverSituacao(
       `Entre elas, ${totais.size} linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras.`,
     abaixo.length > 0 &&
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
-    podeHaverMais && 'Diga que isto é o que há com o que você procurou, e não que é tudo: não é um total.',
-    ...oQueNaoSeSabe(deFora).map((frase) => `${frase}.`),
+    podeHaverMais && 'Não diga que é tudo, nem que é o total: é o que consta com o dado que você procurou.',
+    ...oQueNaoSeSabe(deFora, doGestor).map((frase) => `${frase}.`),
     comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
     semOAno &&
       'Onde há "(ano?)", a planilha só mostra o dia e o mês: o ano é o que o Excel guardou, e pode ser outro.',
@@ -86,7 +86,7 @@ export function descreverBuscaVazia(
   const ressalvas = [
     /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
     /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
-    ...oQueNaoSeSabe({ ...deFora, semDono: 0 }),
+    ...oQueNaoSeSabe({ ...deFora, semDono: 0 }, doGestor),
     // Muita loja tem uma aba por mês.
     abas && `${soUmaAba(abas, doGestor)}. O que falta pode estar em outra: diga isso, e não que não existe`,
   ]
@@ -102,19 +102,18 @@ const soUmaAba = ({ lida, outras }: Abas, doGestor = false): string =>
   `Só li a aba "${lida}", e o arquivo tem outras${doGestor ? ` (${citarColunas(outras)})` : ''}, que eu não alcanço`
 
 /** Não ter achado não quer dizer que não há. */
-const oQueNaoSeSabe = ({ semLer, semDDD, semDono }: DeFora): string[] => [
-  ...(semDDD > 0
-    ? [
-        `Em ${semDDD} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela: quem confirma é uma pessoa da empresa`,
-      ]
-    : []),
-  ...(semDono > 0 ? [`${semDono} linha(s) não dizem de quem são, e alguma pode ser dela`] : []),
-  ...(semLer > 0
-    ? [
-        `Em ${semLer} linha(s) essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`,
-      ]
-    : []),
-]
+function oQueNaoSeSabe({ semLer, semDDD, semDono }: DeFora, doGestor = false): string[] {
+  const quemConfirma = doGestor ? '' : ': quem confirma é uma pessoa da empresa'
+  const porques = [
+    [semDDD, `há este mesmo telefone sem o DDD, e não se sabe se é o dela${quemConfirma}`],
+    [semDono, 'não se diz de quem são, e podem ser da mesma pessoa'],
+    [
+      semLer,
+      'essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso',
+    ],
+  ] as const
+  return porques.flatMap(([linhas, porque]) => (linhas > 0 ? [`Em ${linhas} linha(s) ${porque}`] : []))
+}
 
 function oQueNaoHa({ coluna, igualA, procurar, faixa }: Filtro): string {
   const partes = [

@@ -1,65 +1,51 @@
-import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
+import { digitosDoNumero } from '#main/base/chats'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { type Celula, Numero } from './grade'
 
 export const SO_UM_TELEFONE = /^[\d\s+().-]+$/
 const CELULAS_DA_AMOSTRA = 50_000
-const DO_BRASIL = /^55(\d\d)(9?)(\d{4})(\d{4})$/
-/** O zero do interurbano, também em "(0xx41)". */
-const ATE_O_DDD = String.raw`(?<![\d+]|\+\d{1,3}[ .-]?)(?:\+?55[ .-]*)?\(?(?:0(?:xx)?)?`
-
-/** Em "(31) 3222-0202 / 98701-0202", o DDD do primeiro vale para os seguintes. */
-const OUTROS_DA_CIDADE = String.raw`(?:(?:9[ .-]?)?\d{4}[ .-]?\d{4}(?!\d)[^\d+(]+)*`
+const DO_BRASIL = /^55(\d\d)(\d{8,9})$/
+/** O zero do interurbano, também em "(0xx41)"; "98800-0203", "9 8800 0203" ou "988 000 203". */
+const TELEFONE =
+  /(?<!\d)(?:(?<!\+|\+\d{1,3}[ .-]?)(?:\+?55[ .-]*)?\(?(?:0(?:xx)?)?(\d\d)\)?[ .-]*)?((?:9[ .-]?)?\d{4}[ .-]*\d{4}|9\d\d \d{3} \d{3})(?!\d)/g
 
 /**
  * O número verificado de quem escreve, em qualquer lugar da célula: com ou sem o país e o nono dígito. Sem o DDD, pode
  * ser o de alguém de outra cidade.
  */
 export function procurarTelefone(numero: string): Record<'ehDele' | 'semDDD', (celula: Celula) => boolean> {
-  const [, ddd] = DO_BRASIL.exec(numero) ?? []
+  const [, ddd, local = ''] = DO_BRASIL.exec(numero) ?? []
   if (!ddd) {
     const deFora = new RegExp(String.raw`\+${[...digitosDoNumero(numero)].join('[ ().-]*')}(?!\d)`)
     return { ehDele: (celula) => deFora.test(String(celula)), semDDD: () => false }
   }
-  const local = `(?:${formasDoMesmoNumero(numero).map(dentroDaCidade).join('|')})`
-  const completo = new RegExp(String.raw`${ATE_O_DDD}${ddd}\)?[ .-]*${OUTROS_DA_CIDADE}${local}(?!\d)`)
-  const sozinho = new RegExp(`^\\D*${local}\\D*$`)
+  const dele = semNono(local)
   return {
-    ehDele: (celula) => completo.test(chaveDeComparacao(String(celula))),
-    semDDD: (celula) => sozinho.test(chaveDeComparacao(String(celula))),
+    ehDele: (celula) => telefonesDe(celula).includes(ddd + dele),
+    semDDD: (celula) => telefonesDe(celula).join() === dele && digitosDoNumero(String(celula)).length < 10,
   }
 }
 
-/** "98800-0203", "9 8800 0203" ou "988 000 203". */
-function dentroDaCidade(numero: string): string {
-  const [, , nove, comeco = '', fim = ''] = DO_BRASIL.exec(numero) ?? []
-  const emQuatro = `${comeco}[ .-]*${fim}`
-  return nove ? `9[ .-]?${emQuatro}|${`9${comeco}${fim}`.replace(/(...)(...)/, '$1 $2 ')}` : emQuatro
-}
-
-const COM_DDD = new RegExp(
-  String.raw`(?<!\d)(?:${ATE_O_DDD}(\d\d)\)?[ .-]*)?(9?)[ .-]?(\d{4})[ .-]?(\d{4})(?!\d)`,
-  'g',
-)
-
-/** Duas células só com telefones, e os de uma estão todos na outra, escritos como forem. */
+/** Duas células só com telefones, e os de uma estão todos na outra. */
 export function saoOsMesmosTelefones(uma: Celula, outra: Celula): boolean {
-  const [dela, daOutra] = [telefonesDe(uma), telefonesDe(outra)]
-  const [menos, mais] = dela.length < daOutra.length ? [dela, daOutra] : [daOutra, dela]
-  return menos.length > 0 && menos.every((telefone) => mais.includes(telefone))
+  const [menos = [], mais = []] = [uma, outra]
+    .map((celula) => (/\p{L}/u.test(String(celula)) ? [] : telefonesDe(celula)))
+    .sort((um, outro) => um.length - outro.length)
+  return menos.length > 0 && menos.every((telefone) => telefone.length > 9 && mais.includes(telefone))
 }
 
-/** Com o DDD e sem o nono dígito de um celular; nenhum, se há um que não diz de que cidade é. */
+/** Sempre escritos do mesmo jeito. Em "(31) 3222-0202 / 98701-0202", o DDD do primeiro vale para os seguintes. */
 function telefonesDe(celula: Celula): string[] {
-  const chave = chaveDeComparacao(String(celula))
   let ddd = ''
-  const telefones = [...chave.matchAll(COM_DDD)].map(([, dele = ddd, nove, comeco = '', fim]) => {
+  return [...chaveDeComparacao(String(celula)).matchAll(TELEFONE)].map(([, dele = ddd, local = '']) => {
     ddd = dele
-    return ddd && `${ddd}${/^[6-9]/.test(comeco) ? '' : nove}${comeco}${fim}`
+    return ddd + semNono(digitosDoNumero(local))
   })
-  return /\p{L}/u.test(chave) || telefones.includes('') ? [] : telefones
 }
+
+/** Só um celular tem o nono dígito. */
+const semNono = (local: string): string => local.replace(/^9(?=[6-9]\d{7}$)/, '')
 
 /** As colunas em que há um telefone sem DDD, pelas primeiras linhas. */
 export function colunasSemDDD({ colunas, linhas }: Visao): string[] {

@@ -114,7 +114,7 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   for (const { linha, numeros } of emDuvida.length > TETO_DE_ANOTACOES ? [] : emDuvida) {
     const certa = fechada || emDuvida.length === 1 || numeros[0]?.[0] === de
     if (certa) anotacoes.add(linha)
-    else if (emDuvida.length < daLista.linhas) doFim.add(linha)
+    else if (emDuvida.length <= daLista.linhas) doFim.add(linha)
   }
   if (noAlto && ehASoma(noAlto.numeros, daLista, true)) totais.add(noAlto.linha)
   return { totais, anotacoes, emDuvida: doFim }

@@ -605,6 +605,20 @@ test('de todos é a aba que o gestor viu: com outra no lugar dela, ele é pergun
   expect((await ler(doCliente()))[0]).toEqual([])
 })
 
+test('quem atende um cliente procura as linhas dele, e sabe quando pode haver outras', async () => {
+  const linhas = ['(11) 98765-4321;10', '98765-4321;20', ';35', '(21) 98765-4321;40']
+  writeFileSync(arquivo, `Nome;Telefone;Valor\n${linhas.map((linha) => `Ana;${linha}`).join('\n')}`)
+  comConexoes({
+    conexoes: [linhaDePlanilha({ nome: 'fiado', arquivo, linhasDe: { de: 'pessoa', coluna: 'Telefone' } })],
+  })
+  const { usar } = doCliente()
+  expect(await usar('ler_planilha', { planilha: 'fiado' })).toContain('em procurar, ponha o telefone')
+  const dele = await usar('ler_planilha', { planilha: 'fiado', procurar: '5511987654321' })
+  expect(dele).toMatch(/Não diga que é tudo.* Em 1 linha.* sem o DDD.* Em 1 linha.* não se diz de quem são/)
+  expect(dele).toMatch(/\| 10\n---/)
+  writeFileSync(arquivo, CLIENTES)
+})
+
 test('o que muda dados leva o número como ele veio, e uma vez só', async () => {
   await postgres.rodar(`insert into pedidos values ('${COM_NONO}', 'bolo dele')`)
   internet.site('baixa.loja.example', (_, resposta) => resposta.end('{"count":0}'))

@@ -46,7 +46,7 @@ export type AlvoDoPasso = {
   destaque?: string
   /** Na gravação, o lugar na página já o distinguia. */
   lugarUnico?: boolean
-  /** Como o clique deixou o que ele liga e desliga, ou abre e fecha. */
+  /** Como o clique deixou uma caixa de marcar, ou algo que ele sempre inverte. */
   ligado?: boolean
   /** As palavras da opção escolhida em uma lista. */
   opcao?: string

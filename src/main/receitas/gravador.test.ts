@@ -89,7 +89,7 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
   expect(passos).toEqual([
     { acao: 'abrir', url: LOJA },
     { acao: 'clicar', alvo: { texto: 'Filtrar', css: 'div.barra.topo > button' } },
-    { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span' } },
+    { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span', ligado: true } },
     {
       acao: 'clicar',
       alvo: expect.objectContaining({ rotulo: 'Só em estoque', id: 'mostrar-senha', css: '#mostrar-senha' }),

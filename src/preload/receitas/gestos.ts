@@ -20,13 +20,12 @@ export function digitar(campo: Campo, texto: string, segredo: boolean): void {
   }
 }
 
-/** O que um clique inverte: uma caixa de marcar, um interruptor, uma parte que abre e fecha. */
+/** Só o que um clique sempre inverte. Um menu pode já ter aberto com o mouse em cima, e uma aba continua escolhida. */
 export function estaLigado(elemento: Element): boolean | undefined {
   const campo = elemento.closest('label')?.control ?? elemento
   if (campo instanceof HTMLInputElement && campo.type === 'checkbox') return campo.checked
-  const { ariaChecked, ariaPressed, ariaExpanded } = campo
-  const dito = ariaChecked ?? ariaPressed ?? ariaExpanded
-  return dito === null ? campo.closest('summary')?.closest('details')?.open : dito === 'true'
+  const interruptor = campo.closest('[role="switch"], [role="checkbox"]')
+  return interruptor ? interruptor.ariaChecked === 'true' : campo.closest('summary')?.closest('details')?.open
 }
 
 /** Quem aperta outra coisa sai do campo em que estava, a não ser que a página o segure nele, como em uma sugestão. */

@@ -63,7 +63,10 @@ export function ligarGravador(saida: (texto: string) => void): void {
   escutar('keyup', () => {
     noEnter = false
     pararDeDigitar()
-    setTimeout(conferirEnter)
+    setTimeout(() => {
+      conferirEnter()
+      enterNoTexto = undefined
+    })
   })
   // O que se faz dentro de um quadro não chega aqui, mas ele fica com o foco.
   addEventListener('blur', ({ isTrusted }) => {
@@ -140,9 +143,9 @@ function aoClicar(elemento: Element, evento: Event): void {
   ecoDoRotulo = campo === elemento ? null : campo
   if (ehTecla(clicado)) avisar({ tipo: 'teclado' })
   else if (!ehEco) {
-    const descrito = descreverClique(clicado)
-    const alvo = { ...descrito.alvo, ligado: ligado === undefined ? undefined : !ligado }
-    avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: { ...descrito, alvo } })
+    const clique = descreverClique(clicado)
+    const alvo = { ...clique.alvo, ligado: ligado === undefined ? undefined : !ligado }
+    avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: { ...clique, alvo } })
   }
   ficarNestaJanela(clicado)
 }

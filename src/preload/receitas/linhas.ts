@@ -34,8 +34,8 @@ export const LINHAS = `${LINHAS_DE_TABELA}, li, article, [role="listitem"]`
 const TETO_DE_NOMES = 4
 
 /**
- * A menor em volta dele que tem um nome ou um título de coluna: sem eles, é só uma parte da linha. A que ficou sem vizinhas se reconhece pela
- * altura em que estava.
+ * A menor em volta dele que tem um nome ou um título de coluna: sem eles, é só uma parte da linha. A que ficou sem
+ * vizinhas se reconhece pela altura em que estava.
  */
 export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
   const dias = coisa.ehClique ? diasDeClicar() : diasAVista()

@@ -87,6 +87,9 @@ const lista = (escolhida: string, ...nomes: string[]) =>
 /** Uma tabela sem nada que a diga: só caixas. */
 const grade = (...linhas: string[][]) =>
   `<div>${linhas.map((celulas, i) => `<div class="${i ? 'linha' : 'alto'}"><div>${celulas.join('</div><div>')}</div></div>`).join('')}</div>`
+/** Todas as células são irmãs, e só o lugar delas na tela diz a linha. */
+const gradeSemLinhas = (...linhas: string[][]) =>
+  `<div style="display: grid; grid-template-columns: repeat(${linhas[0]?.length}, 1fr)">${linhas.map((celulas) => `<div>${celulas.join('</div><div>')}</div>`).join('')}</div>`
 const etapas = (atual: number, marca = '') =>
   `<h2>Pedido</h2><ul>${['Recebido', 'Em preparo', 'Saiu para entrega', 'Entregue'].map((nome, i) => `<li style="color: ${i > atual ? 'gray' : 'green'}" ${i === atual ? marca : ''}>${nome}`).join('')}</ul>`
 
@@ -127,6 +130,21 @@ test.for<Par>([
     grade(['Item', '1º Bim', '2º Bim'], ['Sal', '10', '<b aqui>3,00</b>'], ['Arroz', '5', '9,00']),
     grade(['Item', '2º Bim', '3º Bim'], ['Arroz', '5', '9,00'], ['Sal', '10', '4,00']),
     '10 — Sal · 10 · 4,00 › 2º Bim',
+  ],
+  [
+    'de uma grade em que as linhas não têm um elemento delas',
+    '',
+    gradeSemLinhas(
+      ['Moeda', '<b>Compra</b>', '<b>Venda</b>'],
+      ['Dólar', '5,21', '<i aqui>5,38</i>'],
+      ['Euro', '6,01', '6,02'],
+    ),
+    gradeSemLinhas(
+      ['Moeda', '<b>Venda</b>', '<b>Compra</b>'],
+      ['Euro', '6,12', '6,11'],
+      ['Dólar', '5,46', '<i>5,27</i>'],
+    ),
+    '5,46 — Dólar · 5,46 · 5,27 › Venda',
   ],
   [
     'de uma grade sem títulos, que ganhou uma coluna',
@@ -616,9 +634,14 @@ test('um botão em que só há uma data é o dia, e não o texto dele', async ()
   expect(await repetir(dias, 'clicar', alvo, '2027-02-03')).toBe('certo')
 })
 
-test('um texto que está sempre na página não se marca', async () => {
-  const recado = await gravar('<ul><li>Recebido<li aqui>Em preparo<li>Entregue</ul>', 'leitura')
-  expect(recado).toMatchObject({ elemento: { repetido: true } })
+test.for([
+  ['um texto que está sempre na página', '<ul><li>Recebido<li aqui>Em preparo<li>Entregue</ul>'],
+  [
+    'um número de uma grade sem linhas nem títulos',
+    gradeSemLinhas(['Dólar', '5,21', '<i aqui>5,38</i>'], ['Euro', '6,01', '6,02']),
+  ],
+] as const)('%s não se marca', async ([, gravada]) => {
+  expect(await gravar(gravada, 'leitura')).toMatchObject({ elemento: { repetido: true } })
 })
 
 const diarias = (nome: string, dias: number, preco: number) =>

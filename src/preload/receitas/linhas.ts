@@ -9,6 +9,7 @@ import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
 import {
   CELULAS,
   comoTabela,
+  gradeSemLinhas,
   LINHAS_DE_TABELA,
   type LinhaDeTabela,
   TABELAS,
@@ -48,6 +49,16 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
     nivel = nivel.parentElement, subiu++
   ) {
     if (nivel.matches(CELULAS)) continue
+    const daGrade = nivel.parentElement ? gradeSemLinhas(nivel.parentElement) : []
+    const naGrade = daGrade.find(({ celulas }) => celulas.includes(nivel))
+    if (naGrade) {
+      const linha = {
+        elemento: naGrade.elemento,
+        irmas: daGrade.map(({ elemento }) => elemento),
+        altura: subiu,
+      }
+      return { ...linha, dia: diaDaColuna(coisa.elemento, linha) }
+    }
     const irmas = irmasDe(nivel, coisa.elemento)
     const linha = { elemento: nivel, irmas, altura: subiu }
     const emLista =
@@ -128,7 +139,14 @@ export const daTabela = ({ elemento, irmas }: Linha): LinhaDeTabela | undefined 
   const tabela = elemento.matches(LINHAS_DE_TABELA) && elemento.closest(TABELAS)
   return tabela
     ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento)
-    : lembrar('como tabela', elemento, () => comoTabela(elemento, irmas))
+    : lembrar(
+        'como tabela',
+        elemento,
+        () =>
+          (elemento.parentElement ? gradeSemLinhas(elemento.parentElement) : []).find(
+            (linha) => linha.elemento === elemento,
+          ) ?? comoTabela(elemento, irmas),
+      )
 }
 
 /** O que está no alto da coluna dele. */
@@ -161,9 +179,10 @@ function naPonta({ irmas }: Linha, ponta: Ponta): Element | undefined {
 }
 
 /** Um número da última é a soma dos que estão acima dele: o botão dela pode ser o de todas. */
-export function podeSerOTotal({ elemento, irmas }: Linha): boolean {
+export function podeSerOTotal(linha: Linha): boolean {
+  const { elemento, irmas } = linha
   const numeros = irmas.map((irma) =>
-    pedacosDe(irma)
+    pedacosDaLinha({ ...linha, elemento: irma })
       .filter(({ texto }) => ehSoNumero(texto))
       .map(({ texto }) => Math.round(100 * Number(texto.replace(/[^\d,/-]/g, '').replace(',', '.'))))
       .toReversed(),

@@ -2,7 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
-import type { RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
+import type { OutraEscolha, RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
 import { type AlvoDoPasso, type ModoDaGravacao, nomeDaEscolha } from '#shared/receitas'
 
 /**
@@ -16,6 +16,8 @@ const NA_PAGINA = nomeNaPagina('receitas')
 let navegador: Browser
 let pagina: Page
 let script: string
+/** O que a repetição de um passo conta à do seguinte. */
+let nomes: OutraEscolha[] = []
 beforeAll(async () => {
   script = await lerScript('receitas')
   navegador = await chromium.launch({ executablePath: acharNavegador() })
@@ -42,8 +44,9 @@ async function repetir(html: string, acao: string, alvo: AlvoDoPasso, hoje = '')
   await pagina.evaluate(`tocado = ''; for (const tipo of ['click', 'input']) addEventListener(tipo, ({ target }) => {
     tocado ||= target.closest('[certo]') ? 'certo' : 'ERRADO: ' + target.outerHTML
   }, true)`)
-  const ordem = JSON.stringify({ acao, alvo, valor: 'x', segredo: false, host: '', hoje })
+  const ordem = JSON.stringify({ acao, alvo, valor: 'x', segredo: false, host: '', hoje, nomes })
   const resposta = await pagina.evaluate<RespostaDoTocador>(`${NA_PAGINA}.tocar(${ordem})`)
+  nomes = (resposta.ok && resposta.nomes) || []
   if (!resposta.ok && resposta.falha === 'outra-escolha') {
     const { antes = '', agora = '' } = resposta.escolha ?? {}
     return `estava ${antes}, e agora ${agora}`
@@ -365,6 +368,16 @@ const menu = (...itens: string[]) =>
   `<ul>${itens.map((item) => `<li><a href="#" ${item}</a></li>`).join('')}</ul>`
 const icone = (traco: string, marca = '') =>
   `<button ${marca}><svg width=20 height=20><path d="${traco}"/></svg></button>`
+/** Só a seta do mouse diz que se clicam: a página escuta a lista toda. */
+const escutados = (marca: string, ...textos: string[]) =>
+  `<div class="pedido" style="cursor: pointer" ${marca}><p>${textos.join('</p><p>')}</p></div>`
+const quadro = (...colunas: [titulo: string, ...itens: string[]][]) =>
+  colunas
+    .map(([titulo, ...itens]) => {
+      const cartoes = itens.map((item) => `<li style="cursor: pointer" ${item}</li>`).join('')
+      return `<ul><b>${titulo}</b> <i>${itens.length}</i>${cartoes}</ul>`
+    })
+    .join('')
 const pergunta = (titulo: string, marca = '') =>
   `<dialog open><h3>${titulo}</h3><button ${marca}>Confirmar</button></dialog>`
 const horarios = (...horas: string[]) => horas.map((hora) => `<button ${hora}</button>`).join('')
@@ -434,6 +447,34 @@ test.for<Par>([
     '',
     menu('aqui><p>Caneca</p><p>R$ 20</p>', '><p>Copo</p><p>R$ 9</p>'),
     menu('><p>Copo</p><p>R$ 9</p>', 'certo><p>Caneca</p><p>R$ 19</p>'),
+    'certo',
+  ],
+  [
+    'um cartão que só a lista escuta, pelo nome em que ele clicou',
+    'a linha de «Ana»',
+    `<main>${escutados('', 'Ana', 'Bom dia').replace('<p>', '<p aqui>')}${escutados('', 'Leo', 'Oi')}</main>`,
+    `<h1>Ana</h1><main>${escutados('', 'Ana Promoções', 'Oi')}${escutados('', 'Leo', 'Oi')}${escutados('certo', 'Ana', 'Tchau')}</main>`,
+    'certo',
+  ],
+  [
+    'que hoje não está na lista',
+    'a linha de «Ana»',
+    `<main>${escutados('', 'Ana', 'Bom dia').replace('<p>', '<p aqui>')}${escutados('', 'Leo', 'Oi')}</main>`,
+    `<h1>Ana</h1><main>${escutados('', 'Bia', 'Oi')}${escutados('', 'Leo', 'Oi')}</main>`,
+    'sem-linha',
+  ],
+  [
+    'o que há em cada um desses cartões, e não o cartão',
+    'a linha de «Ana»',
+    `<main>${escutados('', 'Ana', '<i aqui>Excluir</i>')}${escutados('', 'Leo', '<i>Excluir</i>')}</main>`,
+    `<main>${escutados('', 'Leo', '<i>Excluir</i>')}${escutados('', 'Ana', '<i certo>Excluir</i>')}</main>`,
+    'certo',
+  ],
+  [
+    'o primeiro da coluna dele',
+    'a primeira linha',
+    quadro(['Fazer', '>Banner', '>Cartaz'], ['Fazendo', 'aqui>Convite', '>Adesivo']),
+    quadro(['Fazer', '>Crachá', '>Cartaz'], ['Fazendo', 'certo>Faixa'], ['Pronto', '>Convite', '>Adesivo']),
     'certo',
   ],
   [
@@ -593,6 +634,19 @@ test.for<Par>([
   const recado = await gravar(gravada, 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
   expect(await repetir(hoje, 'clicar', escolher(recado.elemento.alvo, linha))).toBe(esperado)
+})
+
+test('o que a primeira linha abre tem hoje o nome da primeira de hoje', async () => {
+  const gravados = [
+    await gravar(`<main>${escutados('aqui', 'Ana', 'Novo')}${escutados('', 'Leo', 'Novo')}</main>`, 'clique'),
+    await gravar('<h2>Ana</h2><button aqui>Aceitar</button>', 'clique'),
+  ]
+  const [linha, botao] = gravados.map((recado) => (recado?.tipo === 'clique' ? recado.elemento.alvo : {}))
+  const daPrimeira = escolher(linha ?? {}, 'a primeira linha')
+  const deHoje = `<main>${escutados('certo', 'Bia', 'Novo')}${escutados('', 'Ana', 'Novo')}</main>`
+  const abertos = '<h2>Ana</h2><button>Aceitar</button><h2>Bia</h2><button certo>Aceitar</button>'
+  expect(await repetir(deHoje, 'clicar', daPrimeira)).toBe('certo')
+  expect(await repetir(abertos, 'clicar', botao ?? {})).toBe('certo')
 })
 
 /** Com os últimos dias do mês anterior e os primeiros do seguinte. */

@@ -2,7 +2,7 @@ import { diaLocal } from '#shared/dias'
 import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
 import { diasAVista, diasDeClicar } from './calendarios'
 import { lerData, semDatas } from './datas'
-import { comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
+import { CLICAVEIS, clicavelEm, comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
 import { lembrar } from './memoria'
 import { chaveDe, ehSoNumero, semPreco, soPalavras } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
@@ -155,8 +155,17 @@ export const tituloDaColuna = (elemento: Element, linha: Linha): string => {
   return titulos[celulas.findIndex((celula) => celula.contains(elemento))] ?? ''
 }
 
-export const textoDaLinha = (linha: Linha): string =>
-  [...new Set(pedacosDaLinha(linha).map(({ texto }) => texto))].join(' · ')
+export const escritosEm = (linha: Linha): string[] => pedacosDaLinha(linha).map(({ texto }) => texto)
+
+export const textoDaLinha = (linha: Linha): string => [...new Set(escritosEm(linha))].join(' · ')
+
+/** Cada um no seu lugar; o que outra linha também tem, como "Novo", fica vazio. */
+export const escritosSoNela = (linha: Linha): string[] =>
+  escritosEm(linha).map((texto) =>
+    linha.irmas.some((irma) => irma !== linha.elemento && temOsTextos(irma, [texto]))
+      ? ''
+      : comecoDe(texto, TETO_DO_TEXTO),
+  )
 
 export function ehAEscolhida(linha: Linha, qual: Qual, hoje: string): boolean {
   if ('dia' in qual && linha.dia !== (qual.dia === 'hoje' ? hoje : qual.dia)) return false
@@ -264,7 +273,14 @@ function ehNomeProprio(linha: Linha, { elemento, ehClique }: Coisa, texto: strin
 }
 
 /** Clicado inteiro, como o de um produto. */
-export const ehCartao = (clicavel: Element): boolean => trechosDe(clicavel).length > 1
+export const ehCartao = (clicavel: Element): boolean =>
+  trechosDe(clicavel).length > 1 || cartaoEm(clicavel) === clicavel
+
+/** Em uma página que escuta a lista toda, o cartão vai até onde a seta do mouse é a mesma. */
+export function cartaoEm(elemento: Element): Element | undefined {
+  const cartao = elemento.closest(CLICAVEIS) ? undefined : clicavelEm(elemento)
+  return cartao && (cartao.matches(LINHAS) || trechosDe(cartao).length > 1) ? cartao : undefined
+}
 
 /** "Pedido 7001" e "Pedido 7002", ou os horários de uma agenda. */
 function soMudaONumero({ elemento, irmas }: Linha, texto: string): boolean {
@@ -289,7 +305,7 @@ function pedacosDaLinha(linha: Linha): Pedaco[] {
 }
 
 /** O nome do cartão em que ela está, como o de um posto, com uma linha para cada combustível. */
-function cartaoEmVolta({ elemento, irmas }: Linha): string | undefined {
+export function cartaoEmVolta({ elemento, irmas }: Linha): string | undefined {
   for (let nivel = elemento.parentElement; nivel && nivel !== document.body; nivel = nivel.parentElement)
     if (irmasDe(nivel, elemento).length > 1)
       return pedacosDe(nivel).find(({ elemento: outro }) => !irmas.some((irma) => irma.contains(outro)))

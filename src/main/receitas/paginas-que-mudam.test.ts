@@ -478,6 +478,13 @@ test.for<Par>([
     'certo',
   ],
   [
+    'um título que se abre, e que hoje vem depois de outro',
+    '',
+    '<h3 onclick="">▸ Bebidas</h3><h3 onclick="" aqui>▸ Frios</h3>',
+    '<h3 onclick="">▸ Bebidas</h3><h3 onclick="">▸ Congelados</h3><h3 onclick="" certo>▾ Frios</h3>',
+    'certo',
+  ],
+  [
     'o horário escolhido',
     'a linha de «14:00»',
     horarios('>9:00', 'aqui>14:00', '>15:00'),

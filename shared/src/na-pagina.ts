@@ -43,6 +43,8 @@ export type OrdemAoTocador = {
   host: string
   /** Como "2026-12-28". */
   hoje: string
+  /** O nome que a linha escolhida pelo lugar tinha na gravação e o da que está nele agora. */
+  nomes?: OutraEscolha[]
 }
 
 /** Nenhuma vem depois do gesto: por isso o passo é tentado de novo. */
@@ -60,7 +62,7 @@ export type FalhaDoTocador =
   | 'acao-desconhecida'
 
 export type RespostaDoTocador =
-  | { ok: true; valor?: string; lugar?: string }
+  | { ok: true; valor?: string; lugar?: string; nomes?: OutraEscolha[] }
   /** `pagina` é o título do que estava aberto. */
   | { ok: false; falha: FalhaDoTocador; pagina: string; escolha?: OutraEscolha }
   | { ok: false; falha: 'excecao'; erro: string }

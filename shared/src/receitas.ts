@@ -26,6 +26,8 @@ export type AlvoDoPasso = {
   opcoes?: Qual[]
   /** Quantos elementos há dele até a linha. */
   altura?: number
+  /** O que só a linha clicada tinha: a página pode repeti-lo depois, como no título do que ela abre. */
+  escritos?: string[]
   /** O título da coluna; de uma tabela inteira, os de todas. */
   colunas?: string[]
   /** O título sob o qual ele está. */

@@ -37,6 +37,7 @@ const ALVO = z.object({
   qual: talvez(QUAL),
   opcoes: talvez(z.array(QUAL)),
   altura: talvez(z.number()),
+  escritos: talvez(z.array(z.string())),
   colunas: talvez(z.array(z.string())),
   secao: textoOuNada,
   pagina: textoOuNada,

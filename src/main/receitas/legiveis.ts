@@ -49,6 +49,8 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
   }
 }
 
-export function nomeDoAlvo({ texto, rotulo, id, tabela, css = '' }: AlvoDoPasso): string {
+export function nomeDoAlvo({ texto, rotulo, id, tabela, css = '', escritos, desenho }: AlvoDoPasso): string {
+  // De uma linha que se clica inteira, basta qual é.
+  if (escritos && !texto && !rotulo && !desenho) return ''
   return texto || rotulo || id || (tabela ? `linha ${tabela.linha}, coluna ${tabela.coluna}` : css)
 }

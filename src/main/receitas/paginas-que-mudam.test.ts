@@ -2,7 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
-import type { RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
+import type { OutraEscolha, RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
 import { type AlvoDoPasso, type ModoDaGravacao, nomeDaEscolha } from '#shared/receitas'
 
 /**
@@ -16,6 +16,8 @@ const NA_PAGINA = nomeNaPagina('receitas')
 let navegador: Browser
 let pagina: Page
 let script: string
+/** O que a repetição de um passo conta à do seguinte. */
+let nomes: OutraEscolha[] = []
 beforeAll(async () => {
   script = await lerScript('receitas')
   navegador = await chromium.launch({ executablePath: acharNavegador() })
@@ -42,8 +44,9 @@ async function repetir(html: string, acao: string, alvo: AlvoDoPasso, hoje = '')
   await pagina.evaluate(`tocado = ''; for (const tipo of ['click', 'input']) addEventListener(tipo, ({ target }) => {
     tocado ||= target.closest('[certo]') ? 'certo' : 'ERRADO: ' + target.outerHTML
   }, true)`)
-  const ordem = JSON.stringify({ acao, alvo, valor: 'x', segredo: false, host: '', hoje })
+  const ordem = JSON.stringify({ acao, alvo, valor: 'x', segredo: false, host: '', hoje, nomes })
   const resposta = await pagina.evaluate<RespostaDoTocador>(`${NA_PAGINA}.tocar(${ordem})`)
+  nomes = (resposta.ok && resposta.nomes) || []
   if (!resposta.ok && resposta.falha === 'outra-escolha') {
     const { antes = '', agora = '' } = resposta.escolha ?? {}
     return `estava ${antes}, e agora ${agora}`
@@ -87,6 +90,9 @@ const lista = (escolhida: string, ...nomes: string[]) =>
 /** Uma tabela sem nada que a diga: só caixas. */
 const grade = (...linhas: string[][]) =>
   `<div>${linhas.map((celulas, i) => `<div class="${i ? 'linha' : 'alto'}"><div>${celulas.join('</div><div>')}</div></div>`).join('')}</div>`
+/** Todas as células são irmãs, e só o lugar delas na tela diz a linha. */
+const gradeSemLinhas = (...linhas: string[][]) =>
+  `<div style="display: grid; grid-template-columns: repeat(${linhas[0]?.length}, 1fr)">${linhas.map((celulas) => `<div>${celulas.join('</div><div>')}</div>`).join('')}</div>`
 const etapas = (atual: number, marca = '') =>
   `<h2>Pedido</h2><ul>${['Recebido', 'Em preparo', 'Saiu para entrega', 'Entregue'].map((nome, i) => `<li style="color: ${i > atual ? 'gray' : 'green'}" ${i === atual ? marca : ''}>${nome}`).join('')}</ul>`
 
@@ -127,6 +133,21 @@ test.for<Par>([
     grade(['Item', '1º Bim', '2º Bim'], ['Sal', '10', '<b aqui>3,00</b>'], ['Arroz', '5', '9,00']),
     grade(['Item', '2º Bim', '3º Bim'], ['Arroz', '5', '9,00'], ['Sal', '10', '4,00']),
     '10 — Sal · 10 · 4,00 › 2º Bim',
+  ],
+  [
+    'de uma grade em que as linhas não têm um elemento delas',
+    '',
+    gradeSemLinhas(
+      ['Moeda', '<b>Compra</b>', '<b>Venda</b>'],
+      ['Dólar', '5,21', '<i aqui>5,38</i>'],
+      ['Euro', '6,01', '6,02'],
+    ),
+    gradeSemLinhas(
+      ['Moeda', '<b>Venda</b>', '<b>Compra</b>'],
+      ['Euro', '6,12', '6,11'],
+      ['Dólar', '5,46', '<i>5,27</i>'],
+    ),
+    '5,46 — Dólar · 5,46 · 5,27 › Venda',
   ],
   [
     'de uma grade sem títulos, que ganhou uma coluna',
@@ -347,6 +368,16 @@ const menu = (...itens: string[]) =>
   `<ul>${itens.map((item) => `<li><a href="#" ${item}</a></li>`).join('')}</ul>`
 const icone = (traco: string, marca = '') =>
   `<button ${marca}><svg width=20 height=20><path d="${traco}"/></svg></button>`
+/** Só a seta do mouse diz que se clicam: a página escuta a lista toda. */
+const escutados = (marca: string, ...textos: string[]) =>
+  `<div class="pedido" style="cursor: pointer" ${marca}><p>${textos.join('</p><p>')}</p></div>`
+const quadro = (...colunas: [titulo: string, ...itens: string[]][]) =>
+  colunas
+    .map(([titulo, ...itens]) => {
+      const cartoes = itens.map((item) => `<li style="cursor: pointer" ${item}</li>`).join('')
+      return `<ul><b>${titulo}</b> <i>${itens.length}</i>${cartoes}</ul>`
+    })
+    .join('')
 const pergunta = (titulo: string, marca = '') =>
   `<dialog open><h3>${titulo}</h3><button ${marca}>Confirmar</button></dialog>`
 const horarios = (...horas: string[]) => horas.map((hora) => `<button ${hora}</button>`).join('')
@@ -416,6 +447,41 @@ test.for<Par>([
     '',
     menu('aqui><p>Caneca</p><p>R$ 20</p>', '><p>Copo</p><p>R$ 9</p>'),
     menu('><p>Copo</p><p>R$ 9</p>', 'certo><p>Caneca</p><p>R$ 19</p>'),
+    'certo',
+  ],
+  [
+    'um cartão que só a lista escuta, pelo nome em que ele clicou',
+    'a linha de «Ana»',
+    `<main>${escutados('', 'Ana', 'Bom dia').replace('<p>', '<p aqui>')}${escutados('', 'Leo', 'Oi')}</main>`,
+    `<h1>Ana</h1><main>${escutados('', 'Ana Promoções', 'Oi')}${escutados('', 'Leo', 'Oi')}${escutados('certo', 'Ana', 'Tchau')}</main>`,
+    'certo',
+  ],
+  [
+    'que hoje não está na lista',
+    'a linha de «Ana»',
+    `<main>${escutados('', 'Ana', 'Bom dia').replace('<p>', '<p aqui>')}${escutados('', 'Leo', 'Oi')}</main>`,
+    `<h1>Ana</h1><main>${escutados('', 'Bia', 'Oi')}${escutados('', 'Leo', 'Oi')}</main>`,
+    'sem-linha',
+  ],
+  [
+    'o que há em cada um desses cartões, e não o cartão',
+    'a linha de «Ana»',
+    `<main>${escutados('', 'Ana', '<i aqui>Excluir</i>')}${escutados('', 'Leo', '<i>Excluir</i>')}</main>`,
+    `<main>${escutados('', 'Leo', '<i>Excluir</i>')}${escutados('', 'Ana', '<i certo>Excluir</i>')}</main>`,
+    'certo',
+  ],
+  [
+    'o primeiro da coluna dele',
+    'a primeira linha',
+    quadro(['Fazer', '>Banner', '>Cartaz'], ['Fazendo', 'aqui>Convite', '>Adesivo']),
+    quadro(['Fazer', '>Crachá', '>Cartaz'], ['Fazendo', 'certo>Faixa'], ['Pronto', '>Convite', '>Adesivo']),
+    'certo',
+  ],
+  [
+    'um título que se abre, e que hoje vem depois de outro',
+    '',
+    '<h3 onclick="">▸ Bebidas</h3><h3 onclick="" aqui>▸ Frios</h3>',
+    '<h3 onclick="">▸ Bebidas</h3><h3 onclick="">▸ Congelados</h3><h3 onclick="" certo>▾ Frios</h3>',
     'certo',
   ],
   [
@@ -577,6 +643,19 @@ test.for<Par>([
   expect(await repetir(hoje, 'clicar', escolher(recado.elemento.alvo, linha))).toBe(esperado)
 })
 
+test('o que a primeira linha abre tem hoje o nome da primeira de hoje', async () => {
+  const gravados = [
+    await gravar(`<main>${escutados('aqui', 'Ana', 'Novo')}${escutados('', 'Leo', 'Novo')}</main>`, 'clique'),
+    await gravar('<h2>Ana</h2><button aqui>Aceitar</button>', 'clique'),
+  ]
+  const [linha, botao] = gravados.map((recado) => (recado?.tipo === 'clique' ? recado.elemento.alvo : {}))
+  const daPrimeira = escolher(linha ?? {}, 'a primeira linha')
+  const deHoje = `<main>${escutados('certo', 'Bia', 'Novo')}${escutados('', 'Ana', 'Novo')}</main>`
+  const abertos = '<h2>Ana</h2><button>Aceitar</button><h2>Bia</h2><button certo>Aceitar</button>'
+  expect(await repetir(deHoje, 'clicar', daPrimeira)).toBe('certo')
+  expect(await repetir(abertos, 'clicar', botao ?? {})).toBe('certo')
+})
+
 /** Com os últimos dias do mês anterior e os primeiros do seguinte. */
 const mes = (titulo: string, dias: number, marcas: Record<number, string> = {}) =>
   `<section><b>${titulo}</b>${[30, 31, ...Array.from({ length: dias }, (_, i) => i + 1), 1, 2]
@@ -616,9 +695,14 @@ test('um botão em que só há uma data é o dia, e não o texto dele', async ()
   expect(await repetir(dias, 'clicar', alvo, '2027-02-03')).toBe('certo')
 })
 
-test('um texto que está sempre na página não se marca', async () => {
-  const recado = await gravar('<ul><li>Recebido<li aqui>Em preparo<li>Entregue</ul>', 'leitura')
-  expect(recado).toMatchObject({ elemento: { repetido: true } })
+test.for([
+  ['um texto que está sempre na página', '<ul><li>Recebido<li aqui>Em preparo<li>Entregue</ul>'],
+  [
+    'um número de uma grade sem linhas nem títulos',
+    gradeSemLinhas(['Dólar', '5,21', '<i aqui>5,38</i>'], ['Euro', '6,01', '6,02']),
+  ],
+] as const)('%s não se marca', async ([, gravada]) => {
+  expect(await gravar(gravada, 'leitura')).toMatchObject({ elemento: { repetido: true } })
 })
 
 const diarias = (nome: string, dias: number, preco: number) =>

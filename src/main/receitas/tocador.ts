@@ -26,7 +26,7 @@ import { ehLeitura, escritoComo } from './passos-gravados'
 type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
-type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura }
+type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura; nomes: OutraEscolha[] }
 /** O passo seguinte diz se, depois de digitar, ele ficou no campo para escolher uma sugestão. */
 type NaVez = { passo: PassoDaReceita; seguinte: PassoDaReceita | undefined }
 type Feito = { ok: true; valor?: string; lugar?: string } | Recusa
@@ -109,7 +109,7 @@ export async function executarReceita(
   try {
     // A quem já entrou ou já respondeu ao aviso de cookies, um site não mostra o que a automação clica.
     janela = await abrirJanelaDoZero(NAVEGADOR_DAS_AUTOMACOES, responder)
-    const execucao = { ...opcoes, receita, janela }
+    const execucao = { ...opcoes, receita, janela, nomes: [] }
     for (const passo of receita.passos) {
       numero++
       respostas = passo.perguntas ?? []
@@ -243,7 +243,7 @@ async function lerAlvo(execucao: Execucao, naVez: NaVez): Promise<Feito> {
 }
 
 async function tocar(
-  { receita, janela }: Execucao,
+  { receita, janela, nomes }: Execucao,
   { passo, seguinte }: NaVez,
   valor: string,
 ): Promise<{ feito: Feito; tentar: boolean }> {
@@ -260,6 +260,7 @@ async function tocar(
     ficaNoCampo: passo.enter || seguinte?.acao === 'clicar',
     host: new URL(endereco).hostname,
     hoje: diaLocal(new Date()),
+    nomes,
   }
   const script = await chamada('receitas', 'tocar', ordem)
   if (!ehLeitura(passo)) janela.comecarGesto()
@@ -267,7 +268,10 @@ async function tocar(
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
 
   const resposta = avaliacao.valor as RespostaDoTocador
-  if (resposta.ok) return parar(resposta)
+  if (resposta.ok) {
+    nomes.unshift(...(resposta.nomes ?? []))
+    return parar(resposta)
+  }
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
   // O texto de uma leitura é o valor de quando ela foi gravada, e a linha dela já tem nome.
   const semOValor = ehLeitura(passo) ? { ...alvo, texto: '', rotulo: alvo.qual ? '' : alvo.rotulo } : alvo

@@ -1,11 +1,14 @@
 import { type AlvoDoPasso, ehONumeroDoDia } from '#shared/receitas'
 import { diasDeClicar } from './calendarios'
+import { casa, soEtiquetas } from './caminhos'
 import { nomeInterno, rotuloDe } from './campos'
 import { assinaturaDe, CLICAVEIS, clicavelEm, limpar, resumo, todos, vemAntes } from './elementos'
 import { ehDeMenu } from './escolhidos'
 
 import type { Achados } from './leituras'
 import {
+  cartaoEm,
+  cartaoEmVolta,
   ehAEscolhida,
   ehCartao,
   irmasDe,
@@ -37,7 +40,11 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
   const clicaveis = todos(CLICAVEIS)
   const grupos = [clicaveis.filter((elemento) => elemento.checkVisibility({ visibilityProperty: true }))]
   // Há página que escuta o clique em um texto qualquer.
-  if (!DE_CLICAR.test(css)) grupos.push(pedacosDe(document.body).map(({ elemento }) => elemento))
+  if (!DE_CLICAR.test(css)) {
+    const escritos = pedacosDe(document.body).map(({ elemento }) => elemento)
+    grupos.push([...new Set(escritos.flatMap((elemento) => cartaoEm(elemento) ?? []))])
+    if (alvo.texto) grupos.push(escritos)
+  }
   // E menu que só aparece com o mouse em cima. Em um cartão, o botão escondido é o de um produto esgotado.
   if (!qual) grupos.push(clicaveis)
 
@@ -49,7 +56,11 @@ export function acharClicaveis(alvo: AlvoDoPasso, hoje: string): Achados<Element
       !alvo.colunas || (linha && chaveDe(tituloDaColuna(elemento, linha)) === chaveDe(alvo.colunas[0] ?? ''))
     return daLinha && daColuna && estaNaSecao(linha?.elemento ?? elemento, alvo)
   }
-  const daCaixa = (elemento: Element) => !alvo.caixa || temAsPalavras(nomeDaCaixa(elemento), alvo.caixa)
+  const daCaixa = (elemento: Element) => {
+    if (!alvo.caixa || (qual && !('ponta' in qual))) return true
+    const linha = qual && linhaDe({ elemento, nos: [], ehClique: true }, altura)
+    return temAsPalavras((linha ? cartaoEmVolta(linha) : nomeDaCaixa(elemento)) ?? '', alvo.caixa)
+  }
   for (const grupo of grupos) {
     const achados = semRepetir(comAsPalavras(grupo.filter(serve), alvo).filter(daCaixa))
     if (achados.length > 0)
@@ -88,7 +99,7 @@ function estaEmLista(elemento: Element, botao: Element): boolean {
   return false
 }
 
-function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: AlvoDoPasso): Element[] {
+function comAsPalavras(grupo: Element[], { texto, rotulo, id, css, desenho, qual }: AlvoDoPasso): Element[] {
   const doTexto = texto ? comOTexto(grupo, palavrasDe, texto) : []
   if (doTexto.length > 0) return doTexto
   if (rotulo) return comOTexto(grupo, rotuloDe, rotulo)
@@ -102,7 +113,9 @@ function comAsPalavras(grupo: Element[], { texto, rotulo, id, desenho, qual }: A
   if (id) return qual ? grupo.filter((elemento) => elemento.id === id) : todos(`#${CSS.escape(id)}`)
   // Um cartão que se clica inteiro só se reconhece pela linha dele.
   return grupo.filter((elemento) =>
-    qual && 'linha' in qual && qual.linha ? temOsTextos(elemento, qual.linha) : qual && ehCartao(elemento),
+    qual && 'linha' in qual && qual.linha
+      ? temOsTextos(elemento, qual.linha)
+      : qual && ehCartao(elemento) && casa(elemento, soEtiquetas(css)),
   )
 }
 

@@ -21,7 +21,17 @@ import {
 import { ehDeMenu, escolhidosPara } from './escolhidos'
 import { destaquesDe, etapaEm } from './etapas'
 import { acharLeitura, ehTitulo, noLugar, rotuloDoPedaco } from './leituras'
-import { ehCartao, escolhasDe, type Linha, linhaDe, temOsTextos, tituloDaColuna } from './linhas'
+import {
+  cartaoEm,
+  cartaoEmVolta,
+  ehCartao,
+  escolhasDe,
+  escritosSoNela,
+  type Linha,
+  linhaDe,
+  temOsTextos,
+  tituloDaColuna,
+} from './linhas'
 import { comecarDeNovo } from './memoria'
 import { comOTexto } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
@@ -80,8 +90,9 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
 }
 
-export function descreverClique(elemento: Element): ElementoDescrito {
+export function descreverClique(clicado: Element): ElementoDescrito {
   comecarDeNovo()
+  const elemento = cartaoClicado(clicado) ?? clicado
   if (ehCampoDeSenha(elemento)) return descreverSenha(elemento)
   if (ehCampo(elemento)) {
     const descrito = descreverCampo(elemento)
@@ -110,12 +121,12 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     // Um link só abre uma página; um botão pode pagar a conta de outro.
     ...(!abrePagina(elemento) && {
       pagina: paginaDe(linha?.elemento ?? elemento) || undefined,
-      caixa: linha ? undefined : cortar(nomeDaCaixa(elemento)),
+      caixa: cortar((linha ? cartaoEmVolta(linha) : nomeDaCaixa(elemento)) ?? ''),
       ...(!ehDeMenu(elemento) && escolhaEm(elemento, linha, 'clicar')),
     }),
     ...colunaDe(elemento, linha),
     desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
-    ...(linha && { ...escolhas, altura: linha.altura }),
+    ...(linha && { ...escolhas, altura: linha.altura, escritos: escritosSoNela(linha) }),
   }
   const repetido = acharClicaveis(alvo, diaLocal(new Date())).achados.length > 1
   return {
@@ -125,6 +136,17 @@ export function descreverClique(elemento: Element): ElementoDescrito {
     amostra: comecoDe(palavras, TETO_DA_AMOSTRA),
     repetido,
   }
+}
+
+/** O cartão de uma lista. O que os outros também têm, como um "Excluir" ou um "×", é só um botão dele. */
+function cartaoClicado(clicado: Element): Element | undefined {
+  const cartao = cartaoEm(clicado)
+  const linha = cartao && linhaDe({ elemento: cartao, nos: [], ehClique: true })
+  if (!linha || linha.elemento !== cartao) return undefined
+  const texto = textoAVista(clicado)
+  const outras = linha.irmas.filter((irma) => irma !== cartao)
+  const soDele = texto && outras.length > 0 && !outras.some((outra) => temOsTextos(outra, [texto]))
+  return soDele || clicado === cartao ? cartao : undefined
 }
 
 const ehContagem = (nome: string): boolean => /^\D*\d+ \p{L}+$/u.test(nome)

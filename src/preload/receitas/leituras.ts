@@ -165,11 +165,12 @@ export function lugarDe(pedaco: Pedaco, linha: Linha | undefined, ehEtapa: boole
   const titulos = titulosAcimaDe(linha?.elemento ?? pedaco.elemento).map(({ texto }) => texto)
   const rotulo = ehEtapa ? '' : rotuloDoLado(pedaco)
   const emVolta = linha ? textoDaLinha(linha) : rotulo
+  const { titulos: colunas = [] } = (linha && daTabela(linha)) ?? {}
   const acima = [
     escolhidosEmUmaLinha(pedaco.elemento, linha),
     ...titulos.toReversed(),
     deQuemE(linha?.irmas[0] ?? pedaco.elemento),
-  ].filter((texto) => !emVolta.startsWith(texto))
+  ].filter((texto) => !emVolta.startsWith(texto) && !colunas.includes(texto))
   const coluna = linha ? tituloDaColuna(pedaco.elemento, linha) : ''
   const partes = [...acima, emVolta, coluna].filter((parte) => parte && parte !== pedaco.texto)
   return partes.join(' › ').slice(0, TETO_DO_LUGAR) || document.title || location.hostname

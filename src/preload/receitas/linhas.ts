@@ -2,13 +2,14 @@ import { diaLocal } from '#shared/dias'
 import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
 import { diasAVista, diasDeClicar } from './calendarios'
 import { lerData, semDatas } from './datas'
-import { comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
+import { CLICAVEIS, clicavelEm, comecoDe, TETO_DO_TEXTO, TITULOS, vemAntes } from './elementos'
 import { lembrar } from './memoria'
 import { chaveDe, ehSoNumero, semPreco, soPalavras } from './palavras'
 import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
 import {
   CELULAS,
   comoTabela,
+  gradeSemLinhas,
   LINHAS_DE_TABELA,
   type LinhaDeTabela,
   TABELAS,
@@ -48,6 +49,16 @@ export function linhaDe(coisa: Coisa, altura?: number): Linha | undefined {
     nivel = nivel.parentElement, subiu++
   ) {
     if (nivel.matches(CELULAS)) continue
+    const daGrade = nivel.parentElement ? gradeSemLinhas(nivel.parentElement) : []
+    const naGrade = daGrade.find(({ celulas }) => celulas.includes(nivel))
+    if (naGrade) {
+      const linha = {
+        elemento: naGrade.elemento,
+        irmas: daGrade.map(({ elemento }) => elemento),
+        altura: subiu,
+      }
+      return { ...linha, dia: diaDaColuna(coisa.elemento, linha) }
+    }
     const irmas = irmasDe(nivel, coisa.elemento)
     const linha = { elemento: nivel, irmas, altura: subiu }
     const emLista =
@@ -128,7 +139,14 @@ export const daTabela = ({ elemento, irmas }: Linha): LinhaDeTabela | undefined 
   const tabela = elemento.matches(LINHAS_DE_TABELA) && elemento.closest(TABELAS)
   return tabela
     ? tabelaEm(tabela).linhas.find((linha) => linha.elemento === elemento)
-    : lembrar('como tabela', elemento, () => comoTabela(elemento, irmas))
+    : lembrar(
+        'como tabela',
+        elemento,
+        () =>
+          (elemento.parentElement ? gradeSemLinhas(elemento.parentElement) : []).find(
+            (linha) => linha.elemento === elemento,
+          ) ?? comoTabela(elemento, irmas),
+      )
 }
 
 /** O que está no alto da coluna dele. */
@@ -137,8 +155,17 @@ export const tituloDaColuna = (elemento: Element, linha: Linha): string => {
   return titulos[celulas.findIndex((celula) => celula.contains(elemento))] ?? ''
 }
 
-export const textoDaLinha = (linha: Linha): string =>
-  [...new Set(pedacosDaLinha(linha).map(({ texto }) => texto))].join(' · ')
+export const escritosEm = (linha: Linha): string[] => pedacosDaLinha(linha).map(({ texto }) => texto)
+
+export const textoDaLinha = (linha: Linha): string => [...new Set(escritosEm(linha))].join(' · ')
+
+/** Cada um no seu lugar; o que outra linha também tem, como "Novo", fica vazio. */
+export const escritosSoNela = (linha: Linha): string[] =>
+  escritosEm(linha).map((texto) =>
+    linha.irmas.some((irma) => irma !== linha.elemento && temOsTextos(irma, [texto]))
+      ? ''
+      : comecoDe(texto, TETO_DO_TEXTO),
+  )
 
 export function ehAEscolhida(linha: Linha, qual: Qual, hoje: string): boolean {
   if ('dia' in qual && linha.dia !== (qual.dia === 'hoje' ? hoje : qual.dia)) return false
@@ -161,9 +188,10 @@ function naPonta({ irmas }: Linha, ponta: Ponta): Element | undefined {
 }
 
 /** Um número da última é a soma dos que estão acima dele: o botão dela pode ser o de todas. */
-export function podeSerOTotal({ elemento, irmas }: Linha): boolean {
+export function podeSerOTotal(linha: Linha): boolean {
+  const { elemento, irmas } = linha
   const numeros = irmas.map((irma) =>
-    pedacosDe(irma)
+    pedacosDaLinha({ ...linha, elemento: irma })
       .filter(({ texto }) => ehSoNumero(texto))
       .map(({ texto }) => Math.round(100 * Number(texto.replace(/[^\d,/-]/g, '').replace(',', '.'))))
       .toReversed(),
@@ -245,7 +273,14 @@ function ehNomeProprio(linha: Linha, { elemento, ehClique }: Coisa, texto: strin
 }
 
 /** Clicado inteiro, como o de um produto. */
-export const ehCartao = (clicavel: Element): boolean => trechosDe(clicavel).length > 1
+export const ehCartao = (clicavel: Element): boolean =>
+  trechosDe(clicavel).length > 1 || cartaoEm(clicavel) === clicavel
+
+/** Em uma página que escuta a lista toda, o cartão vai até onde a seta do mouse é a mesma. */
+export function cartaoEm(elemento: Element): Element | undefined {
+  const cartao = elemento.closest(CLICAVEIS) ? undefined : clicavelEm(elemento)
+  return cartao && (cartao.matches(LINHAS) || trechosDe(cartao).length > 1) ? cartao : undefined
+}
 
 /** "Pedido 7001" e "Pedido 7002", ou os horários de uma agenda. */
 function soMudaONumero({ elemento, irmas }: Linha, texto: string): boolean {
@@ -270,7 +305,7 @@ function pedacosDaLinha(linha: Linha): Pedaco[] {
 }
 
 /** O nome do cartão em que ela está, como o de um posto, com uma linha para cada combustível. */
-function cartaoEmVolta({ elemento, irmas }: Linha): string | undefined {
+export function cartaoEmVolta({ elemento, irmas }: Linha): string | undefined {
   for (let nivel = elemento.parentElement; nivel && nivel !== document.body; nivel = nivel.parentElement)
     if (irmasDe(nivel, elemento).length > 1)
       return pedacosDe(nivel).find(({ elemento: outro }) => !irmas.some((irma) => irma.contains(outro)))

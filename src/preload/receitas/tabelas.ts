@@ -62,6 +62,32 @@ export function comoTabela(linha: Element, [primeira]: Element[]): LinhaDeTabela
   return undefined
 }
 
+/**
+ * Em uma grade em que todas as células são irmãs, uma linha começa onde a célula volta para a esquerda. Com duas colunas,
+ * o nome ao lado já diz qual é o valor. Entre cartões, o primeiro de cada linha também tem um preço.
+ */
+export const gradeSemLinhas = (caixa: Element): LinhaDeTabela[] =>
+  lembrar('grade sem linhas', caixa, () => {
+    const grade: Element[][] = []
+    let fim = Number.POSITIVE_INFINITY
+    for (const celula of caixa.children) {
+      if (celula.getClientRects().length === 0) continue
+      const { left, right } = celula.getBoundingClientRect()
+      if (left < fim - 1) grade.push([])
+      grade.at(-1)?.push(celula)
+      fim = right
+    }
+    const [alto = []] = grade
+    const temTitulos = soTemPalavras(grade) && alto.every((celula) => pedacosDe(celula).length < 2)
+    const temNomes = grade.every((celulas) => celulas.every((celula, i) => temNumero([celula]) === i > 0))
+    const mesmasColunas = grade.every(({ length }) => length === alto.length)
+    if (alto.length < 3 || grade.length < 2 || !mesmasColunas || !(temTitulos || temNomes)) return []
+    const titulos = temTitulos ? alto.map(textoAVista) : []
+    return grade
+      .slice(Number(temTitulos))
+      .map((celulas) => ({ elemento: celulas[0] as Element, titulos, celulas, grupo: '' }))
+  })
+
 const partesDe = (caixa: Element): Element[] => {
   const [unica, outra] = caixa.children
   return unica && !outra ? partesDe(unica) : [...caixa.children]

@@ -10,15 +10,21 @@ type Titulo = { titulo: Element; texto: string; nivel: number }
 /** Os títulos sob os quais ele está, do mais perto para o mais longe. */
 export function titulosAcimaDe(elemento: Element): Titulo[] {
   const titulos: Titulo[] = []
+  // Um título que se clica não está sob o que vem antes dele, do mesmo nível.
+  const proprio = elemento.closest(TITULOS)
+  const teto = proprio ? nivelDe(proprio) : 8
   for (const titulo of todos(TITULOS).toReversed()) {
-    const nivel = Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
+    const nivel = nivelDe(titulo)
     const texto = textoAVista(titulo)
-    const serve = texto && nivel < (titulos.at(-1)?.nivel ?? 8) && vemAntes(titulo, elemento)
+    const serve = texto && nivel < (titulos.at(-1)?.nivel ?? teto) && vemAntes(titulo, elemento)
     if (serve && !titulo.contains(elemento) && !ehDeOutroCartao(titulo, elemento))
       titulos.push({ titulo, texto, nivel })
   }
   return titulos
 }
+
+const nivelDe = (titulo: Element): number =>
+  Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
 
 /** O título da seção dele e, quando outros só diferem em números ou datas, o que o distingue deles. */
 export function secaoDe(elemento: Element): Pick<AlvoDoPasso, 'secao' | 'secaoPor'> {

@@ -1,4 +1,4 @@
-import type { FalhaDoTocador, OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
+import type { FalhaDoTocador, OrdemAoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
 import type { AlvoDoPasso } from '#shared/receitas'
 import { acharCampos } from './campos'
 import { acharClicaveis } from './cliques'
@@ -7,10 +7,10 @@ import { type Campo, jaForamDeSenha, todos } from './elementos'
 import { outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { acharLeitura, acharTabelas, lugarDaTabela, lugarDe } from './leituras'
-import { linhaDe, temIgual } from './linhas'
+import { escritosEm, type Linha, linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
-import { chaveDe } from './palavras'
+import { chaveDe, soPalavras } from './palavras'
 import { textoAVista } from './pedacos'
 
 const UMA_TELA = 0.9
@@ -35,7 +35,9 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
   }
 }
 
-function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador): RespostaDoTocador {
+function agir(ordem: OrdemAoTocador): RespostaDoTocador {
+  const { acao, valor, segredo, ficaNoCampo, hoje } = ordem
+  const alvo = comOsNomesDeHoje(ordem)
   switch (acao) {
     case 'ler': {
       const { achados, falha } = acharLeitura(alvo, hoje)
@@ -70,11 +72,36 @@ function agir({ acao, alvo, valor, segredo, ficaNoCampo, hoje }: OrdemAoTocador)
         if (temIgual(linha, alvo, hoje)) return falhou('repetido')
         const escolha = outraEscolha(alvo, [elemento, linha], hoje, 'clicar')
         if (escolha) return { ...falhou('outra-escolha'), escolha }
-        return acao === 'clicar' && !jaEsta(elemento, alvo) ? clicar(elemento) : { ok: true }
+        const nomes = linha && nomesTrocados(linha, alvo)
+        const feito =
+          acao === 'clicar' && !jaEsta(elemento, alvo) ? clicar(elemento) : ({ ok: true } as const)
+        return feito.ok ? { ...feito, nomes } : feito
       })
     }
     default:
       return falhou('acao-desconhecida')
+  }
+}
+
+/** De uma linha escolhida pelo lugar, o que está escrito nela hoje onde estava o nome da outra. */
+function nomesTrocados(linha: Linha, { qual, escritos = [] }: AlvoDoPasso): OutraEscolha[] {
+  const deHoje = escritosEm(linha)
+  if (!qual || !('ponta' in qual) || deHoje.length !== escritos.length) return []
+  return escritos.flatMap((antes, i) => (soPalavras(antes) ? { antes, agora: deHoje[i] ?? '' } : []))
+}
+
+/** O que a primeira linha abre tem hoje o nome da primeira de hoje. */
+function comOsNomesDeHoje({ alvo, nomes = [] }: OrdemAoTocador): AlvoDoPasso {
+  const { rotulo, secao, caixa, pagina } = alvo
+  const trocar = (texto = '') =>
+    nomes.find(({ antes }) => chaveDe(antes) === chaveDe(texto))?.agora ?? (texto || undefined)
+  const daPagina = nomes.find(({ antes }) => soPalavras(antes) === pagina)
+  return {
+    ...alvo,
+    rotulo: trocar(rotulo),
+    secao: trocar(secao),
+    caixa: trocar(caixa),
+    pagina: daPagina ? soPalavras(daPagina.agora) : pagina,
   }
 }
 

@@ -220,6 +220,7 @@ test('o menu que se abre por cima do botão assim que ele é apertado', async ()
   const gravada = await gravar(site, async (janela) => {
     await janela.getByText('Loja').click()
     await janela.getByText('Pausar').click()
+    await expect.poll(() => feito).toHaveLength(1)
     await passos().toBe(3)
   })
   expect(passosLegiveis(gravada.passos).slice(1)).toEqual(['2. Clicar em "Loja"', '3. Clicar em "Pausar"'])
@@ -245,10 +246,33 @@ test('o campo que fica com as teclas e escreve ele mesmo', async () => {
     await janela.keyboard.press('Tab')
     await janela.keyboard.press('Tab')
     await janela.getByText('Cobrar').click()
+    await expect.poll(() => feito).toHaveLength(1)
     await passos().toBe(3)
   })
   expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual(['abrir', '89,90', 'clicar'])
   expect(await repetir(gravada)).toEqual(['89,90'])
+})
+
+test('a página encaixada em outra é a que está lá no dia, e não a da gravação', async () => {
+  const site = (de: number) =>
+    `<button onclick="corpo.src = '/total?de=${de}'">Abrir a mais nova</button><iframe id="corpo"></iframe>`
+  const gravada = await gravar(site(940), async (janela) => {
+    await janela.getByText('Abrir').click()
+    await janela.frameLocator('iframe').getByText('R$ 940,00').waitFor()
+    modoDaGravacao('leitura')
+    await janela.frameLocator('iframe').getByText('R$').click()
+    await expect.poll(() => janela.url()).toContain('/total?de=940')
+    const marcar = async () => {
+      await janela.getByText('R$').click()
+      return avisos.at(-1)?.leitura?.amostra
+    }
+    await expect.poll(marcar).toContain('R$')
+    nomearLeitura('total')
+  })
+  html = site(1288)
+  expect(await repetir(gravada, 1_500)).toEqual(['R$ 1288,00'])
+  html = '<button>Abrir a mais nova</button>'
+  expect(await repetir(gravada)).toEqual([expect.stringContaining('3: a página que estava encaixada nesta')])
 })
 
 test('o Enter que envia um texto de várias linhas, e o que só muda de linha', async () => {

@@ -18,6 +18,7 @@ import {
 import { estaLigado } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
+import { descreverQuadro, ehQuadro, enderecoDe } from './quadros'
 import { ehTecla } from './teclado'
 
 const TETO_DO_VALOR = 200
@@ -82,7 +83,7 @@ export function ligarGravador(saida: (texto: string) => void): void {
   addEventListener('blur', ({ isTrusted }) => {
     const quadro = document.activeElement
     if (isTrusted && quadro && ehQuadro(quadro))
-      avisar({ tipo: 'quadro', endereco: enderecoDoQuadro(quadro) })
+      avisar({ tipo: 'quadro', endereco: enderecoDe(quadro), alvo: descreverQuadro(quadro) })
   })
   avisar({ tipo: 'documento' })
 }
@@ -215,13 +216,6 @@ function conferirEnter(): void {
   avisar(enterNoTexto.recado)
   enterNoTexto = undefined
 }
-
-const ehQuadro = (elemento: Element): elemento is HTMLIFrameElement | HTMLFrameElement =>
-  elemento instanceof HTMLIFrameElement || elemento instanceof HTMLFrameElement
-
-/** O de um quadro de outro site não se deixa ver: fica o que ele tinha ao abrir. */
-const enderecoDoQuadro = (quadro: HTMLIFrameElement | HTMLFrameElement): string =>
-  quadro.contentDocument?.URL ?? quadro.src
 
 function aoMudar(campo: Element, enter?: boolean): void {
   if (ehCampo(campo)) avisar(valorDe(campo, enter))

@@ -26,8 +26,8 @@ export type RecadoDoGravador =
   | { tipo: 'volta' }
   /** O botão em que o próprio navegador clica quando se aperta Enter em um campo. */
   | { tipo: 'clique-do-enter'; elemento: ElementoDescrito }
-  /** Um clique em uma página que está dentro desta; o endereço dela, se ela tem um. */
-  | { tipo: 'quadro'; endereco: string }
+  /** Um clique em uma página que está dentro desta: onde, e o endereço dela, se ela tem um. */
+  | { tipo: 'quadro'; endereco: string; alvo: AlvoDoPasso }
 
 /** O que estava escolhido na gravação e o que está agora; vazio, nada. */
 export type OutraEscolha = { antes: string; agora: string }

@@ -52,7 +52,7 @@ export type AlvoDoPasso = {
   ligado?: boolean
   /** As palavras da opção escolhida em uma lista. */
   opcao?: string
-  /** O que reconhece um botão sem palavra nenhuma; em um campo, o nome dele no formulário. */
+  /** O que reconhece um botão sem palavra nenhuma; em um campo ou em um quadro, o nome que o site lhe dá. */
   desenho?: string
 }
 
@@ -79,6 +79,7 @@ export type RespostaAoSite = {
 export type PassoDaReceita = {
   /** O arquivo pode trazer uma que esta versão não conhece: ela é mostrada, e falha ao rodar. */
   acao: AcaoDoPasso | (string & {})
+  /** Sem um, abre-se a página que estiver no quadro que o `alvo` diz. */
   url?: string
   alvo?: AlvoDoPasso
   /** Começado por ":", é o nome de um parâmetro. */

@@ -1,11 +1,15 @@
 import type { OrdemAoTocador, RespostaDoTocador } from './na-pagina'
+import type { AlvoDoPasso } from './receitas'
 
 /** As funções que o processo principal chama dentro das páginas: tudo o que entra e sai delas vai como JSON. */
 export type ScriptsDasPaginas = {
   janela: NoMundoDaPagina & NoMundoAParte
   sites: NosSites
   papel: NoPapel
-  receitas: { tocar(ordem: OrdemAoTocador): RespostaDoTocador }
+  receitas: {
+    tocar(ordem: OrdemAoTocador): RespostaDoTocador
+    enderecoNoQuadro(alvo: AlvoDoPasso): string | undefined
+  }
 }
 
 type NoMundoDaPagina = {

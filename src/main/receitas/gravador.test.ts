@@ -317,5 +317,5 @@ test('o que uma automação não alcança é dito na janela, e a página de um q
   await expect.poll(recados).toContain('marque o dado de novo')
   await marcar(janela, 'button')
   await marcada().toBe('Da parceira')
-  await linhas().toEqual(['Clicar em "Abrir"', 'Abrir https://parceira.com.br/'])
+  await linhas().toEqual(['Clicar em "Abrir"', 'Abrir a página que está encaixada nesta'])
 })

@@ -229,7 +229,7 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
       mostrarRecado(gravacao, RECADOS.teclado)
       return
     case 'quadro':
-      entrarNoQuadro(gravacao, recado.endereco)
+      entrarNoQuadro(gravacao, recado)
       return
     case 'leitura':
       marcar(gravacao, recado.elemento, recado.clicavel)
@@ -273,12 +273,18 @@ function esquecerDownload(gravacao: Gravacao): void {
   mostrarRecado(gravacao, RECADOS.download)
 }
 
-/** Uma automação só age no documento principal: o que está em um quadro se lê abrindo a página dele. */
-function entrarNoQuadro(gravacao: Gravacao, endereco: string): void {
+/**
+ * Uma automação só age no documento principal: o que está em um quadro se lê abrindo a página dele. Fica gravado o
+ * quadro, e não o endereço, que pode ser o da mensagem daquele dia.
+ */
+function entrarNoQuadro(
+  gravacao: Gravacao,
+  { endereco, alvo }: Extract<RecadoDoGravador, { tipo: 'quadro' }>,
+): void {
   if (gravacao.modo === 'clique') mostrarRecado(gravacao, RECADOS.cliqueEmQuadro)
   else if (gravacao.receitaId || !/^https?:/.test(endereco)) mostrarRecado(gravacao, RECADOS.quadroFechado)
   else {
-    registrar(gravacao, { acao: 'abrir', url: endereco })
+    registrar(gravacao, { acao: 'abrir', alvo })
     gravacao.recado = RECADOS.quadroAberto
     gravacao.janela?.carregar(endereco)
   }

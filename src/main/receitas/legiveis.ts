@@ -15,7 +15,7 @@ const descreverPasso = (passo: PassoDaReceita, numero: number): string =>
 const comoResponde = ({ pergunta, aceita, texto }: RespostaAoSite): string =>
   ` e responder "${texto ?? (aceita ? 'OK' : 'Cancelar')}" a «${pergunta}»`
 
-function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }: PassoDaReceita): string {
+function oQueFaz({ acao, url, alvo = {}, valor = '', segredo, enter, nome }: PassoDaReceita): string {
   const onde = `"${nomeDoAlvo(alvo)}"`
   // O texto de um campo é o que foi digitado nele.
   const campo = `"${alvo.rotulo || alvo.id || nomeDoAlvo(alvo)}"`
@@ -24,7 +24,7 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
   const naLinha = escolha ? `, n${escolha}` : ''
   switch (acao) {
     case 'abrir':
-      return `Abrir ${url}`
+      return `Abrir ${url ?? 'a página que está encaixada nesta'}`
     case 'clicar':
       return ehONumeroDoDia(alvo) || !nomeDoAlvo(alvo) ? `Clicar n${escolha}` : `Clicar em ${onde}${naLinha}`
     case 'digitar': {

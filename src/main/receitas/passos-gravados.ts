@@ -55,6 +55,6 @@ export function passoDaNavegacao(
   for (const campo of camposDeSenha) if (endereco.searchParams.has(campo)) endereco.searchParams.delete(campo)
   const url = endereco.href
   const explicada =
-    GESTOS.includes(anterior?.acao ?? '') || (anterior?.acao === 'abrir' && anterior.url === url)
+    GESTOS.includes(anterior?.acao ?? '') || (anterior?.acao === 'abrir' && (anterior.url ?? url) === url)
   return explicada || url.length > TETO_DO_ENDERECO ? undefined : { acao: 'abrir', url }
 }

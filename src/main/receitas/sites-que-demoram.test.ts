@@ -171,8 +171,10 @@ test('a mesma pergunta tem a resposta da gravação, e outra para tudo sem ser r
   ])
 })
 
-test('o campo que completa o que se digita', async () => {
-  const site = `<label>Cidade <input id="cidade"></label><ul></ul><button>Ver</button><output></output>
+test.for(['click', 'mousedown'])(
+  'o campo que completa o que se digita, com a sugestão que vale no %s',
+  async (quando) => {
+    const site = `<label>Cidade <input id="cidade"></label><ul></ul><button>Ver</button><output></output>
     <script>
       const [lista] = document.getElementsByTagName('ul')
       let espera, escolhida = 'nenhuma'
@@ -186,25 +188,91 @@ test('o campo que completa o que se digita', async () => {
       }
       cidade.onblur = () => { lista.innerHTML = '' }
       lista.onmousedown = (evento) => evento.preventDefault()
-      lista.onclick = ({ target }) => { cidade.value = escolhida = target.textContent; lista.innerHTML = '' }
+      lista.addEventListener('${quando}', ({ target }) => {
+        cidade.value = escolhida = target.textContent
+        lista.innerHTML = ''
+      })
       document.querySelector('button').onclick = () => fetch('/pausar?de=' + escolhida)
     </script>`
+    const gravada = await gravar(site, async (janela) => {
+      await janela.getByLabel('Cidade').click()
+      await janela.keyboard.type('Camp')
+      await janela.getByText('Campinas').click()
+      await janela.getByText('Ver').click()
+      await expect.poll(() => feito).toEqual(['Campinas'])
+      await passos().toBe(5)
+    })
+    expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual([
+      'abrir',
+      'clicar',
+      'Camp',
+      'clicar',
+      'clicar',
+    ])
+    for (const quanto of DEMORAS) expect(await repetir(gravada, quanto)).toEqual(['Campinas'])
+  },
+)
+
+test('o menu que se abre por cima do botão assim que ele é apertado', async () => {
+  const site = `<button onpointerdown="menu.hidden = false">Loja</button>
+    <div id="menu" hidden style="position: fixed; inset: 0; background: #fff"><br><br><br>
+      <button onclick="fetch('/pausar?de=loja')">Pausar</button></div>`
   const gravada = await gravar(site, async (janela) => {
-    await janela.getByLabel('Cidade').click()
-    await janela.keyboard.type('Camp')
-    await janela.getByText('Campinas').click()
-    await janela.getByText('Ver').click()
-    await expect.poll(() => feito).toEqual(['Campinas'])
-    await passos().toBe(5)
+    await janela.getByText('Loja').click()
+    await janela.getByText('Pausar').click()
+    await expect.poll(() => feito).toHaveLength(1)
+    await passos().toBe(3)
   })
-  expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual([
-    'abrir',
-    'clicar',
-    'Camp',
-    'clicar',
-    'clicar',
-  ])
-  for (const quanto of DEMORAS) expect(await repetir(gravada, quanto)).toEqual(['Campinas'])
+  expect(passosLegiveis(gravada.passos).slice(1)).toEqual(['2. Clicar em "Loja"', '3. Clicar em "Pausar"'])
+  expect(await repetir(gravada)).toEqual(['loja'])
+})
+
+test('o campo que fica com as teclas e escreve ele mesmo', async () => {
+  const site = `<input aria-label="Valor" value="0,00"><input aria-label="Recado"><button>Cobrar</button>
+    <script>
+      const [valor] = document.getElementsByTagName('input')
+      let centavos = 0
+      valor.onkeydown = (evento) => {
+        if (evento.key === 'Tab') return
+        evento.preventDefault()
+        if (/\\d/.test(evento.key)) centavos = centavos * 10 + Number(evento.key)
+        valor.value = (centavos / 100).toFixed(2).replace('.', ',')
+      }
+      document.querySelector('button').onclick = () => fetch('/pausar?de=' + valor.value)
+    </script>`
+  const gravada = await gravar(site, async (janela) => {
+    await janela.getByLabel('Valor').focus()
+    await janela.keyboard.type('8990')
+    await janela.keyboard.press('Tab')
+    await janela.keyboard.press('Tab')
+    await janela.getByText('Cobrar').click()
+    await expect.poll(() => feito).toHaveLength(1)
+    await passos().toBe(3)
+  })
+  expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual(['abrir', '89,90', 'clicar'])
+  expect(await repetir(gravada)).toEqual(['89,90'])
+})
+
+test('a página encaixada em outra é a que está lá no dia, e não a da gravação', async () => {
+  const site = (de: number) =>
+    `<button onclick="corpo.src = '/total?de=${de}'">Abrir a mais nova</button><iframe id="corpo"></iframe>`
+  const gravada = await gravar(site(940), async (janela) => {
+    await janela.getByText('Abrir').click()
+    await janela.frameLocator('iframe').getByText('R$ 940,00').waitFor()
+    modoDaGravacao('leitura')
+    await janela.frameLocator('iframe').getByText('R$').click()
+    await expect.poll(() => janela.url()).toContain('/total?de=940')
+    const marcar = async () => {
+      await janela.getByText('R$').click()
+      return avisos.at(-1)?.leitura?.amostra
+    }
+    await expect.poll(marcar).toContain('R$')
+    nomearLeitura('total')
+  })
+  html = site(1288)
+  expect(await repetir(gravada, 1_500)).toEqual(['R$ 1288,00'])
+  html = '<button>Abrir a mais nova</button>'
+  expect(await repetir(gravada)).toEqual([expect.stringContaining('3: a página que estava encaixada nesta')])
 })
 
 test('o Enter que envia um texto de várias linhas, e o que só muda de linha', async () => {

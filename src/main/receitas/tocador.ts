@@ -45,6 +45,8 @@ const ENTRE_PROCURAS = 400
 /** O que uma página busca ao abrir pode não ter fim, e quem a abriu já pode usá-la. */
 const PACIENCIA_COM_A_ABERTURA = 5_000
 const NAO_CARREGOU = 'a página não carregou no prazo.'
+const SEM_O_QUADRO =
+  'a página que estava encaixada nesta, na gravação, não apareceu. Se o site mudou, grave a automação de novo'
 const NO_LUGAR_DA_SENHA = '••••'
 
 const BAIXOU =
@@ -154,7 +156,7 @@ async function darPasso(execucao: Execucao, naVez: NaVez): Promise<Feito> {
   if (ehLeitura(passo)) return lerAlvo(execucao, naVez)
 
   const { janela } = execucao
-  const feito = await (passo.acao === 'abrir' ? abrir(execucao, passo.url ?? '') : agir(execucao, naVez))
+  const feito = await (passo.acao === 'abrir' ? abrir(execucao, passo) : agir(execucao, naVez))
   if (!feito.ok) return feito
   // Sem isto, o próximo passo agiria no que está de saída, e o último nem chegaria ao site.
   await janela.assentar(PRAZO_DO_PASSO_MS, passo.acao === 'abrir' ? PACIENCIA_COM_A_ABERTURA : undefined)
@@ -182,7 +184,9 @@ async function oQueOSiteNegou({ janela }: Execucao): Promise<Recusa | undefined>
   return negada && recusa(`o site ${negada.porque} a este passo. Confira nele se o que você queria foi feito`)
 }
 
-async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito> {
+async function abrir({ receita, janela }: Execucao, passo: PassoDaReceita): Promise<Feito> {
+  const url = passo.url ?? (await enderecoNoQuadro(janela, passo.alvo))
+  if (url === undefined) return recusa(SEM_O_QUADRO)
   if (!permitido(url, receita.dominios))
     return recusa(`${dominioDe(url) || url} não está entre os domínios desta automação.`)
   const conferido = await conferirEndereco(url)
@@ -190,6 +194,24 @@ async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito>
   janela.comecarGesto()
   if (!(await janela.carregar(conferido.url.href, PRAZO_DO_PASSO_MS))) return recusa(NAO_CARREGOU)
   return permitido(janela.endereco(), receita.dominios) ? { ok: true } : levouParaFora(janela.endereco())
+}
+
+/** Enquanto um quadro carrega, ele ainda diz o endereço de antes. */
+async function enderecoNoQuadro(
+  janela: JanelaDeLeitura,
+  alvo: AlvoDoPasso = {},
+): Promise<string | undefined> {
+  const script = await chamada('receitas', 'enderecoNoQuadro', alvo)
+  const comeco = performance.now()
+  for (;;) {
+    const avaliacao = await janela.avaliar(script, PRAZO_DO_PASSO_MS)
+    const endereco = avaliacao.ok && typeof avaliacao.valor === 'string' ? avaliacao.valor : ''
+    const esperou = performance.now() - comeco
+    if (/^https?:/.test(endereco) && !janela.carregandoQuadros) return endereco
+    if (esperou >= PRAZO_DO_PASSO_MS || (!endereco && esperou >= PACIENCIA_COM_O_ALVO && janela.sossegada))
+      return undefined
+    await esperar(ENTRE_PROCURAS)
+  }
 }
 
 function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDaReceita): string | Recusa {

@@ -18,6 +18,7 @@ import {
 import { estaLigado } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
+import { descreverQuadro, ehQuadro, enderecoDe } from './quadros'
 import { ehTecla } from './teclado'
 
 const TETO_DO_VALOR = 200
@@ -32,13 +33,15 @@ let modo: ModoDaGravacao = 'clique'
 let destacado: Element | undefined
 /** O clique em um rótulo é repetido pelo navegador no campo dele. */
 let ecoDoRotulo: Element | null = null
+/** O que ele apertou, descrito antes de a página saber disso. */
+let apertado: { elemento: Element; recado: RecadoDoGravador } | undefined
 let noEnter = false
 /** O Enter em um texto de várias linhas: se não deixou uma a mais, ele enviou o texto. */
 let enterNoTexto: { campo: Campo; linhas: number; recado: RecadoDoGravador } | undefined
 /** Como estava, antes do gesto, o que ele liga e desliga. */
 let ligado: boolean | undefined
-/** O campo em que ele está digitando, até a página acabar de arrumar o que ele digitou. */
-let digitando: Element | undefined
+/** O campo em que ele está digitando, até a página acabar de arrumar o que ele digitou, e o que já se sabe dele. */
+let digitando: { campo: Campo; escrito: string } | undefined
 /** Descrever um campo é olhar a página inteira, e não se faz isso a cada letra. */
 let descrito: { campo: Campo; elemento: ElementoDescrito } | undefined
 let avisar: (recado: RecadoDoGravador) => void
@@ -53,12 +56,20 @@ export function ligarGravador(saida: (texto: string) => void): void {
   escutar('pointerover', (elemento) => destacar(modo === 'leitura' ? elemento : oQueSeClica(elemento)))
   escutar('pointerout', () => destacar(undefined))
   for (const tipo of ['pointerdown', 'mousedown', 'pointerup', 'mouseup']) escutar(tipo, aoApertar)
+  escutar('pointerup', () => setTimeout(aoSoltar))
+  escutar('pointercancel', () => {
+    apertado = undefined
+  })
   escutar('click', aoClicar)
   // A cada letra, e não ao sair do campo: a página pode ir embora antes, ou trocar o que ele digitou pela sugestão.
   escutar('input', (campo) => {
-    digitando = campo
     aoMudar(campo)
+    digitando = undefined
+    comecarADigitar(campo)
   })
+  // Há campo que fica com as teclas e escreve ele mesmo, sem `input` nenhum: vale o que se vê nele depois.
+  for (const tipo of ['keydown', 'paste']) escutar(tipo, comecarADigitar)
+  escutar('blur', pararDeDigitar)
   escutar('keydown', aoTeclar)
   escutar('keyup', () => {
     noEnter = false
@@ -72,7 +83,7 @@ export function ligarGravador(saida: (texto: string) => void): void {
   addEventListener('blur', ({ isTrusted }) => {
     const quadro = document.activeElement
     if (isTrusted && quadro && ehQuadro(quadro))
-      avisar({ tipo: 'quadro', endereco: enderecoDoQuadro(quadro) })
+      avisar({ tipo: 'quadro', endereco: enderecoDe(quadro), alvo: descreverQuadro(quadro) })
   })
   avisar({ tipo: 'documento' })
 }
@@ -110,17 +121,52 @@ function destacar(elemento: Element | undefined): void {
     document.adoptedStyleSheets = [...document.adoptedStyleSheets, folha]
 }
 
+function comecarADigitar(campo: Element): void {
+  if (ehCampo(campo) && digitando?.campo !== campo) digitando = { campo, escrito: escritoEm(campo) }
+}
+
 function pararDeDigitar(): void {
-  if (digitando) aoMudar(digitando)
+  const { campo, escrito } = digitando ?? {}
   digitando = undefined
+  if (campo && escritoEm(campo) !== escrito) aoMudar(campo)
 }
 
 function aoApertar(elemento: Element, evento: Event): void {
-  if (evento.type === 'pointerdown') ligado = estaLigado(oQueSeClica(elemento))
   pararDeDigitar()
   descrito = undefined
   ecoDoRotulo = null
   if (modo === 'leitura') evento.stopImmediatePropagation()
+  else if (evento.type === 'pointerdown') {
+    // Com a classe do destaque, ele já não se pareceria com os vizinhos.
+    destacar(undefined)
+    const clicado = oQueSeClica(elemento)
+    ligado = estaLigado(clicado)
+    apertado = { elemento: clicado, recado: recadoDoClique(clicado) }
+  }
+}
+
+/** Há sugestão que já vale, e some, ao ser apertada: o clique nela não chega. */
+function aoSoltar(): void {
+  if (apertado && !apertado.elemento.isConnected) avisar(apertado.recado)
+  apertado = undefined
+}
+
+/** O clique vai para outro quando a página esconde ou cobre o que foi apertado. O que só saiu do lugar não foi clicado. */
+function oQueFoiClicado(clicado: Element, evento: Event): RecadoDoGravador {
+  const { elemento, recado } = apertado ?? {}
+  apertado = undefined
+  if (!elemento || !recado || !(evento instanceof MouseEvent)) return recadoDoClique(clicado)
+  const { left, right, top, bottom } = elemento.getBoundingClientRect()
+  const { clientX: x, clientY: y } = evento
+  const continuaAli = x >= left && x <= right && y >= top && y <= bottom
+  return elemento === clicado || continuaAli || !elemento.checkVisibility() ? recado : recadoDoClique(clicado)
+}
+
+function recadoDoClique(clicado: Element): RecadoDoGravador {
+  if (ehTecla(clicado)) return { tipo: 'teclado' }
+  const clique = descreverClique(clicado)
+  const alvo = { ...clique.alvo, ligado: ligado === undefined ? undefined : !ligado }
+  return { tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: { ...clique, alvo } }
 }
 
 function aoClicar(elemento: Element, evento: Event): void {
@@ -141,12 +187,7 @@ function aoClicar(elemento: Element, evento: Event): void {
   const clicado = oQueSeClica(elemento)
   const campo = elemento.closest('label')?.control ?? null
   ecoDoRotulo = campo === elemento ? null : campo
-  if (ehTecla(clicado)) avisar({ tipo: 'teclado' })
-  else if (!ehEco) {
-    const clique = descreverClique(clicado)
-    const alvo = { ...clique.alvo, ligado: ligado === undefined ? undefined : !ligado }
-    avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: { ...clique, alvo } })
-  }
+  if (!ehEco) avisar(oQueFoiClicado(clicado, evento))
   ficarNestaJanela(clicado)
 }
 
@@ -156,7 +197,7 @@ function aoTeclar(campo: Element, evento: Event): void {
   ligado = estaLigado(campo)
   if (evento.altKey && /^Arrow(Left|Right)$/.test(evento.key)) avisar({ tipo: 'volta' })
   if (evento.key !== 'Enter' || evento.isComposing) return
-  digitando = undefined
+  pararDeDigitar()
   const sugestao = document.getElementById(campo.getAttribute('aria-activedescendant') ?? '')
   if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao) })
   noEnter = !sugestao
@@ -175,13 +216,6 @@ function conferirEnter(): void {
   avisar(enterNoTexto.recado)
   enterNoTexto = undefined
 }
-
-const ehQuadro = (elemento: Element): elemento is HTMLIFrameElement | HTMLFrameElement =>
-  elemento instanceof HTMLIFrameElement || elemento instanceof HTMLFrameElement
-
-/** O de um quadro de outro site não se deixa ver: fica o que ele tinha ao abrir. */
-const enderecoDoQuadro = (quadro: HTMLIFrameElement | HTMLFrameElement): string =>
-  quadro.contentDocument?.URL ?? quadro.src
 
 function aoMudar(campo: Element, enter?: boolean): void {
   if (ehCampo(campo)) avisar(valorDe(campo, enter))

@@ -1,4 +1,5 @@
 // Roda dentro da página de um site, em um mundo à parte: os scripts dela não veem nem trocam nada daqui.
 export { ligarGravador, mudarModo } from './gravador'
+export { enderecoNoQuadro } from './quadros'
 export { mostrarRecado } from './recado'
 export { tocar } from './tocador'

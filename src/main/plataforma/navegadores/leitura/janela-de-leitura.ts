@@ -45,7 +45,8 @@ export class JanelaDeLeitura {
   private url = ''
   private comErro = false
   private navegou = false
-  private carregando = false
+  /** Os quadros que ainda carregam; um deles é a própria página. */
+  private readonly vindo = new Set<string>()
   private aoFimDaCarga: (carregou: boolean) => void = ignorar
   private readonly fim = new AbortController()
   private readonly acabou = new Promise<null>((avisar) => {
@@ -94,6 +95,15 @@ export class JanelaDeLeitura {
   /** Também pelo freio, ou porque a página derrubou a aba. */
   get fechada(): boolean {
     return this.fim.signal.aborted
+  }
+
+  private get carregando(): boolean {
+    return this.vindo.has(this.id)
+  }
+
+  /** Uma das páginas que estão dentro desta ainda não veio. */
+  get carregandoQuadros(): boolean {
+    return this.vindo.size > 0
   }
 
   /** Nada está carregando, nem os scripts da página esperam resposta do site. */
@@ -205,6 +215,8 @@ export class JanelaDeLeitura {
     const { aba } = this
     aba.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
+      // Os da página de antes se foram sem aviso.
+      for (const quadro of this.vindo) if (quadro !== this.id) this.vindo.delete(quadro)
       this.url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
       this.comErro = frame.unreachableUrl !== undefined
       this.navegou = true
@@ -213,13 +225,13 @@ export class JanelaDeLeitura {
       if (frameId === this.id) this.url = url
     })
     aba.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (frameId === this.id) this.carregando = true
+      this.vindo.add(frameId)
     })
+    aba.on('Page.frameDetached', ({ frameId }) => this.vindo.delete(frameId))
     // E não o "load": ele falta quando uma navegação recusada interrompe a carga, e vem cedo se ela redireciona.
     aba.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId !== this.id) return
-      this.carregando = false
-      if (this.navegou) this.aoFimDaCarga(!this.comErro)
+      this.vindo.delete(frameId)
+      if (frameId === this.id && this.navegou) this.aoFimDaCarga(!this.comErro)
     })
     aba.on('Page.javascriptDialogOpening', ({ type, message }) => {
       if (type === 'alert' && this.avisos.push(message) > TETO_DE_AVISOS) return void this.fechar()

@@ -141,7 +141,7 @@ test('o que foi consultado para um só volta ao gestor, no recado que ele recebe
   await loja.talvim.chat.send('lia', 'Como foi o dia?')
   await esperar(() => itensEm(loja.servico.pedidos('Como foi o dia?'))).toContain(`bolo-${fone}`)
   await loja.sossegar()
-  await loja.registrou('a consulta liberada para esta opção era "meu_pedido"')
+  await loja.registrou('O texto pode ter dados de "meu_pedido"')
   expect(itensEm([loja.estado().logs, loja.app.saida()])).toEqual([])
 })
 

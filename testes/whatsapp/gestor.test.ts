@@ -44,7 +44,7 @@ test('ele chama uma pelo nome e só ela responde, uma vez; a conversa segue sem 
 test('quando ela termina sem enviar, o aplicativo entrega a resposta', async () => {
   loja.roteiro('| Dora, leia', [], 'Li a planilha.')
   gestor.mandarArquivo({ nome: 'caixa.csv', tipo: 'text/csv', conteudo: NO_DOCUMENTO, legenda: 'Dora, leia' })
-  await loja.registrou('então o app entregou a resposta a você no WhatsApp: Li a planilha.')
+  await loja.registrou('Respondeu a você no WhatsApp: Li a planilha.')
   await loja.sossegar()
   expect(gestor.recebidas().slice(2)).toEqual(['Li a planilha.'])
   expect((await noCanal('dora')).map(({ text }) => text)).toEqual([

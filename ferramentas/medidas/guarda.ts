@@ -71,7 +71,7 @@ function guardaDoGestor(empresa: string) {
     cwd: anexos,
     bases: criarBases(anexos),
     ferrolho: ferrolhoAberto(),
-    ganchos: { aoAutorizarEscrita: () => {} },
+    ganchos: { aoAutorizarEscrita: () => {}, aoNegar: () => {} },
     colonia: { pilotoBarraEnvio: () => false, conversasComHumano: () => [], textosDosContatos: () => [] },
     arquivos: {
       anexos,

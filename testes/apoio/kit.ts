@@ -33,6 +33,7 @@ const nada = () => {}
 const SEM_RELATO: GanchosDaExecucao = {
   aoPedirAprovacao: nada,
   aoAutorizarEscrita: nada,
+  aoNegar: nada,
   aoDeixarParaEle: nada,
   aoFalarComColega: nada,
   aoAnotarOrdem: nada,

@@ -1,5 +1,6 @@
 import { join, relative } from 'node:path'
 import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { arquivoEmUso } from '#main/base/insistir'
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { pastaDeDados, pastaDeDocumentos } from '#main/plataforma/aplicativo'
 import { ehTexto, listaCom } from '#main/store/estado/conserto'
@@ -14,7 +15,9 @@ export function lugaresDeDocumentos(): readonly string[] {
   const lido = lerArquivo(arquivo)
   const antes = lido.estado === 'lido' ? listaCom(lido.valor, ehTexto) : lugares
   lugares = [agora, ...antes.filter((lugar) => chaveTexto(lugar) !== chaveTexto(agora))]
-  if (antes[0] !== agora) gravarArquivoDaMaquina(arquivo, lugares)
+  // Preso por outro programa, ainda tem os de antes, que a gravação perderia.
+  const preso = lido.estado === 'ilegivel' && arquivoEmUso(lido.erro)
+  if (antes[0] !== agora && !preso) gravarArquivoDaMaquina(arquivo, lugares)
   return lugares
 }
 

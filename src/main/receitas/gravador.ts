@@ -6,18 +6,18 @@ import type { JanelaAVista } from '#main/plataforma/navegadores/leitura/janela-a
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
-import type {
-  AvisoDeGravacao,
-  ComecoDaGravacao,
-  GravacaoEncerrada,
-  GravacaoNaTela,
-  ModoDaGravacao,
-  PassoDaReceita,
-  Receita,
-  RespostaAoSite,
-  RespostaDeReceita,
+import {
+  type AvisoDeGravacao,
+  type ComecoDaGravacao,
+  falaDeSenha,
+  type GravacaoEncerrada,
+  type GravacaoNaTela,
+  type ModoDaGravacao,
+  type PassoDaReceita,
+  type Receita,
+  type RespostaAoSite,
+  type RespostaDeReceita,
 } from '#shared/receitas'
-import { falaDeSenha } from '#shared/receitas'
 import { dominioDe } from './dominios'
 import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
 import { passosLegiveis } from './legiveis'

@@ -310,7 +310,8 @@ test('a senha com uma caixa para cada número é uma só, e não se guarda', asy
       const caixas = [...document.querySelectorAll('input')]
       for (const [i, caixa] of caixas.entries())
         caixa.oninput = () => {
-          caixas[i + 1]?.focus()
+          if (caixa.value === '9') caixa.blur()
+          else caixas[i + 1]?.focus()
           if (i === 3) fetch('/pausar?de=' + caixas.map(({ value }) => value).join(''))
         }
     </script>`
@@ -323,4 +324,6 @@ test('a senha com uma caixa para cada número é uma só, e não se guarda', asy
   feito = []
   await executarReceita({ ...gravada, parametros: [] }, { senha: '7306' })
   expect(feito).toEqual(['7306'])
+  const pelaMetade = await executarReceita({ ...gravada, parametros: [] }, { senha: '7936' })
+  expect(JSON.stringify(pelaMetade)).toContain('antes do fim da senha')
 })

@@ -4,7 +4,6 @@ import { casa, soEtiquetas } from './caminhos'
 import { nomeInterno, rotuloDe } from './campos'
 import { assinaturaDe, CLICAVEIS, clicavelEm, limpar, resumo, todos, vemAntes } from './elementos'
 import { ehDeMenu } from './escolhidos'
-
 import type { Achados } from './leituras'
 import {
   cartaoEm,

@@ -44,7 +44,10 @@ type Uso = 'ler' | 'mostrar' | 'clicar'
 
 /** O que está escolhido para ele, na ordem da página. */
 export const escolhidosPara = (elemento: Element, linha: Linha | undefined, uso: Uso): string[] =>
-  gruposPara(elemento, linha, uso).flatMap(({ escolhidas }) => escolhidas().filter(Boolean))
+  escolhidosEm(gruposPara(elemento, linha, uso))
+
+const escolhidosEm = (grupos: Grupo[]): string[] =>
+  grupos.flatMap(({ escolhidas }) => escolhidas().filter(Boolean))
 
 /** Uma data que o próprio site escolheu muda com os dias: para um botão, só a que anda junto com hoje. */
 export function outraEscolha(
@@ -54,7 +57,7 @@ export function outraEscolha(
   uso: Uso,
 ): OutraEscolha | undefined {
   const grupos = gruposPara(elemento, linha, uso)
-  const deHoje = escolhidosPara(elemento, linha, uso)
+  const deHoje = escolhidosEm(grupos)
   const ehAMesma = (antes: string, agora: string) =>
     chaveDe(antes) === chaveDe(agora) ||
     (chaveDe(semCalendario(antes)) === chaveDe(semCalendario(agora)) &&

@@ -13,7 +13,8 @@ export function digitar(campo: Campo, texto: string, segredo: boolean): void {
   document.execCommand('selectAll')
   if (!texto) document.execCommand('delete')
   for (const letra of texto) {
-    if (segredo && !(document.activeElement && ehCampoDeSenha(document.activeElement))) return
+    if (segredo && !(document.activeElement && ehCampoDeSenha(document.activeElement)))
+      throw new Error('o site saiu do campo antes do fim da senha')
     if (teclar('keydown', letra) && teclar('keypress', letra))
       document.execCommand('insertText', false, letra)
     teclar('keyup', letra)

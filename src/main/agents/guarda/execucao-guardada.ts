@@ -15,7 +15,7 @@ export type SituacaoDoDocumento = {
 
 type GanchosDaGuarda = {
   aoAutorizarEscrita: (usoId: string, arquivo: string, copia: string | null) => void
-  aoNegar?: (usoId: string, recusa: string) => void
+  aoNegar: (usoId: string, recusa: string) => void
   /** Só a execução que atende o próprio gestor tem este. */
   situacaoDoArquivoDoGestor?: (chave: string) => Promise<SituacaoDoDocumento>
 }

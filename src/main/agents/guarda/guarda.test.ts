@@ -94,7 +94,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     cwd: pastaAnexos(),
     bases: criarBases(pastaAnexos(), novaMaquina(caminhosDaqui, ambienteDaqui, estaMaquina.aondeLeva)),
     ferrolho: ferrolhoAberto(contato && contatoNaMarca(contato)),
-    ganchos: { aoAutorizarEscrita: () => {} },
+    ganchos: { aoAutorizarEscrita: () => {}, aoNegar: () => {} },
     colonia: coloniaDeTeste(),
     arquivos: {
       anexos: pastaAnexos(),
@@ -485,6 +485,7 @@ describe('documentos que o gestor mandou pelo WhatsApp', () => {
     const documento = arquivo(pastaDosArquivosDoGestor(), '12-contrato.pdf')
     const ganchos = {
       aoAutorizarEscrita: () => {},
+      aoNegar: () => {},
       situacaoDoArquivoDoGestor: async () => ({ situacao, quem: ' ' }),
     }
     const recusa = await usar('Read', { file_path: documento }, { ...doGestor, ganchos })

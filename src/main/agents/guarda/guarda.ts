@@ -95,7 +95,7 @@ export function criarGuarda(
       // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
       if (ehLeitura(ferramenta) || ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho)
       if (recusa !== null) {
-        execucao.ganchos.aoNegar?.(toolUseID, recusa)
+        execucao.ganchos.aoNegar(toolUseID, recusa)
         return negar(recusa)
       }
       return permitir(await semFormulas(ferramenta, comOArquivoInteiro(ferramenta, entrada), execucao))

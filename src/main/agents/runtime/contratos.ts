@@ -235,7 +235,7 @@ export type Colonia = {
 export type GanchosDaExecucao = {
   aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho, resposta?: PedidoDeDecisao): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
-  aoNegar?(usoDaFerramenta: string, recusa: string): void
+  aoNegar(usoDaFerramenta: string, recusa: string): void
   /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
   aoDeixarParaEle(pedido: PedidoDeDecisao): void
   /** Os quatro só depois de feito; uma recusa não conta. */

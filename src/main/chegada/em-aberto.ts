@@ -10,9 +10,10 @@ import { semVazios } from '#main/store/estado/conserto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { largarRespostasA, resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
+import { largarRespostasA } from '#main/whatsapp/perguntas-resolvidas'
 import {
   avisarDeQuemEspera,
+  darPorRespondida,
   deixarDeEsperar,
   QUEM_NAO_ESTA,
   quemFicouSemResposta,
@@ -52,13 +53,9 @@ export function deixarEmAberto(recebida: Recebida): void {
 export const fecharMensagem = ({ idNoFeed }: Recebida): void =>
   void deixarDeEsperar(({ id }) => id === idNoFeed)
 
-/** O que ele ouviu responde também o que tinha escrito antes; a quem conta com uma pessoa, o menu não responde. */
-export function fecharConversa(recebida: Recebida): void {
-  const chave = chaveDaConversa(recebida)
-  deixarDeEsperar(
-    (uma) => !uma.promessa && chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm,
-  )
-}
+/** O que ele ouviu responde também o que tinha escrito antes. */
+export const fecharConversa = (recebida: Recebida): void =>
+  void darPorRespondida(recebida, { de: 'menu', leuAte: recebida.chegouEm })
 
 /** Por algo que dura, como uma pausa: não há um recado para cada um. Responde se ele aparece na linha de alguém. */
 export function marcarSemResposta(recebida: Recebida, porque: Porque): boolean {
@@ -137,13 +134,16 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
     store.ficarComUmaPessoa(vista)
-    const dela = (uma: EmAberto) => chaveDaConversa(uma) === chaveDaConversa(vista)
-    // Na lista que ele leu, a última da conversa fala também das que vêm antes dela.
-    const lidas = store.emAberto().slice(0, store.emAberto().indexOf(vista))
-    deixarDeEsperar((uma) => dela(uma) && (lidas.includes(uma) || uma.chegouEm <= vista.chegouEm))
-    const outra = store.emAberto().find(dela)
-    if (!outra) resolverPerguntasSobre(vista.chatId)
-    largarRespostasA(vista.chatId, ({ createdAt }) => !outra || createdAt < outra.chegouEm)
+    const depois = store
+      .emAberto()
+      .flatMap((uma) =>
+        chaveDaConversa(uma) === chaveDaConversa(vista) && uma.chegouEm > vista.chegouEm
+          ? [Date.parse(uma.chegouEm) - 1]
+          : [],
+      )
+    const leuAte = new Date(Math.min(Date.now(), ...depois)).toISOString()
+    darPorRespondida(vista, { de: 'gestor', leuAte })
+    largarRespostasA(vista.chatId, leuAte)
   }
 }
 

@@ -13,7 +13,6 @@ import {
   podeEntregarAsObrelas,
 } from './passes'
 import { conferirPassesVencidos } from './passes-vencidos'
-import { resolverPerguntasSobre } from './perguntas-resolvidas'
 import * as piloto from './piloto'
 import { quemFicouSemResposta } from './quem-espera'
 
@@ -197,9 +196,18 @@ test('quem foi passado a uma pessoa, e ninguém disse que respondeu, volta à li
   const rita = { chatId: RITA, slot: 0 }
   store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'Lava cortina?' })
   expect(esperam()).toEqual([[RITA, 'Camisa rasgada; Lava cortina?']])
-  contarRespostaNoFeed(rita, store.listAnts()[0] as Ant, { leuAte: new Date().toISOString() })
+  const responder = (de: 'obrela' | 'gestor', leuAte: string) =>
+    contarRespostaNoFeed(rita, store.listAnts()[0] as Ant, { de, leuAte })
+  const aPrimeira = new Date().toISOString()
+  responder('obrela', aPrimeira)
   expect(esperam()).toEqual([[RITA, 'Lava cortina?']])
-  resolverPerguntasSobre(RITA)
+
+  // O que ele solta agora foi escrito antes da segunda pergunta.
+  vi.advanceTimersByTime(1)
+  store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'E tapete?' })
+  responder('gestor', aPrimeira)
+  expect(esperam()).toEqual([[RITA, 'E tapete?']])
+  responder('gestor', new Date().toISOString())
   expect(esperam()).toEqual([])
 })
 

@@ -15,9 +15,8 @@ import {
   valeNoNumero,
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
-import { largarRespostasA, resolverPerguntasSobre } from './perguntas-resolvidas'
-import { deixarDeEsperar } from './quem-espera'
-import { chatDaPessoa } from './telefone-do-lid'
+import { largarRespostasA } from './perguntas-resolvidas'
+import { darPorRespondida } from './quem-espera'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -79,19 +78,16 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
     return { ok: false, erro: NAO_GRAVEI }
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
-  resolverPerguntasSobre(passe.chatId)
   deixarComUmaPessoa(passe)
-  if (passe.por === 'gestor') largarRespostasA(passe.chatId)
+  if (passe.por === 'gestor') largarRespostasA(passe.chatId, passe.desde)
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
 }
 
 /** Quem ficou sem resposta já não espera por uma Obrela; o que escreveu em outro número, a pessoa pode não ver. */
-export function deixarComUmaPessoa({ chatId, slot }: Conversa): void {
-  const pessoa = chatDaPessoa(chatId)
-  deixarDeEsperar((uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa)
-}
+export const deixarComUmaPessoa = (conversa: Conversa): void =>
+  void darPorRespondida(conversa, { de: 'gestor', leuAte: new Date().toISOString() })
 
 function devolverConversaAsObrelas(chatId: string): Devolucao {
   let devolvido: boolean

@@ -1,9 +1,14 @@
 import { chaveDeChat, expirou } from '#main/base/chats'
-import { chaveDaConversa } from '#main/base/conversa'
+import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
+import type { HillMessage } from '#shared/mensagens'
+import { chatDaPessoa } from './telefone-do-lid'
+
+/** `leuAte`: o que a pessoa disse depois não tinha sido lido por quem escreveu. Vazio, nada do que ela disse tinha. */
+export type Resposta = { de: 'menu' | 'obrela' | 'gestor'; leuAte: string }
 
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
@@ -12,12 +17,40 @@ export const QUEM_NAO_ESTA =
 /** Até aqui, quem leu o menu ainda pode escolher. */
 const SILENCIO_MS = 10 * 60_000
 
+/** A quem conta com uma pessoa, o menu não responde; e o que só o gestor sabe, nem uma Obrela. */
+const RESPONDE_A: Record<Resposta['de'], readonly EmAberto['promessa'][]> = {
+  menu: [undefined],
+  obrela: [undefined, 'pessoa'],
+  gestor: [undefined, 'pessoa', 'gestor'],
+}
+
 let retirarAviso: (() => void) | undefined
 
 /** Um por vez: o mais novo também fala dos que já esperavam. */
 export function avisarDeQuemEspera(titulo: string, corpo: string): void {
   retirarAviso?.()
   retirarAviso = notify(titulo, corpo)
+}
+
+/** O que sai responde só ao que tinha chegado quando foi escrito. Diz o que deixou de esperar. */
+export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte }: Resposta): EmAberto[] {
+  const pessoa = chatDaPessoa(chatId)
+  if (de === 'gestor') resolverPerguntasSobre(pessoa, leuAte)
+  return deixarDeEsperar(
+    (uma) =>
+      uma.slot === slot &&
+      uma.chegouEm <= leuAte &&
+      RESPONDE_A[de].includes(uma.promessa) &&
+      chatDaPessoa(uma.chatId) === pessoa,
+  )
+}
+
+/** O que as Obrelas lhe perguntaram sobre esta pessoa. O aviso só sai da janela com a última. */
+function resolverPerguntasSobre(pessoa: string, leuAte: string): void {
+  const sobreEla = ({ sobre, resolvida }: HillMessage) =>
+    sobre !== undefined && !resolvida && chatDaPessoa(sobre) === pessoa
+  store.resolverPerguntas((pergunta) => sobreEla(pergunta) && pergunta.createdAt <= leuAte)
+  if (!store.listMessages().some(sobreEla)) avisarTela('talvim:notificacoesRevogadas', { sobre: pessoa })
 }
 
 /** Alguém respondeu a estes, ou ficou com eles. */
@@ -55,7 +88,7 @@ export const quemContaComAlguem = (): EmAberto[] => quemFicouSemResposta().filte
 /** A mais nova de cada uma, com tudo o que a pessoa ainda quer saber. Reler o menu não desfaz um pedido. */
 export function umaPorConversa(lista: EmAberto[]): EmAberto[] {
   const conversas = new Map<string, EmAberto>()
-  for (const uma of lista) {
+  for (const uma of lista.toSorted((a, b) => Date.parse(a.chegouEm) - Date.parse(b.chegouEm))) {
     const chave = chaveDaConversa(uma)
     const anterior = conversas.get(chave)
     const { id, chegouEm, escritaEm } = uma

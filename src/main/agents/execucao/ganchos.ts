@@ -26,7 +26,8 @@ import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { cortar, primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
-import { largarRespostasA, resolverPerguntasSobre, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
+import { store } from '#main/store/store'
+import { largarRespostasA, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -41,6 +42,13 @@ const TAMANHO_NO_REGISTRO = 140
 const TETO_DO_ANOTADO = 600
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
 
+/** O que ele manda dizer responde ao que ele podia ter lido quando o pediu, e não ao que chegou enquanto esperava a vez. */
+function ateOndeTinhaLido(servido: Servido): string {
+  const pedido = gestorEstaFalando(servido) && servido.mensagem
+  const { createdAt, escritaEm = createdAt } = store.listMessages().find(({ id }) => id === pedido) ?? {}
+  return escritaEm ?? new Date().toISOString()
+}
+
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
 export function ganchosDaExecucao(
   runtime: AntRuntime,
@@ -49,7 +57,7 @@ export function ganchosDaExecucao(
   doGestor: DoGestorNaExecucao = {},
 ): GanchosDaExecucao {
   const chat = chatDaExecucao({ servido })
-  const leuAte = new Date().toISOString()
+  const leuAte = ateOndeTinhaLido(servido)
   const registrar = (tipo: TipoDeRegistro, resumo: string, detalhe?: string) =>
     semFalhar(() => runtime.log(tipo, sobreQuem(coleta), resumo, detalhe), NAO_REGISTREI)
   const registrarDoContato = (tipo: TipoDeRegistro, resumo: string) =>
@@ -81,19 +89,19 @@ export function ganchosDaExecucao(
       return
     }
     const conversa = { chatId: destino, slot }
-    const lido = ehEsteChat(destino) ? leuAte : undefined
+    const [daqui, eleMandou] = [ehEsteChat(destino), gestorEstaFalando(servido)]
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
-      leuAte: lido,
+      leuAte: daqui ? leuAte : undefined,
     })
-    const dividida = lido !== undefined && servido.tipo === 'contato'
-    runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { leuAte: lido, dividida })
-    // O que ele mandou dizer responde ao que ela, ou uma colega, lhe perguntou sobre esta pessoa.
-    if (gestorEstaFalando(servido)) {
-      resolverPerguntasSobre(destino)
-      largarRespostasA(destino, respondiaA(destino))
-    }
+    runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
+      de: eleMandou ? 'gestor' : 'obrela',
+      // Atendendo uma pessoa, ela não lê o que outra escreveu.
+      leuAte: aPedidoDeOutro(destino) ? '' : leuAte,
+      dividida: daqui && servido.tipo === 'contato',
+    })
+    if (eleMandou) largarRespostasA(destino, leuAte, respondiaA(destino))
   }
 
   return {

@@ -52,7 +52,14 @@ async function comOpcoes(...acoes: ConsultaDaOpcao[]): Promise<void> {
 async function escrever(texto: string, slot = 1) {
   const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, slot), texto)
   if (!veredicto) throw new Error('o menu não se aplica')
-  const mensagem = { chatId: ANA, slot, de: 'Ana', texto, foiLimpa: () => limpo }
+  const mensagem = {
+    chatId: ANA,
+    slot,
+    de: 'Ana',
+    texto,
+    chegouEm: new Date().toISOString(),
+    foiLimpa: () => limpo,
+  }
   return executarAtendimento(ziva(), { ...mensagem, veredicto })
 }
 

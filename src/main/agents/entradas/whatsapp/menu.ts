@@ -120,7 +120,7 @@ async function seguirOpcao(
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { leuAte: conversa.chegouEm, peloMenu: true })
+  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'menu', leuAte: conversa.chegouEm })
   concluirOpcao(runtime, conversa, fazPergunta(acao.texto) ? 'pergunta' : 'resposta')
   runtime.log(
     'whatsapp-enviado',

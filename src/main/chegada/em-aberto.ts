@@ -34,7 +34,7 @@ const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
-type Porque = { porque: string } & Pick<EmAberto, 'obrelaId' | 'contado' | 'quieta' | 'promessa'>
+type Porque = { porque: string } & Pick<EmAberto, 'obrelaId' | 'contado' | 'quieta' | 'promessa' | 'assunto'>
 
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined

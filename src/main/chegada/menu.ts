@@ -84,7 +84,8 @@ async function entregarAoExecutor(
       ficouSemNinguem: () => contarSeNinguemRespondeu(ultima, [{ ant: atendente, parou: 'parada' }]),
     }),
   )
-  for (const uma of juntas) contarDesfecho(uma, parou, atendente)
+  const { respondeA } = veredicto
+  for (const uma of juntas) contarDesfecho({ ...uma, respondeA }, parou, atendente)
 }
 
 const juntar = (pedacos: Recebida[]): string => pedacos.map(({ texto }) => texto).join('\n')

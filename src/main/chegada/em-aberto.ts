@@ -2,6 +2,7 @@ import { comTelefone, nomeEntreAspas, quemDizSer } from '#main/agents/entradas/w
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { chaveDaConversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
+import { comecoDe, umaLinha } from '#main/base/texto'
 import { deixarRecado } from '#main/colonia/colonia'
 import { getRuntime } from '#main/equipe/runtimes'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
@@ -29,12 +30,13 @@ import type { Recebida } from './recebida'
 
 /** O gestor sabe do primeiro na hora; dos seguintes, juntos, de dez em dez minutos. */
 const JANELA_DO_AVISO = 10 * 60_000
+const TETO_DA_PERGUNTA = 200
 const FECHOU = 'O aplicativo fechou, ou o computador desligou,'
 const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
-type Porque = { porque: string } & Pick<EmAberto, 'obrelaId' | 'contado' | 'quieta' | 'promessa' | 'assunto'>
+type Porque = { porque: string } & Pick<EmAberto, 'obrelaId' | 'contado' | 'quieta' | 'promessa'>
 
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined
@@ -134,13 +136,11 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
     store.ficarComUmaPessoa(vista)
+    const chave = chaveDaConversa(vista)
     const depois = store
       .emAberto()
-      .flatMap((uma) =>
-        chaveDaConversa(uma) === chaveDaConversa(vista) && uma.chegouEm > vista.chegouEm
-          ? [Date.parse(uma.chegouEm) - 1]
-          : [],
-      )
+      .filter((uma) => chaveDaConversa(uma) === chave && uma.chegouEm > vista.chegouEm)
+      .map(({ chegouEm }) => Date.parse(chegouEm) - 1)
     const leuAte = new Date(Math.min(Date.now(), ...depois)).toISOString()
     darPorRespondida(vista, { de: 'gestor', leuAte })
     largarRespostasA(vista.chatId, leuAte)
@@ -160,13 +160,23 @@ function anotarPorque(recebida: Recebida, { obrelaId, ...porque }: Porque): bool
   return true
 }
 
-const anotacaoDe = ({ idNoFeed: id, slot, chatId, quem: nome, chegouEm, escritaEm }: Recebida): EmAberto => ({
+const anotacaoDe = ({
+  idNoFeed: id,
+  slot,
+  chatId,
+  quem: nome,
+  respondeA,
+  ...quando
+}: Recebida): EmAberto => ({
   id,
   slot,
   chatId,
   nome,
-  chegouEm,
-  ...(escritaEm && { escritaEm }),
+  chegouEm: quando.chegouEm,
+  ...(quando.escritaEm && { escritaEm: quando.escritaEm }),
+  ...(respondeA && {
+    assunto: `A empresa lhe tinha escrito: “${comecoDe(umaLinha(respondeA), TETO_DA_PERGUNTA)}”`,
+  }),
 })
 
 /** De quem não chegou a uma Obrela, ou era de uma que saiu, conta a primeira que responderia. */

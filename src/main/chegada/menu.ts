@@ -5,7 +5,7 @@ import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
 import { motivoDoPasse } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
-import { avisarDaPassagem, avisarPassesMudaram, deixarComUmaPessoa } from '#main/whatsapp/passes'
+import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { VereditoDoMenu } from '#shared/atendimento'
@@ -130,7 +130,6 @@ function avisarDaTransferencia(
   conversa: Conversa,
   { motivo, humanoNoHorario }: VereditoDoMenu,
 ): void {
-  deixarComUmaPessoa(conversa)
   avisarPassesMudaram()
   const foraDoHorario = humanoNoHorario
     ? ''

@@ -1,6 +1,5 @@
 import { PARADAS } from '#main/agents/execucao/parada'
 import { chaveDeChat } from '#main/base/chats'
-import { comecoDe, umaLinha } from '#main/base/texto'
 import { quemEscreveu } from '#main/colonia/envios'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
@@ -44,8 +43,6 @@ const COMO_ESTAVA: Partial<Record<PorQueParou, string>> = {
 const LEU_E_DEIXOU: PorQueParou[] = ['terminou-sem-enviar', 'ignorada']
 const DO_MAIS_PERTO = [...LEU_E_DEIXOU, ...ANTES_DE_TENTAR]
 const COM_HUMANO: PorQueParou[] = ['com-humano', 'passou-para-humano', 'passou-para-humano-no-menu']
-
-const TETO_DA_PERGUNTA = 200
 
 /** O dia em que o gestor foi avisado de cada motivo, em cada número. */
 const avisados = new Map<string, string>()
@@ -117,7 +114,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   explicarNoFeed(idNoFeed, porque)
   const { alarme, semEspera } = explicacao
   if (semDona || alarme === 'a-cada-vez' || alarme === 'se-ninguem-atender') {
-    const promessa = parou === 'para-a-equipe' && ({ promessa: 'pessoa', ...aQueResponde(recebida) } as const)
+    const promessa = parou === 'para-a-equipe' && ({ promessa: 'pessoa' } as const)
     contarPerdida(recebida, { porque, obrelaId: ant?.id, ...promessa }, alarme === 'se-ninguem-atender')
     return
   }
@@ -128,11 +125,6 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const texto = oQueFalta({ ant, parou }, slot)
   if (alarme) avisarUmaVezNoDia(slot, parou, aVista ? `${texto} ${QUEM_E}` : texto)
 }
-
-const aQueResponde = ({ respondeA }: Recebida) =>
-  respondeA && {
-    assunto: `A empresa lhe tinha escrito: “${comecoDe(umaLinha(respondeA), TETO_DA_PERGUNTA)}”`,
-  }
 
 /** Os assuntos são divididos: a resposta de uma não traz o que cabia à que falhou. */
 function contarAParteQueFaltou(recebida: Recebida, desfechos: Desfecho[]): void {

@@ -1,4 +1,4 @@
-import { chaveDeChat, expirou } from '#main/base/chats'
+import { expirou } from '#main/base/chats'
 import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
@@ -70,13 +70,13 @@ export function conferirAvisoDeQuemEspera(): void {
 }
 
 /**
- * A lista que as telas, os avisos e as Obrelas leem. A conversa que está com uma pessoa já não é de uma Obrela: essas,
- * dizem os passes.
+ * A lista que as telas, os avisos e as Obrelas leem. Quem está com uma pessoa, dizem os passes: só volta aqui se o prazo
+ * acabar sem ninguém dizer que respondeu.
  */
 export function quemFicouSemResposta(): EmAberto[] {
   const passes = store.conversasComHumano()
   const comUmaPessoa = ({ chatId, slot }: EmAberto) =>
-    passes.some((passe) => passe.slot === slot && passe.chatId === chaveDeChat(chatId))
+    passes.some((passe) => passe.slot === slot && chatDaPessoa(passe.chatId) === chatDaPessoa(chatId))
   return umaPorConversa(store.emAberto().filter((uma) => uma.porque && !comUmaPessoa(uma))).filter(
     ({ quieta, chegouEm }) => !quieta || expirou(chegouEm, Date.now(), SILENCIO_MS),
   )

@@ -42,13 +42,6 @@ const TAMANHO_NO_REGISTRO = 140
 const TETO_DO_ANOTADO = 600
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
 
-/** O que ele manda dizer responde ao que ele podia ter lido quando o pediu, e não ao que chegou enquanto esperava a vez. */
-function ateOndeTinhaLido(servido: Servido): string {
-  const pedido = gestorEstaFalando(servido) && servido.mensagem
-  const { createdAt, escritaEm = createdAt } = store.listMessages().find(({ id }) => id === pedido) ?? {}
-  return escritaEm ?? new Date().toISOString()
-}
-
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
 export function ganchosDaExecucao(
   runtime: AntRuntime,
@@ -57,7 +50,7 @@ export function ganchosDaExecucao(
   doGestor: DoGestorNaExecucao = {},
 ): GanchosDaExecucao {
   const chat = chatDaExecucao({ servido })
-  const leuAte = ateOndeTinhaLido(servido)
+  const leuAte = new Date().toISOString()
   const registrar = (tipo: TipoDeRegistro, resumo: string, detalhe?: string) =>
     semFalhar(() => runtime.log(tipo, sobreQuem(coleta), resumo, detalhe), NAO_REGISTREI)
   const registrarDoContato = (tipo: TipoDeRegistro, resumo: string) =>
@@ -89,19 +82,25 @@ export function ganchosDaExecucao(
       return
     }
     const conversa = { chatId: destino, slot }
-    const [daqui, eleMandou] = [ehEsteChat(destino), gestorEstaFalando(servido)]
+    const daqui = ehEsteChat(destino)
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
       leuAte: daqui ? leuAte : undefined,
     })
+    if (gestorEstaFalando(servido)) {
+      // O que a pessoa perguntou enquanto o pedido dele esperava a vez, ele não tinha lido.
+      const pediuEm = store.listMessages().find(({ id }) => id === servido.mensagem)?.createdAt ?? leuAte
+      runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: pediuEm })
+      largarRespostasA(destino, pediuEm, respondiaA(destino))
+      return
+    }
     runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
-      de: eleMandou ? 'gestor' : 'obrela',
+      de: 'obrela',
       // Atendendo uma pessoa, ela não lê o que outra escreveu.
       leuAte: aPedidoDeOutro(destino) ? '' : leuAte,
       dividida: daqui && servido.tipo === 'contato',
     })
-    if (eleMandou) largarRespostasA(destino, leuAte, respondiaA(destino))
   }
 
   return {

@@ -5,6 +5,14 @@ import { aindaEspera, type DestinoDaDecisao } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { chatDaPessoa } from './telefone-do-lid'
 
+/** O que as Obrelas perguntaram ao gestor sobre esta pessoa, até esta hora. O aviso só sai da janela com a última. */
+export function resolverPerguntasSobre(pessoa: string, leuAte: string): void {
+  const sobreEla = ({ sobre, resolvida }: HillMessage) =>
+    sobre !== undefined && !resolvida && chatDaPessoa(sobre) === pessoa
+  store.resolverPerguntas((pergunta) => sobreEla(pergunta) && pergunta.createdAt <= leuAte)
+  if (!store.listMessages().some(sobreEla)) avisarTela('talvim:notificacoesRevogadas', { sobre: pessoa })
+}
+
 /**
  * Ele cuidou do que a pessoa tinha dito até ali: o que já esperava o sim dele para ir a ela seria uma segunda resposta.
  * `quais` é para quando nem tudo o que ia a ela respondia ao mesmo.

@@ -4,7 +4,7 @@ import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
-import type { HillMessage } from '#shared/mensagens'
+import { resolverPerguntasSobre } from './perguntas-resolvidas'
 import { chatDaPessoa } from './telefone-do-lid'
 
 /** `leuAte`: o que a pessoa disse depois não tinha sido lido por quem escreveu. Vazio, nada do que ela disse tinha. */
@@ -43,14 +43,6 @@ export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte }: Res
       RESPONDE_A[de].includes(uma.promessa) &&
       chatDaPessoa(uma.chatId) === pessoa,
   )
-}
-
-/** O que as Obrelas lhe perguntaram sobre esta pessoa. O aviso só sai da janela com a última. */
-function resolverPerguntasSobre(pessoa: string, leuAte: string): void {
-  const sobreEla = ({ sobre, resolvida }: HillMessage) =>
-    sobre !== undefined && !resolvida && chatDaPessoa(sobre) === pessoa
-  store.resolverPerguntas((pergunta) => sobreEla(pergunta) && pergunta.createdAt <= leuAte)
-  if (!store.listMessages().some(sobreEla)) avisarTela('talvim:notificacoesRevogadas', { sobre: pessoa })
 }
 
 /** Alguém respondeu a estes, ou ficou com eles. */

@@ -12,10 +12,10 @@ export const TETO_CARACTERES_ALVO = 80
 export const TETO_CARACTERES_INSTRUCAO = 300
 export const TETO_CARACTERES_VALOR = 160
 
-/** Vem no menu de fábrica e diz ao gestor o que escrever: enquanto ele não escreve, a opção está sem resposta. */
-/** Pergunta, mesmo sem "?". */
+/** Vem no menu de fábrica, e pergunta, mesmo sem "?". */
 export const PEDIDO_DE_EXEMPLO =
   'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.'
+/** Vem no menu de fábrica e diz ao gestor o que escrever: enquanto ele não escreve, a opção está sem resposta. */
 export const RESPOSTA_DE_EXEMPLO = `Escreva aqui o horário e o endereço da sua empresa (${CAMINHOS.atendimento}).`
 
 // A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.

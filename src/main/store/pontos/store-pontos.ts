@@ -45,9 +45,9 @@ export class StoreDosPontos extends StoreDoAtendimento {
     const agora = Date.now()
     const contaComAlguem = ultimaFala === 'equipe' || ultimaFala === 'pedido-de-recado'
     const falaEm = contaComAlguem ? new Date(agora).toISOString() : undefined
-    // A que perguntou fica: a resposta pode vir amanhã, e o texto dela diz a quê.
-    const opcao = ultimaFala === 'pergunta' ? {} : { opcaoId: undefined }
-    this.mudarPonto(conversa, { ultimaFala, falaEm, ...opcao }, agora)
+    // A resposta a uma pergunta pode vir amanhã, e o texto da opção diz a quê.
+    const termina = ultimaFala !== 'pergunta' && { opcaoId: undefined }
+    this.mudarPonto(conversa, { ultimaFala, falaEm, ...termina }, agora)
   }
 
   /** Alguém da empresa lhe escreveu: com o menu ligado, é a isso que ele responde. */

@@ -61,16 +61,12 @@ export async function consultarPelaOpcao(
   const entrada = { ...lote[0], chegouEm, texto: lote.map(({ texto }) => texto).join('\n') }
   const parou = conversaSaiuDeMim(runtime, entrada)
   if (parou) return parou
-  const motivo = lote.some(soUmaPessoaLe) ? 'nao-se-le' : await conduzir(runtime, entrada)
+  const motivo = await conduzir(runtime, entrada)
   if (motivo === 'envio-barrado' || motivo === 'sem-confirmacao' || motivo === 'menu-perguntou') return motivo
   // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
   if (entrada.foiLimpa()) return 'limpa'
   return motivo && passarConversaAoHumano(runtime, entrada, motivo)
 }
-
-/** O número pode estar na foto, ou no áudio que não deu para entender. */
-const soUmaPessoaLe = ({ tipo, audioTranscrito }: MensagemAoMenu): boolean =>
-  tipo !== undefined && !audioTranscrito
 
 async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {
   if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'

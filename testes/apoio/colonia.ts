@@ -19,7 +19,6 @@ export const coloniaDeTeste = (mudancas: Partial<Colonia> = {}): Colonia => ({
   porQueNaoChamar: () => null,
   listarGruposDoWhatsApp: async () => [],
   guardarHistoricoDoGrupo: async () => 'nao-estava',
-  registrarNoHistoricoDoGrupo: () => {},
   contarEnvioAEquipe: () => {},
   aprenderComAsColegas: () => {},
   contarRespostaNoFeed: () => {},

@@ -27,7 +27,7 @@ import { contatosConhecidos, textosDosContatos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
 import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
-import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
+import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp } from './grupos'
 import { salvarOrdem } from './ordens'
 import { quemEsperaParaEla, situacaoDaConversa } from './situacao'
 
@@ -62,7 +62,6 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     voltarAPerguntar: (delas) => voltarAPerguntar(delas.map(runtimeDe)),
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
-    registrarNoHistoricoDoGrupo,
     contarEnvioAEquipe: contarEnvioAEquipe(runtimeDe),
     aprenderComAsColegas: aprenderComAsColegas(runtimeDe),
     contarRespostaNoFeed,

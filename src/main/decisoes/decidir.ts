@@ -193,7 +193,7 @@ async function sair(
   // O serviço aceita a mensagem também para um grupo de que o número já saiu.
   if (ehGrupo(para) && !(await gruposDaEmpresa([slot])).some(({ chatId }) => chatId === para))
     return { desfecho: 'falhou', erro: FORA_DO_GRUPO }
-  const envio = { de: 'aplicativo', para, slot, colonia } as const
+  const envio = { de: 'gestor', para, slot, colonia } as const
   if (oQue.tipo === 'texto') return enviarTexto(envio, oQue.texto)
   return enviarArquivo(envio, { nome: oQue.nome, conteudo, legenda: oQue.legenda })
 }

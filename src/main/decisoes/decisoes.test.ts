@@ -18,6 +18,8 @@ import { demitir } from '#main/equipe/demissao'
 import { canaisDaEquipe } from '#main/equipe/equipe'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { canaisDosPasses } from '#main/whatsapp/passes'
 import { type Decisao, type OQueEspera, quemEspera } from '#shared/decisoes'
 import { contarOQueFicouSaindo, decidir } from './decidir'
@@ -83,6 +85,7 @@ test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que
 
 test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca a deixa avisar sozinha', async () => {
   const grupo = conta.servico.whatsapp.criarGrupo('Treinadores', 1)
+  vigiarGrupo({ chatId: grupo, nome: 'Treinadores', obrelaId: 'ziva' })
   const avisar = (trava: Ferrolho) => {
     const oQue = { tipo: 'texto', texto: TEXTO } as const
     const pedidos = [...paraMandar(TEXTO, ANA), { oQue, para: { chatId: grupo, slot: 1 } }]
@@ -95,6 +98,8 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
   canaisDaConversa['decisoes:naoPerguntarMais'](id, true)
   await responder(id, true)
   expect(conta.servico.whatsapp.enviadas(grupo)).toMatchObject([{ slot: 1, texto: TEXTO }])
+  // No dia seguinte, é a palavra dele que vale para quem perguntar ali.
+  expect(await lerHistorico(grupo)).toMatchObject([{ texto: TEXTO, doPatrao: true }])
   expect(store.getAnt('ziva')?.avisados).toEqual([{ chatId: grupo, slot: 1, nome: 'Treinadores' }])
 
   // O que um cliente contou em um áudio ele solta do celular; o que veio de um sistema, não.

@@ -30,7 +30,6 @@ import { store } from '#main/store/store'
 import { largarRespostasA, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { nomeDaObrela } from '#shared/obrelas'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { lembrarDoEnvio } from './lembrar-do-envio'
@@ -175,9 +174,6 @@ export function ganchosDaExecucao(
         () => lembrar(destino, texto, trava, slot),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
-      const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]
-      const quem = dela ? nome : `${nome}, atendendo outro contato`
-      runtime.colonia.registrarNoHistoricoDoGrupo(destino, quem, texto, dela)
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {
       contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))

@@ -202,7 +202,6 @@ export type Colonia = {
     nome: string,
     ligar: boolean,
   ): Promise<DesfechoDoHistorico>
-  registrarNoHistoricoDoGrupo(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Sem `de`, quem escreveu foi o aplicativo. */
   contarEnvioAEquipe(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
   /** De uma conversa que ela ainda não conhece, o que as colegas ouviram e disseram antes desta hora. */

@@ -114,6 +114,9 @@ async function seguirOpcao(
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
   if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
   if (acao.tipo === 'consultar') {
+    // O número pode estar na foto, ou no áudio que não deu para entender.
+    if (conversa.tipo && !conversa.audioTranscrito)
+      return passarConversaAoHumano(runtime, conversa, 'nao-se-le')
     const quem = nomeEntreAspas(quemEscreveu(runtime, conversa.de, conversa.chatId))
     const mensagem = { ...conversa, opcao, consulta: acao }
     return enfileirarWhatsApp(runtime, { mensagem, rodar: consultarPelaOpcao, quem })

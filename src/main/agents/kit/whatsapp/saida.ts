@@ -10,6 +10,10 @@ import { tipoDeArquivo } from '#main/caminhos/tipo-de-arquivo'
 import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/integrations/whatsapp'
 import { type FalaAoGestor, semMarcaDaPergunta } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
+import {
+  type LinhaDoHistoricoDoGrupo,
+  registrarNoHistoricoDoGrupo,
+} from '#main/whatsapp/historico-grupo/linhas'
 import type { Destinatario } from './quem-recebe'
 
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
@@ -25,6 +29,8 @@ export type Autoria =
       destinatario: Destinatario
       aoSair: (texto: string) => void
     }
+  /** Ele leu tudo em um cartão e o soltou. */
+  | { de: 'gestor' }
   /** O menu, a fila, o freio: nenhuma execução leu nada, e por isso não há ferrolho. */
   | { de: 'aplicativo' }
   /** O aviso de que uma pessoa vai continuar, que o passe recém-gravado barraria; o piloto ainda vale. */
@@ -136,6 +142,7 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   try {
     await mandar()
     if (envio.de === 'obrela') envio.aoSair(texto)
+    registrarNoHistoricoDoGrupo(envio.para, { ...quemFala(envio), texto })
     return { desfecho: 'enviado' }
   } catch (erro) {
     const desfecho = erro instanceof EnvioNaoConfirmado ? 'nao-confirmado' : 'falhou'
@@ -143,11 +150,20 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   }
 }
 
+/** Como quem ler o histórico do grupo saberá de quem são as palavras. */
+function quemFala(envio: Envio): Omit<LinhaDoHistoricoDoGrupo, 'at' | 'texto'> {
+  if (envio.de === 'gestor') return { quem: store.getContatoDoGestor().nome || 'Gestor', doPatrao: true }
+  const nome = store.nomeDe(envio.fala?.delas[0] ?? '', 'Talvim')
+  const porOutroContato = envio.de === 'obrela' && envio.destinatario.aviso !== undefined
+  return porOutroContato ? { quem: `${nome}, atendendo outro contato` } : { quem: nome, dela: true }
+}
+
 const avisaSozinha = (envio: Envio): boolean =>
   envio.de !== 'obrela' || envio.destinatario.aviso?.sozinha() !== false
 
 function ferrolhoDeixa(envio: Envio): boolean {
   switch (envio.de) {
+    case 'gestor':
     case 'aplicativo':
     case 'aviso-da-passagem':
       return true

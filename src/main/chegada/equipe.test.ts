@@ -366,11 +366,20 @@ test(
       { texto: 'Deixei com ele.' },
     ])
     rita.escrever('faz por menos?')
-    await expect.poll(semResposta, COM_AGENTES).toMatch(/espera por você, na conversa com Ziva\.$/)
+    await expect.poll(semResposta, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
+    const leuAte = new Date().toISOString()
     servico().roteirizar(dela('Ziva'), [{ texto: 'Ele ainda não respondeu.' }])
     rita.escrever('e aí?')
-    await expect.poll(semResposta, COM_AGENTES).toMatch(/espera por você, na conversa com Ziva\.$/)
+    await expect.poll(semResposta, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
     expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Desconto' }] })
+
+    // O que ele responde agora foi escrito antes de ela insistir.
+    colonia.contarRespostaNoFeed({ chatId: rita.chatId, slot: 0 }, getRuntime('ziva').ant, {
+      de: 'gestor',
+      leuAte,
+    })
+    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId }] })
+    expect(naEquipe().ziva?.[0]).not.toHaveProperty('assunto')
   },
 )
 

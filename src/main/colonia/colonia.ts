@@ -5,6 +5,7 @@ import { quemEsperaOGestor } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { quandoCurto } from '#main/base/tempo'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { retirar } from '#main/decisoes/decidir'
@@ -134,10 +135,7 @@ function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot
     prometido: true,
   })
   if (!passagem.ok) return { passou: false, frase: passagem.erro }
-  const ate = new Date(passagem.passe.devolveEm).toLocaleTimeString('pt-BR', {
-    hour: '2-digit',
-    minute: '2-digit',
-  })
+  const ate = quandoCurto(passagem.passe.devolveEm, Date.now()).replace('hoje ', '')
   const frase = `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. O Talvim mostrou um aviso no computador do gestor, e não no celular dele. Não escreva mais para este contato agora — quem responde é a pessoa.`
   return { passou: true, frase }
 }

@@ -97,11 +97,8 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.salvarLogo()
   }
 
-  /** `ehDela` reconhece a pessoa de quem as perguntas falavam. */
-  resolverPerguntas(ehDela: (chatId: string) => boolean): void {
-    const resolvidas = this.state.messages.filter(
-      ({ sobre, resolvida }) => sobre && !resolvida && ehDela(sobre),
-    )
+  resolverPerguntas(quais: (pergunta: HillMessage) => boolean): void {
+    const resolvidas = this.state.messages.filter(quais)
     if (resolvidas.length === 0) return
     for (const mensagem of resolvidas) this.trocarMensagem(mensagem, { resolvida: true })
     this.save()

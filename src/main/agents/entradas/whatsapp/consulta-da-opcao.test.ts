@@ -53,7 +53,7 @@ async function escrever(texto: string, slot = 1, midia: object = {}) {
   const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, slot), texto)
   if (!veredicto) throw new Error('o menu não se aplica')
   const mensagem = { chatId: ANA, slot, de: 'Ana', texto, ...midia, foiLimpa: () => limpo }
-  return executarAtendimento(ziva(), { ...mensagem, veredicto })
+  return executarAtendimento(ziva(), { ...mensagem, chegouEm: new Date().toISOString(), veredicto })
 }
 
 const perguntou = (pergunta: string, slot = 1) => `${slot}: ${pergunta}\n\n${COMO_VOLTAR}`

@@ -37,7 +37,7 @@ export type MensagemAoMenu = Conversa &
     tipo?: string | undefined
     audioTranscrito?: boolean | undefined
     escritaEm?: string | undefined
-    chegouEm?: string
+    chegouEm: string
     /** Depois de ela chegar, o que veio por este número foi apagado. */
     foiLimpa(): boolean
   }
@@ -147,7 +147,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
   if (naoSaiu) return naoSaiu
   // O que ele escreveu durante a consulta ainda não foi lido.
-  runtime.colonia.contarRespostaNoFeed(entrada, runtime.ant, { leuAte: entrada.chegouEm, peloMenu: true })
+  runtime.colonia.contarRespostaNoFeed(entrada, runtime.ant, { de: 'menu', leuAte: entrada.chegouEm })
   remember(runtime.conversas, entrada, {
     em: new Date().toISOString(),
     tipo: 'texto',

@@ -8,7 +8,6 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { retirar } from '#main/decisoes/decidir'
-import { voltarAPerguntar } from '#main/decisoes/no-celular'
 import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -58,7 +57,6 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
     retirarPedido: retirar,
-    voltarAPerguntar: (delas) => voltarAPerguntar(delas.map(runtimeDe)),
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,

@@ -70,15 +70,18 @@ test('o "sim" ao que uma lhe perguntou vai a ela, e não solta o que um estranho
   await loja.sossegar()
   await diz('Lia, sim', 'Lia, sim')
   const numero = await numeroDe('O Pix da loja mudou.')
+  // Uma transcrição erra: ele escreve de novo, e ela não entra no feed, que as Obrelas leem.
+  const { length } = gestor.recebidas()
+  gestor.mandarAudio(`sim, ${numero}`, { segundos: 2 })
+  await esperar(() => gestor.recebidas().slice(length).join()).toContain(`Escreva só "sim ${numero}"`)
   // De outro número, é conversa de um cliente.
   marcos.escrever(`sim ${numero}`)
   await esperar(() => loja.servico.pedidos(`| sim ${numero}`).length).toBeGreaterThan(0)
   await diz(`não ${numero}`, 'não foi para')
   expect(ana.recebidas().join()).not.toContain('Pix')
   // Nenhuma Obrela leu o número dele, nem o feed o mostra.
-  const doGestor = loja.servico.pedidos().map((pedido) => JSON.stringify(pedido.corpo))
-  expect(doGestor.filter((corpo) => corpo.includes(`não ${numero}`))).toEqual([])
-  expect(JSON.stringify(await loja.talvim.chat.history('whatsapp'))).not.toContain(`não ${numero}`)
+  const lido = JSON.stringify([loja.servico.pedidos(), await loja.talvim.chat.history('whatsapp')])
+  expect([lido.includes(`não ${numero}`), lido.includes(`sim, ${numero}`)]).toEqual([false, false])
 })
 
 test('quem escreve de novo antes do "sim" muda a resposta: ela troca só a dele, e o gestor lê uma só', async () => {
@@ -87,7 +90,7 @@ test('quem escreve de novo antes do "sim" muda a resposta: ela troca só a dele,
   const daAna = await numeroDe('Ana, sábado às 8h!')
   ana.escrever('E domingo?')
   await loja.sossegar()
-  await diz(`sim ${daAna}`, /> Ana, sábado às 8h!\nIsto ainda não saiu\.\nEsta pessoa escreveu de novo/)
+  await diz(`sim ${daAna}`, /> Ana, sábado às 8h!.*\nIsto ainda não saiu\.\nEsta pessoa escreveu de novo/s)
 
   const dito = 'Sábado só posso depois das 14h'
   const [doMarcos, outro] = (await loja.talvim.chat.history('lia'))

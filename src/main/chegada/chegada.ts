@@ -10,7 +10,7 @@ import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou
 import { deixarEmAberto } from './em-aberto'
 import { entregarMensagem } from './entrega'
 import { mostrarNoFeed } from './feed'
-import { respondeuPorEscrito } from './gestor'
+import { eraParaOAplicativo } from './gestor'
 import { guardarNoHistorico } from './grupo'
 import { buscarMidia, type Complemento } from './midia'
 import { estaComHumano, porQueNaoSegue, slotDesconhecido } from './portoes'
@@ -39,7 +39,7 @@ function porQueNaoVaiAoFeed(evento: EventoWhatsApp): PorQueParou | undefined {
   if (!mensagemNova(evento)) return 'repetida'
   aprenderLids(evento)
   // Antes do código, que "sim 472" não responde, e do feed, que as Obrelas leem: os números são só dele.
-  if (respondeuPorEscrito(evento)) return 'respondeu-ao-aplicativo'
+  if (eraParaOAplicativo(evento)) return 'respondeu-ao-aplicativo'
   // Um código do autenticador não fica escrito em lugar nenhum.
   if (!consumiuTokenDoGestor(evento)) return undefined
   largarAsOutrasCopias(evento)

@@ -2,6 +2,7 @@ import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendiment
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { ehGrupo } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { respondeuAoAplicativo } from '#main/decisoes/resposta-do-celular'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
@@ -26,21 +27,19 @@ import { formatoLegivel, type Recebida } from './recebida'
 import { largarGuardadas, perguntarDeQuemE, responderPeloAplicativo } from './resposta-ao-gestor'
 
 /** Na conversa direta dele. O que ele escreve em um grupo, qualquer Obrela que o guarda lê. */
-export function respondeuPorEscrito(evento: EventoWhatsApp): boolean {
+export function eraParaOAplicativo(evento: EventoWhatsApp): boolean {
   const { from: chatId, participant = '', slot, body } = evento
   if (ehGrupo(chatId) && ehDele(participant)) store.queimarNumeros(body)
-  return (
-    ehDele(chatId) &&
-    respondeuAoAplicativo({ chatId, slot, colonia, runtimeDe: getRuntime }, body, !formatoLegivel(evento))
-  )
+  return ehDele(chatId) && respondeuAoAplicativo(linhaDele({ chatId, slot }), body, !formatoLegivel(evento))
 }
+
+const linhaDele = ({ chatId, slot }: Conversa) => ({ chatId, slot, colonia, runtimeDe: getRuntime })
 
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
-  const { chatId, slot, texto, audioTranscrito } = chegou
-  if (!ehDele(chatId)) return undefined
-  const linha = { chatId, slot, colonia, runtimeDe: getRuntime }
-  if (audioTranscrito && respondeuAoAplicativo(linha, texto, false)) return 'respondeu-ao-aplicativo'
+  if (!ehDele(chegou.chatId)) return undefined
+  if (chegou.audioTranscrito && respondeuAoAplicativo(linhaDele(chegou), chegou.texto, false))
+    return 'respondeu-ao-aplicativo'
   return levarAQuemEleFala(chegou)
 }
 

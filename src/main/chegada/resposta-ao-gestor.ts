@@ -47,10 +47,7 @@ export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): voi
 }
 
 /** Ele seguiu sem dizer de quem era: entregue depois, a mensagem responderia a outra coisa. */
-export function largarGuardadas(
-  recebida: Recebida,
-  contaCom: (guardada: MensagemGuardada) => boolean = () => true,
-): void {
+export function largarGuardadas(recebida: Recebida, contaCom: (guardada: MensagemGuardada) => boolean): void {
   const perdidas = store.guardadasDoGestor().filter(contaCom)
   store.largarGuardadas()
   if (perdidas.length > 0)

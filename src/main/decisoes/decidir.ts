@@ -54,10 +54,10 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
   try {
     const { oQue } = decisao
     if (oQue.tipo === 'ordem') return gravarOrdem(runtime, id, decisao, sim && oQue.ordem)
+    if (sim && decisao.naoPerguntarMais) await escolherAvisados(runtime, quemEspera(decisao))
     if (sim) await mandarAQuemEspera(runtime, id, oQue)
     else mudarDestinos(id, (um) => (um.estado ? um : { ...semEstado(um), estado: 'nao-foi' }))
     concluir(id)
-    if (sim && decisao.naoPerguntarMais) await escolherAvisados(runtime, quemEspera(decisao))
   } finally {
     saindo.delete(id)
   }
@@ -127,8 +127,10 @@ function mudarDestinos(id: string, mudar: (destino: DestinoDaDecisao) => Destino
 const semEstado = ({ estado: _, falha: __, ...destino }: DestinoDaDecisao): DestinoDaDecisao => destino
 
 async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
-  let conteudo: Buffer | undefined
+  const conteudo = oQue.tipo === 'arquivo' ? await lerComoEleViu(id, oQue) : undefined
   const { decisao } = mensagemCom(id) ?? {}
+  if (typeof conteudo === 'string')
+    return mudarDestinos(id, (um) => (um.estado || um.fora ? um : { ...um, falha: conteudo }))
   for (const destino of decisao ? quemEspera(decisao) : []) {
     const este = ({ para, slot }: DestinoDaDecisao) => para === destino.para && slot === destino.slot
     // Apagado, sem validade, ou já respondido por ele, no meio de muitos: a quem falta ele já não vai.
@@ -137,16 +139,8 @@ async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMand
     const ficou = (como: ComoFicou) =>
       mudarDestinos(id, (um) => (este(um) ? { ...semEstado(um), ...como } : um))
     ficou({ estado: 'saindo' })
-    // No disco antes de tudo o que demora: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece.
+    // No disco antes de sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece.
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
-    if (oQue.tipo === 'arquivo' && !conteudo) {
-      const lido = await lerComoEleViu(id, oQue)
-      if (typeof lido === 'string') {
-        ficou({ falha: lido })
-        return mudarDestinos(id, (um) => (um.estado || um.fora ? um : { ...um, falha: lido }))
-      }
-      conteudo = lido
-    }
     const como = comoFicou(await sair(runtime, destino, oQue, conteudo))
     ficou(como)
     if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)

@@ -44,7 +44,7 @@ const TETO_DA_MENSAGEM = 12_000
 let relogio: NodeJS.Timeout | undefined
 
 const AINDA_SO_NA_MEMORIA =
-  'O computador não está conseguindo gravar: se o Talvim fechar antes disso, eu pergunto de novo.'
+  'O computador não está conseguindo gravar: se o Talvim fechar agora, ele esquece as suas últimas respostas, e pergunta de novo.'
 const NO_COMPUTADOR = `no ${TELAS.obreleiro}, no computador`
 const LIGUE_O_AUTENTICADOR = `ligue o autenticador em ${CAMINHOS.gestor}`
 
@@ -107,7 +107,7 @@ export async function dizer(
   antes: readonly string[] = [],
 ): Promise<void> {
   const textos = [...antes]
-  const delas: string[] = []
+  const perguntadas: HillMessage[] = []
   let vao = 0
   for (const um of quais) {
     const uma = mensagemCom(um.mensagem)
@@ -115,22 +115,29 @@ export async function dizer(
     if (vao > 0 && textos.join().length + texto.length > TETO_DA_MENSAGEM) break
     vao++
     if (texto) textos.push(texto)
-    if (uma && texto && um.como !== 'resposta') delas.push(uma.channelId)
+    if (uma && texto && um.como !== 'resposta') perguntadas.push(uma)
   }
-  const { chatId, slot, colonia } = linha
-  // Antes de sair: um número que o disco esqueceu soltaria, depois, outra coisa.
-  const { gravado } = store.gravarAgora()
-  if (!gravado && quais.some(({ como }) => como === 'resposta')) textos.push(AINDA_SO_NA_MEMORIA)
-  const saida =
-    textos.length > 0 &&
-    (await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia, delas }, textos.join('\n\n')))
-  if (saida && saida.desfecho !== 'enviado') {
-    console.error('[decisoes] não consegui escrever ao celular dele:', porQueNaoSaiu(saida))
-    if (saida.desfecho !== 'barrado') dizerDaquiAPouco(colonia, ATE_TENTAR_DE_NOVO_MS)
-    return
-  }
+  const [um, outro] = perguntadas.filter(esperaPorEle).flatMap((uma) => numeroQueVale(uma) ?? [])
+  if (outro) textos.push(`Para várias de uma vez, "sim ${um} e ${outro}".`)
+  if (textos.length > 0 && !(await mandar(linha, textos, perguntadas))) return
   store.largarPorDizer(quais.slice(0, vao))
   if (vao < quais.length) await dizer(linha, quais.slice(vao))
+}
+
+async function mandar(
+  { chatId, slot, colonia }: LinhaDoGestor,
+  textos: readonly string[],
+  perguntadas: readonly HillMessage[],
+): Promise<boolean> {
+  // Antes de sair: um número que o disco esqueceu soltaria, depois, outra coisa.
+  const aviso = store.gravarAgora().gravado ? [] : [AINDA_SO_NA_MEMORIA]
+  const delas = perguntadas.map(({ channelId }) => channelId)
+  const envio = { de: 'aplicativo', para: chatId, slot, colonia, delas } as const
+  const saida = await enviarTexto(envio, [...textos, ...aviso].join('\n\n'))
+  if (saida.desfecho === 'enviado') return true
+  console.error('[decisoes] não consegui escrever ao celular dele:', porQueNaoSaiu(saida))
+  if (saida.desfecho !== 'barrado') dizerDaquiAPouco(colonia, ATE_TENTAR_DE_NOVO_MS)
+  return false
 }
 
 /** Vazio quando já não há o que dizer. */
@@ -147,8 +154,8 @@ function comoEleLe(uma: HillMessage, como: PorDizer['como']): string {
 function oQueElaPergunta(recado: HillMessage): string {
   const ant = store.getAnt(recado.channelId)
   if (!ant) return ''
-  const comoComecar = `Para responder a ela, comece por "${comoChamar(ant, store.listAnts())}".`
-  return `${nomeDaObrela(ant)} pergunta:\n${citar(semTitulo(recado))}\n${comoComecar}`
+  const comoResponder = `Para responder, escreva "${comoChamar(ant, store.listAnts())}," e a resposta.`
+  return `${nomeDaObrela(ant)} pergunta:\n${citar(semTitulo(recado))}\n${comoResponder}`
 }
 
 const semTitulo = ({ text }: HillMessage): string =>

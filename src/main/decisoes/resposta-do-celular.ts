@@ -83,6 +83,7 @@ async function responder(
     .map(({ uma }): PorDizer => ({ mensagem: uma.id, como: 'resposta' }))
   // Antes de qualquer envio: fechado no meio, o aplicativo ainda lhe deve estas respostas.
   store.anotarPorDizer(respostas)
+  store.gravarAgora()
   const agora = aplicativoFechando() ? [] : valem.filter((uma) => !pedem.includes(uma))
   await Promise.all(agora.map(({ uma }) => decidir(linha.runtimeDe(uma.channelId), uma.id, sim)))
   const jaForam = quais.filter((numero) => !esperam.some((uma) => uma.numero === numero))

@@ -44,14 +44,16 @@ test.each(casos)('%s', (_caso, onde, dados, cita, prende) => {
   expect([lido.includes(TEXTO), ferrolho.motivo !== '', ferrolho.deFora]).toEqual([cita, prende, true])
 })
 
-test('no celular, ela sabe o que ele solta dali, e o que só sai com o clique no computador', () => {
-  espera({ noCelular: true })
-  espera({})
-  espera({ noCelular: true, oQue: { tipo: 'ordem', ordem: 'Abra às 10h.' }, destinos: [] })
-  const lido = oQueEsperaPorEle(ZIVA, noCelular('1@c.us') as GestorFalando, ferrolhoAberto())
-  const linhas = lido.split('\n').filter((linha) => linha.startsWith('- ['))
-  expect(lido).toContain('3 textos seus esperam o gestor.')
-  expect(linhas.map((linha) => linha.includes('(só no computador)'))).toEqual([false, true, true])
+test.each([
+  ['na tela', NA_TELA, 'no cartão'],
+  ['no celular', noCelular('1@c.us'), '"pendentes"'],
+])('%s, ela sabe quantos esperam, também os das colegas, e o que dizer a ele', (_onde, onde, como) => {
+  for (const quem of ['ziva', 'ziva', 'tevo']) espera({}, quem)
+  const [dela, dasColegas] = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolhoAberto()).split(
+    'O que colegas',
+  )
+  expect(dela).toContain('2 textos seus esperam o gestor.')
+  expect([dela, dasColegas]).toEqual([expect.stringContaining(como), expect.stringContaining(como)])
 })
 
 test('da ordem que ele gravou ela lê qual foi; da que recusou, não', () => {

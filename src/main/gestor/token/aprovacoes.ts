@@ -17,7 +17,7 @@ import { ehSoUmCodigo, temSeisDigitos } from './totp'
 
 export type PedidoDeToken = textos.AcaoAAprovar & {
   /** Ausente quando quem pede é o próprio aplicativo. */
-  obrelaId?: string
+  obrelaId?: string | undefined
   chat: string
   /** O número da empresa para o qual ele escreveu: a pergunta sai por ele. */
   slot: number
@@ -50,7 +50,7 @@ let errouEm: number[] = []
 /** Pergunta pelo WhatsApp e espera o código até o prazo. */
 export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<RespostaDoToken> {
   const obrelaId = bruto.obrelaId?.trim().toLowerCase()
-  const pedido = { ...bruto, chat: chaveDeChat(bruto.chat), ...(obrelaId !== undefined && { obrelaId }) }
+  const pedido = { ...bruto, chat: chaveDeChat(bruto.chat), obrelaId }
   const pergunta = textos.perguntaAoGestor(pedido)
   if (!pergunta || obrelaId === '' || pedido.desistiu?.()) return 'recusado'
   if (!store.ehONumeroDoGestor(pedido.chat) || !daParaConferir()) return 'recusado'

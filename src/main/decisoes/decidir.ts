@@ -57,7 +57,8 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
     if (sim && decisao.naoPerguntarMais) await escolherAvisados(runtime, quemEspera(decisao))
     if (sim) await mandarAQuemEspera(runtime, id, oQue)
     else mudarDestinos(id, (um) => (um.estado ? um : { ...semEstado(um), estado: 'nao-foi' }))
-    concluir(id)
+    // A quem já tinha ido, não foi a esta hora.
+    concluir(id, decisao.destinos.some(({ estado }) => estado === 'saiu') ? '' : undefined)
   } finally {
     saindo.delete(id)
   }

@@ -73,7 +73,7 @@ test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que
   await responder(id, true)
   expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [lido], []])
   expect(cartao(id)?.decisao?.desfecho).toMatch(
-    /^Saiu às \S+ para \+55 41 98888-0001 e .*0002\. Não foi para .*0003/,
+    /^Saiu para \+55 41 98888-0001 e .*0002\. Não foi para .*0003/,
   )
 })
 

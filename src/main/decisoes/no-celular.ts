@@ -189,7 +189,7 @@ function perguntar(uma: ComDecisao, como: PorDizer['como']): string {
   const jaFoi = destinos.some(({ estado }) => estado)
   const linhas = [
     text,
-    falta && `Para ${falta}:`,
+    falta && !jaFoi && `Para ${falta}:`,
     citar(conteudo(oQue)),
     oQueElaConta(uma),
     deOutroDia(uma),

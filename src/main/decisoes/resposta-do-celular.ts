@@ -1,6 +1,5 @@
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
-import { enumerar } from '#main/base/texto'
 import { largarPedidosDeToken, pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { ehSoUmCodigo } from '#main/gestor/token/totp'
@@ -26,7 +25,8 @@ import {
 } from './no-celular'
 
 type Linha = LinhaDoGestor & { runtimeDe: (obrelaId: string) => AntRuntime }
-type Numerada = { numero: number; uma: ComDecisao }
+
+const OUTRO_CODIGO = 'Antes, responda ao código que eu já pedi. Depois, escreva de novo o "sim" com o número.'
 
 /**
  * Responde se a mensagem era para o aplicativo: então nenhuma Obrela a lê. Só decide o que ele digitou sem mais nada
@@ -64,47 +64,42 @@ function mostrarPendentes(linha: Linha): Promise<void> {
   return dizer(linha, quais, quais.length > 0 ? [] : ['Nada espera por você.'])
 }
 
-/** `comCodigo`: o código que ele acabou de digitar já os aprovou. */
-async function responder(
-  linha: Linha,
-  numeros: readonly number[],
-  sim: boolean,
-  comCodigo = false,
-): Promise<void> {
+async function responder(linha: Linha, numeros: readonly number[], sim: boolean): Promise<void> {
   // Da que está saindo, ele lê o que houve quando ela terminar.
   const quais = numeros.filter((numero) => !estaSaindo(mensagemDe(numero)?.id))
-  const esperam = numeradas(quais)
+  const esperam = quais.flatMap((numero) => mensagemDe(numero) ?? []).filter(esperaPorEle)
+  const jaForam = quais.filter((numero) => !esperam.some(({ id }) => id === mensagemDe(numero)?.id))
   // Se quem a receberia escreveu depois da pergunta, ele a lê de novo, com outro número.
-  const valem = esperam.filter(({ numero, uma }) => !sim || numeroQueVale(uma) === numero)
-  const pedem = valem.filter(({ uma }) => sim && !comCodigo && pedeCodigo(uma.decisao))
-  const aprovar = comAutenticador() ? pedem : []
-  const respostas = esperam
-    .filter((uma) => !aprovar.includes(uma))
-    .map(({ uma }): PorDizer => ({ mensagem: uma.id, como: 'resposta' }))
+  const valem = esperam.filter((uma) => !sim || quais.includes(numeroQueVale(uma) ?? 0))
+  const comCodigo = valem.filter(({ decisao }) => sim && pedeCodigo(decisao))
+  const porAprovar = comAutenticador() ? comCodigo : []
+  await cumprir(linha, sim, {
+    agora: valem.filter((uma) => !comCodigo.includes(uma)),
+    contar: esperam.filter((uma) => !porAprovar.includes(uma)),
+    antes: jaForam.map(oQueFoiDo),
+  })
+  if (porAprovar.length > 0) await aprovarPorCodigo(linha, porAprovar)
+}
+
+/** `agora` são as que ele decidiu; `contar`, aquelas de que ele lê o que houve. */
+async function cumprir(
+  linha: Linha,
+  sim: boolean,
+  { agora, contar, antes = [] }: { agora: ComDecisao[]; contar: ComDecisao[]; antes?: string[] },
+): Promise<void> {
+  const respostas = contar.map(({ id }): PorDizer => ({ mensagem: id, como: 'resposta' }))
   // Antes de qualquer envio: fechado no meio, o aplicativo ainda lhe deve estas respostas.
   store.anotarPorDizer(respostas)
   store.gravarAgora()
-  const agora = aplicativoFechando() ? [] : valem.filter((uma) => !pedem.includes(uma))
-  await Promise.all(agora.map(({ uma }) => decidir(linha.runtimeDe(uma.channelId), uma.id, sim)))
-  const jaForam = quais.filter((numero) => !esperam.some((uma) => uma.numero === numero))
-  await dizer(linha, respostas, jaForam.map(oQueFoiDo))
-  if (aprovar.length > 0)
-    await aprovarPorCodigo(
-      linha,
-      aprovar.map(({ numero }) => numero),
-    )
+  if (!aplicativoFechando())
+    await Promise.all(agora.map(({ id, channelId }) => decidir(linha.runtimeDe(channelId), id, sim)))
+  await dizer(linha, respostas, antes)
 }
 
 function mensagemDe(numero: number): HillMessage | undefined {
   const dado = store.celularDoGestor().numeros.findLast((um) => um.numero === numero)
   return dado && mensagemCom(dado.mensagem)
 }
-
-const numeradas = (numeros: readonly number[]): Numerada[] =>
-  numeros.flatMap((numero) => {
-    const uma = mensagemDe(numero)
-    return uma && esperaPorEle(uma) ? { numero, uma } : []
-  })
 
 function oQueFoiDo(numero: number): string {
   const uma = mensagemDe(numero)
@@ -114,33 +109,31 @@ function oQueFoiDo(numero: number): string {
 }
 
 /** O que ele soltou, e ainda espera o código. */
-let porCodigo: readonly number[] = []
+let porCodigo: readonly string[] = []
 
 /** O que ele solta com a pergunta de pé entra nela: um código vale por tudo. */
-async function aprovarPorCodigo(linha: Linha, novos: readonly number[]): Promise<void> {
-  const estes = [...new Set([...porCodigo, ...novos])]
-  porCodigo = estes
+async function aprovarPorCodigo(linha: Linha, novas: readonly ComDecisao[]): Promise<void> {
+  const estas = [...new Set([...porCodigo, ...novas.map(({ id }) => id)])]
+  const esperam = () => asQueEsperam().filter(({ id }) => estas.includes(id))
+  porCodigo = estas
   largarPedidosDeToken(({ acao }) => acao === 'soltar')
-  const { chatId: chat, slot } = linha
   const resposta = await pedirTokenDoGestor({
     acao: 'soltar',
-    oQue: numeradas(estes).map(comoEleConfere),
-    chat,
-    slot,
-    desistiu: () => numeradas(estes).length === 0,
+    oQue: esperam().map(comoEleConfere),
+    chat: linha.chatId,
+    slot: linha.slot,
+    desistiu: () => esperam().length === 0,
   })
-  if (porCodigo !== estes) return
+  if (porCodigo !== estas) return
   porCodigo = []
-  if (resposta === 'aprovado') await responder(linha, estes, true, true)
-  if (resposta === 'ja-em-andamento')
-    await dizer(
-      linha,
-      [],
-      [
-        `${enumerar(estes.map(String))}: responda antes ao código que eu já pedi. Depois, escreva isto de novo.`,
-      ],
-    )
+  // Quem a receberia pode ter escrito enquanto ele procurava o código.
+  if (resposta === 'aprovado')
+    await cumprir(linha, true, { agora: esperam().filter(numeroQueVale), contar: esperam() })
+  if (resposta === 'ja-em-andamento') await dizer(linha, [], [OUTRO_CODIGO])
 }
 
-const comoEleConfere = ({ numero, uma: { decisao } }: Numerada): string =>
-  [`${numero}: ${conteudo(decisao.oQue)}`, ...quemEspera(decisao).map(({ nome }) => nome)].join(' → ')
+const comoEleConfere = (uma: ComDecisao): string =>
+  [
+    `${numeroQueVale(uma)}: ${conteudo(uma.decisao.oQue)}`,
+    ...quemEspera(uma.decisao).map(({ nome }) => nome),
+  ].join(' → ')

@@ -15,7 +15,6 @@ export const coloniaDeTeste = (mudancas: Partial<Colonia> = {}): Colonia => ({
   lembraDeFora: () => false,
   pedirDecisoes: () => {},
   retirarPedido: () => false,
-  voltarAPerguntar: () => {},
   porQueNaoChamar: () => null,
   listarGruposDoWhatsApp: async () => [],
   guardarHistoricoDoGrupo: async () => 'nao-estava',

@@ -9,7 +9,6 @@ import { quandoCurto } from '#main/base/tempo'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { retirar } from '#main/decisoes/decidir'
-import { voltarAPerguntar } from '#main/decisoes/no-celular'
 import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -59,7 +58,6 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
     retirarPedido: retirar,
-    voltarAPerguntar: (delas) => voltarAPerguntar(delas.map(runtimeDe)),
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     contarEnvioAEquipe: contarEnvioAEquipe(runtimeDe),

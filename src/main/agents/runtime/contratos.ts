@@ -190,9 +190,7 @@ export type Colonia = {
     como: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
   ): void
   /** Só um dela, e que ainda espera por ele; com `atendendo`, só a resposta a essa pessoa. */
-  retirarPedido(obrelaId: string, numero: number, atendendo?: string): boolean
-  /** Elas falaram com ele no celular: o que ainda espera por ele volta a ser a última coisa que lê ali. */
-  voltarAPerguntar(delas: readonly string[]): void
+  retirarPedido(obrelaId: string, codigo: string, atendendo?: string): boolean
   /** Seja qual for o assunto. */
   porQueNaoChamar(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]>

@@ -104,11 +104,6 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.save()
   }
 
-  proximaDecisao(): number {
-    this.state.ultimaDecisao++
-    return this.state.ultimaDecisao
-  }
-
   /** Sem `decisao`, o que esperava por ele sai daqui, e fica a frase que conta isso. */
   trocarDecisao(id: string, decisao: Decisao | undefined, text?: string): HillMessage | undefined {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)

@@ -143,7 +143,7 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
 /** Como quem ler o histórico do grupo saberá de quem são as palavras. */
 function quemFala(envio: Envio): Omit<LinhaDoHistoricoDoGrupo, 'at' | 'texto'> {
   if (envio.de === 'gestor') return { quem: store.getContatoDoGestor().nome || 'Gestor', doPatrao: true }
-  const nome = store.nomeDe(envio.fala?.delas[0] ?? '', 'Talvim')
+  const nome = store.nomeDe(envio.delas?.[0] ?? '', 'Talvim')
   const porOutroContato = envio.de === 'obrela' && envio.destinatario.aviso !== undefined
   return porOutroContato ? { quem: `${nome}, atendendo outro contato` } : { quem: nome, dela: true }
 }

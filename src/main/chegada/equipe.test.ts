@@ -367,10 +367,11 @@ test(
     ])
     rita.escrever('faz por menos?')
     await expect.poll(semResposta, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
-    const leuAte = new Date().toISOString()
-    servico().roteirizar(dela('Ziva'), [{ texto: 'Ele ainda não respondeu.' }])
+    const { chegouEm: leuAte = '' } = store.emAberto().find(({ promessa }) => promessa) ?? {}
+    servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
     rita.escrever('e aí?')
-    await expect.poll(semResposta, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
+    const insistiu = () => store.emAberto().find(({ chegouEm }) => chegouEm > leuAte)?.porque
+    await expect.poll(insistiu, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
     expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Desconto' }] })
 
     // O que ele responde agora foi escrito antes de ela insistir.

@@ -77,7 +77,10 @@ test('o que ele escreve não solta nada: é conversa com ela, que sabe quantos e
     '2 textos seus esperam o gestor.',
   )
   expect([ana, olga].map((cliente) => cliente.recebidas().join()).join()).not.toContain('Temos')
-  for (const texto of ['R$ 7', 'R$ 12']) await noCartao(texto, 'Não').click()
+  for (const texto of ['R$ 7', 'R$ 12']) {
+    await noCartao(texto, 'Não').click()
+    await cartao(texto).waitFor({ state: 'detached' })
+  }
 })
 
 test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema e largura', async () => {

@@ -121,6 +121,8 @@ test('se o cliente escreveu depois da pergunta, ele a lê de novo, com outro nú
   await vi.advanceTimersByTimeAsync(1_000)
   escrever('Às 9h não posso mais', ANA)
   await vi.advanceTimersByTimeAsync(1_000)
+  escrever(`manda o ${antigo}`)
+  expect(await le()).toContain(`Escreva só "sim ${antigo}"`)
   escrever(`sim ${antigo}`)
   const deNovo = await le()
   const [novo = ''] = numerosDe(deNovo)

@@ -72,11 +72,14 @@ export function numeroQueVale({ id, decisao }: ComDecisao): number | undefined {
 const ultimoNumero = (id: string): NumeroDado | undefined =>
   store.celularDoGestor().numeros.findLast(({ mensagem }) => mensagem === id)
 
+export function mensagemDe(numero: number): HillMessage | undefined {
+  const dado = store.celularDoGestor().numeros.findLast((um) => um.numero === numero)
+  return dado && mensagemCom(dado.mensagem)
+}
+
 /** Uma mensagem em que ele está é para o aplicativo. */
 export const numeroQueEsperaEm = (escrito: string): number | undefined =>
-  asQueEsperam()
-    .map(numeroQueVale)
-    .find((numero) => numero && numerosEm(escrito).includes(numero))
+  numerosEm(escrito).find((numero) => asQueEsperam().some(({ id }) => id === mensagemDe(numero)?.id))
 
 /** Longe do computador, ele também lê e decide. */
 export function levarAoCelular(colonia: Colonia, novas: readonly PorDizer[]): void {

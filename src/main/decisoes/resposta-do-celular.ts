@@ -8,9 +8,7 @@ import { numerosEm, type PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { semAcentos } from '#shared/comparar'
 import { pedeCodigo, quemEspera } from '#shared/decisoes'
-import type { HillMessage } from '#shared/mensagens'
 import { decidir, estaSaindo } from './decidir'
-import { mensagemCom } from './mostrar'
 import {
   asQueEsperam,
   type ComDecisao,
@@ -19,6 +17,7 @@ import {
   dizer,
   esperaPorEle,
   type LinhaDoGestor,
+  mensagemDe,
   numeroQueEsperaEm,
   numeroQueVale,
   oQueFoi,
@@ -94,11 +93,6 @@ async function cumprir(
   if (!aplicativoFechando())
     await Promise.all(agora.map(({ id, channelId }) => decidir(linha.runtimeDe(channelId), id, sim)))
   await dizer(linha, respostas, antes)
-}
-
-function mensagemDe(numero: number): HillMessage | undefined {
-  const dado = store.celularDoGestor().numeros.findLast((um) => um.numero === numero)
-  return dado && mensagemCom(dado.mensagem)
 }
 
 function oQueFoiDo(numero: number): string {

@@ -5,8 +5,8 @@ import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
 import { posicaoDaColuna, type Visao } from './colunas'
-import { ANO_QUE_NAO_APARECE } from './datas'
-import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
+import { ANO_QUE_NAO_APARECE, diaDa, leitorDeDatas } from './datas'
+import { comOsTitulos, type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
 import { contarSemDDD, type Filtro, filtrarLinhas } from './filtro'
 import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
@@ -20,9 +20,11 @@ const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
 /** Quem tem mais, como um mês com várias colunas por dia, ainda as alcança pelo filtro. */
 const TETO_COLUNAS_DA_RESPOSTA = 100
 const TETO_DE_TOTAIS_CITADOS = 20
+const AMOSTRA_DOS_DIAS = 20
 const lerNumero = leitorDeNumeros([])
+const lerData = leitorDeDatas([])
 /** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
-const NUMERO_DE_DUAS_LEITURAS = /^-?\d{1,3}\.\d{3}$/
+const DUAS_LEITURAS = /(?<![\d.,])\d{1,3}\.\d{3}(?![\d.,])/
 
 /** O que responder, antes dos tetos. */
 type Resposta = { colunas: string[]; linhas: Linha[]; titulo: string | undefined } & Pick<Situacao, 'conta'>
@@ -48,7 +50,7 @@ export async function buscarNaPlanilha(
   if (eDeOutraAba(planilha, aberta.aba) && conferir) return recusar('falta-dizer-de-quem', '')
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
-  const { linhas, ondeCasa, tabela: daPedida } = achadas
+  const { linhas, ondeCasa, deOutroAno, tabela: daPedida } = achadas
   const fora = await acharTotais(visao, daPedida)
   const ehAnotacao = (linha: Linha) => fora.anotacoes.has(linha) || fora.emDuvida.has(linha)
   const daLista = (linha: Linha) =>
@@ -76,7 +78,12 @@ export async function buscarNaPlanilha(
   // Para um cliente, uma delas ainda pode ser a linha dele.
   for (const linha of filtro.doGestor ? linhas : []) if (ehAnotacao(linha)) emVolta.totais.add(linha)
 
-  const resposta = await responder(visao, linhas, emVolta, filtro)
+  const comNomes =
+    filtro.doGestor && !filtro.resumo ? await comOsTitulos(visao, daPedida, linhas, fora) : linhas
+  const vieram = new Set(linhas)
+  for (const titulo of comNomes) if (!vieram.has(titulo)) emVolta.totais.add(titulo)
+
+  const resposta = await responder(visao, comNomes, emVolta, filtro)
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
@@ -84,10 +91,8 @@ export async function buscarNaPlanilha(
   const ate = de - 1 + tabela.linhas.length
   const { conta } = resposta
   const colunasDeFora = resposta.colunas.length - tabela.colunas.length
-  const vieram = resposta.linhas.slice(de - 1, ate)
-  const comPontoDecimal = vieram.some((linha) => linha.some(temDuasLeituras))
-  const semOAno = vieram.some((linha) => linha.some(escondeOAno))
-  const comRiscadas = (resposta.conta ? linhas : vieram).some((linha) => visao.riscadas.has(linha))
+  const lidas = conta ? linhas : resposta.linhas.slice(de - 1, ate)
+  const temAlgum = (qual: (celula: Celula) => boolean) => lidas.some((linha) => linha.some(qual))
   const situacao = {
     total,
     de,
@@ -96,9 +101,15 @@ export async function buscarNaPlanilha(
     conta,
     emVolta,
     deFora,
-    comPontoDecimal,
-    semOAno,
-    comRiscadas,
+    deOutroAno,
+    comPontoDecimal: temAlgum((celula) => celula instanceof Numero && DUAS_LEITURAS.test(celula.escrito)),
+    // A um cliente, ela diria isso de todo preço redondo.
+    comPontoEmDuvida:
+      visao.pontoEmDuvida &&
+      filtro.doGestor === true &&
+      temAlgum((celula) => typeof celula === 'string' && DUAS_LEITURAS.test(celula)),
+    semOAno: temAlgum((celula) => typeof celula === 'string' && celula.endsWith(ANO_QUE_NAO_APARECE)),
+    comRiscadas: lidas.some((linha) => visao.riscadas.has(linha)),
   }
   return {
     ok: true,
@@ -111,12 +122,6 @@ export async function buscarNaPlanilha(
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
   }
 }
-
-const temDuasLeituras = (celula: Celula): boolean =>
-  celula instanceof Numero && NUMERO_DE_DUAS_LEITURAS.test(celula.escrito)
-
-const escondeOAno = (celula: Celula): boolean =>
-  typeof celula === 'string' && celula.endsWith(ANO_QUE_NAO_APARECE)
 
 async function responder(
   { colunas, titulo, riscadas, linhas: todas }: Visao,
@@ -157,9 +162,9 @@ function recortarPagina(
   const { desde, procurar, coluna } = filtro
   const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
   const quantas = desde ? pedidas : Math.min(pedidas, tetoLinhas)
-  // De quem não folheia, as do fim, onde uma planilha cresce: é a última compra que um cliente quer saber.
-  const doFim = procurar || coluna ? Math.max(1, linhas.length - quantas + 1) : 1
-  const de = desde ?? doFim
+  // De quem não folheia, as mais novas: é a última compra que um cliente quer saber.
+  const asDoFim = (procurar || coluna) && linhas.length > quantas && !novasEmCima(linhas)
+  const de = desde ?? (asDoFim ? linhas.length - quantas + 1 : 1)
   const escolhidas = linhas
     .slice(de - 1, de - 1 + quantas)
     .map((linha) => primeirasCelulas(linha, riscadas.get(linha)))
@@ -169,6 +174,19 @@ function recortarPagina(
   if (cabem.tabela.linhas.length > 0) return { ...cabem, de }
   // Uma linha sempre cabe: sem nenhuma, a resposta diria que não há nada.
   return { ...recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA), de }
+}
+
+/** Quase toda planilha cresce no fim; o que diz o contrário são os dias dela. */
+function novasEmCima(linhas: Linha[]): boolean {
+  const pontas = [...linhas.slice(0, AMOSTRA_DOS_DIAS), ...linhas.slice(-AMOSTRA_DOS_DIAS)]
+  for (const coluna of pontas[0]?.keys() ?? []) {
+    const datas = pontas.map((linha) => lerData(linha[coluna] ?? '')).filter((data) => data?.ano)
+    const [primeiro = '', ultimo = ''] = [datas[0], datas.at(-1)].map(
+      (data) => data && diaDa(data, new Date()),
+    )
+    if (primeiro !== ultimo) return primeiro > ultimo
+  }
+  return false
 }
 
 const primeirasCelulas = (linha: Linha, riscadas?: ReadonlySet<number>): string[] =>

@@ -73,6 +73,7 @@ test('duas colunas de nome igual se separam pelo grupo acima delas, ou pela letr
     ],
     linhas: [['Ana', '1', '2', '3', '4', '5']],
     riscadas: new Map(),
+    pontoEmDuvida: false,
     titulo: 'Nome Janeiro Fevereiro',
   })
   const comTitulo = gradeDe('CLIENTES¶Nome;Fone;Fone¶Ana;1;2')

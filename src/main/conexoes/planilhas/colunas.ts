@@ -5,6 +5,7 @@ import { separarTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
 import { semOAviso, tirarADuvidaDoMes } from './datas'
 import { type Grade, type Linha, type Riscadas, textoDa } from './grade'
+import { tirarADuvidaDoPonto } from './numeros'
 
 type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
 
@@ -13,6 +14,8 @@ export type Visao = {
   colunas: string[]
   linhas: Linha[]
   riscadas: Riscadas
+  /** Nada diz se "1.250" é mil e tantos ou um e pouco. */
+  pontoEmDuvida: boolean
   /** Só quando nenhuma coluna está escondida: uma célula de título pode estar sobre qualquer uma. */
   titulo?: string
   /** Onde começa cada tabela, quando há outra ao lado. */
@@ -30,6 +33,7 @@ export async function somenteColunasVisiveis(
   const { titulo, cabecalho, grupos, ...tabela } = temCabecalho ? await separarTabela(todas) : semNomes
   const linhas = tabela.linhas.filter((linha) => !escondidas.has(linha))
   await tirarADuvidaDoMes(linhas)
+  const pontoEmDuvida = await tirarADuvidaDoPonto(linhas)
   const usadas = await colunasUsadas(cabecalho ? [cabecalho, ...linhas] : linhas)
   const nomes = nomearColunas(cabecalho, grupos, usadas)
   const mostradas = usadas.filter((coluna) => !escondidas.has(coluna))
@@ -37,7 +41,7 @@ export async function somenteColunasVisiveis(
   const colunas = visiveis.map((coluna) => nomes.get(coluna) ?? '')
   const semEsconder = colunasVisiveis.length === 0 && mostradas.length === usadas.length
   if (semEsconder && visiveis.every((coluna, posicao) => coluna === posicao))
-    return { colunas, linhas, riscadas, titulo }
+    return { colunas, linhas, riscadas, pontoEmDuvida, titulo }
 
   const riscosAVista = new Map<Linha, Set<number>>()
   const recortar = (linha: Linha): Linha[] => {
@@ -48,8 +52,8 @@ export async function somenteColunasVisiveis(
     return [recortada]
   }
   const recortadas = await aosPoucos(linhas, recortar)
-  const visao = { colunas, linhas: recortadas, riscadas: riscosAVista, ...ondeComecam(visiveis, usadas) }
-  return semEsconder ? { ...visao, titulo } : visao
+  const visao = { colunas, linhas: recortadas, riscadas: riscosAVista, pontoEmDuvida }
+  return { ...visao, ...ondeComecam(visiveis, usadas), ...(semEsconder && { titulo }) }
 }
 
 /** Ao lado de uma lista pode haver outra, com o total dela na linha de uma venda. Sem a coluna, a primeira. */

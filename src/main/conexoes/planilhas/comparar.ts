@@ -26,12 +26,11 @@ const lerNumero = leitorDeNumeros([])
 export function igualA(pedido: string, celulas: Celula[]): Casa {
   const procurado = semOAviso(pedido)
   const chave = chaveDeComparacao(procurado)
-  const sinal = sinalDe(chave)
   if (!/\d/.test(chave)) {
-    const nome = semSinais(chave)
-    return (celula, dela = chaveDeComparacao(String(celula))) =>
-      dela === chave || (nome !== '' && sinalDe(dela) === sinal && mesmoCodigo(semSinais(dela), nome))
+    const nome = chaveDoNome(chave)
+    return (celula, dela = chaveDeComparacao(String(celula))) => chaveDoNome(dela) === nome
   }
+  const sinal = sinalDe(chave)
   // Uma célula pode ter vários valores; o que se procura é um só.
   const ditos = codigosDe(procurado)
   const codigos = ditos.length > 1 || pareceConsulta(procurado) ? [semSinais(chave)] : ditos
@@ -66,6 +65,15 @@ export function contem(procurado: string, celulas: Celula[]): Casa {
   }
 }
 
+/** A mesma para todas as escritas de um nome, de um telefone ou de um CPF: é o que uma conta junta. */
+export function chaveDoGrupo(celula: Celula): string {
+  const chave = chaveDeComparacao(String(celula))
+  if (!/\d/.test(chave)) return chaveDoNome(chave)
+  const junta = chave.replace(NUMERO_LONGO, (numero) => semTracos(semSinais(numero)))
+  // Em um código curto, o ponto e o traço contam: "2.5" não é "25", nem "1-12" é "11-2".
+  return junta === chave ? chave : semSinais(junta)
+}
+
 /** Duas células inteiras. Um CPF guardado como número perdeu os zeros do começo. */
 export function dizemOMesmo(uma: Celula, outra: Celula): boolean {
   const ler = (celula: Celula) => semSinais(chaveDeComparacao(String(celula)))
@@ -94,6 +102,8 @@ const semSinais = (chave: string): string =>
     .replace(/[^\p{L}\d,/ -]+/gu, '')
     .trim()
     .replace(/[ -]+/g, '-')
+
+const chaveDoNome = (chave: string): string => semTracos(semSinais(chave)) + sinalDe(chave) || chave
 
 const sinalDe = (chave: string): string => SINAL.exec(chave)?.[0] ?? ''
 

@@ -144,6 +144,46 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
   expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
 })
 
+test('quem nasceu em 1991 faz aniversário nesta semana, e uma soma continua a ser do ano', async () => {
+  vi.useFakeTimers({ now: new Date('2026-12-29T12:00'), toFake: ['Date'] })
+  const clientes = 'Nome;Nascimento;Valor\nAna;30/12/1991;1\nBia;1985-01-02;2\nCaio;05/01/1991;4'
+  const semana = (filtro: Partial<Filtro>) =>
+    perguntar('clientes.csv', clientes, {
+      coluna: 'nascimento',
+      faixa: { de: '28/12', ate: '03/01' },
+      ...filtro,
+    })
+  expect(await semana({})).toEqual([
+    'Ana 30/12/1991 1',
+    'Bia 1985-01-02 2',
+    expect.stringContaining('de outros anos'),
+  ])
+  expect(await semana({ resumo: valor })).toContain('nenhuma linha com nascimento')
+  expect(await semana({ faixa: { de: '2026-12-28', ate: '2027-01-03' } })).toContain('nenhuma linha')
+  vi.useRealTimers()
+})
+
+test('o nome que só está acima das linhas vem com elas', async () => {
+  const titulos = `Documento;Vencimento;Valor;Obs
+Cliente: 1001 - MERCADO SOL;;;
+Fone: 3322-1100;;;
+88;01/12/2026;100;
+89;02/12/2026;250;
+Total;;350;
+Cliente:;1002 - Bar do Zé;;
+91;02/12/2026;80;`
+  const acha = async (filtro: Partial<Filtro>) => perguntar('titulos.csv', titulos, filtro)
+  expect(await acha({ coluna: 'Vencimento', igualA: '02/12/2026' })).toEqual([
+    'Cliente: 1001 - MERCADO SOL   ',
+    'Fone: 3322-1100   ',
+    '89 02/12/2026 250 ',
+    'Cliente: 1002 - Bar do Zé  ',
+    '91 02/12/2026 80 ',
+    expect.stringContaining('Entre elas, 3 linha(s) parecem um total, um título'),
+  ])
+  expect(await acha({ procurar: '89', doGestor: false })).toHaveLength(2)
+})
+
 test('de um mês que acaba depois do limite, não se sabe se está antes dele', async () => {
   const obras = 'Obra;Prazo\nMuro;10/12/2026\nPiso;dez/2026\nTeto;nov/2026\nPorta;jan/2027'
   const ate = (dia: string) =>
@@ -322,7 +362,7 @@ test('o que o gestor riscou no Excel chega riscado, e tem uma conta à parte', a
   expect(await perguntar('fiado.xlsx', bytes, { resumo: valor })).toEqual(['2 12', '~~1~~ ~~10~~', aviso])
 })
 
-test('quem não folheia recebe as do fim, que são as mais novas', async () => {
+test('quem não folheia recebe as mais novas, estejam no fim ou no alto', async () => {
   const [nomes = '', ...vendas] = VENDAS.split('\n').slice(1, 7)
   const daAna = (linhas: string[]) =>
     perguntar('ana.csv', [nomes, ...linhas].join('\n'), {
@@ -332,10 +372,10 @@ test('quem não folheia recebe as do fim, que são as mais novas', async () => {
       desde: undefined,
     })
   const aUltima = '01/01/2027 Ana Torta a ver 02/01/2027'
-  expect(await daAna(vendas)).toEqual([
-    aUltima,
-    expect.stringContaining('São 3 ao todo, e aqui só estão as de 3 a 3'),
-  ])
+  const estao = (qual: number) =>
+    expect.stringContaining(`São 3 ao todo, e aqui só estão as de ${qual} a ${qual}`)
+  expect(await daAna(vendas)).toEqual([aUltima, estao(3)])
+  expect(await daAna(vendas.toReversed())).toEqual([aUltima, estao(1)])
 })
 
 test('a conta que não dá para fazer é recusada, e não vale zero', async () => {
@@ -356,12 +396,52 @@ test('o ponto do Excel separa os centavos, e ela fica sabendo quando dá para co
   expect(await perguntar('litro.xlsx', bytes, { resumo: { somar: 'litro', por: '' } })).toContain('2 5,6')
 })
 
+const COMO_LI = expect.stringContaining('Li o ponto como o dos milhares')
+test.for<[caso: string, planilha: string, soma: string, ate10: string, aviso?: unknown]>([
+  ['um programa pesa em quilos', 'Farinha;12.350;7.20|Sal;9.750;3.10', '2 22,1', 'Sal 9,750 3.10'],
+  ['outro, sem zeros a mais', 'Farinha;12.355;7.2|Sal;9.75;12.0', '2 22,105', 'Sal 9.75 12.0'],
+  ['e um americano separa os milhares', 'Prego;1,250;7.20|Sal;9;3.10', '2 1259', 'Sal 9 3.10'],
+  ['com um preço brasileiro, são milhares', 'Prego;1.250;7,20|Sal;9;3.10', '2 1259', 'Sal 9 3.10'],
+  ['quem digitou misturou tudo', 'Mesa;1.250;7|Vela;9.90;3', '2 1259,9', 'Vela 9.90 3', COMO_LI],
+  ['nada decide', 'Mesa;1.250;7|Vela;9;3', '2 1259', 'Vela 9 3', COMO_LI],
+  ['o ponto de um telefone não decide', 'Mesa;1.250;3322.1100|Vela;9;1', '2 1259', 'Vela 9 1', COMO_LI],
+])('o arquivo inteiro diz o que o ponto separa: %s', async ([, linhas, soma, ate10, aviso]) => {
+  const planilha = `Produto;Estoque;Outro\n${linhas.replaceAll('|', '\n')}`
+  const [conta, ressalva] = await perguntar('ponto.csv', planilha, { resumo: { somar: 'estoque', por: '' } })
+  expect([conta, ressalva]).toEqual([soma, aviso ?? expect.not.stringContaining('Li o ponto')])
+  const poucos = { coluna: 'estoque', faixa: { de: '', ate: '10' } }
+  expect((await perguntar('ponto.csv', planilha, poucos))[0]).toBe(ate10)
+})
+
+test('sem achar ninguém, ela também diz como leu o ponto', async () => {
+  const filtro = { coluna: 'estoque', faixa: { de: '', ate: '10' } }
+  expect(await perguntar('ponto.csv', 'Produto;Estoque\nMesa;1.250\nVela;3.500', filtro)).toEqual(COMO_LI)
+})
+
+test('três pessoas digitaram, e o cliente é um só', async () => {
+  const fiado = `Cliente;Valor
+José Antônio;10
+Bia;25
+Jose  Antonio;10
+JOSÉ ANTONIO.;10
+(41) 98800-0203;4
+5541988000203;4
+1-12;1
+11-2;1`
+  const porCliente = await perguntar('fiado.csv', fiado, { resumo: { somar: 'valor', por: 'cliente' } })
+  expect(porCliente.slice(0, -1)).toEqual([
+    'José Antônio 3 30',
+    'Bia 1 25',
+    '(41) 98800-0203 2 8',
+    '1-12 1 1',
+    '11-2 1 1',
+  ])
+})
+
 test.for<[coluna: string, lidos: (number | undefined)[]]>([
   ['1.234|R$ 1.234,56|-10|10,00-|(5)', [1234, 1234.56, -10, -10, -5]],
   ['1.250|12.800|36', [1250, 12_800, 36]],
-  ['1.234|10.5|1,234.50', [1.234, 10.5, 1234.5]],
-  ['1.250|0.500', [1.25, 0.5]],
-  ['1.234|10,5|12.50', [1234, 10.5, 12.5]],
+  ['1.234|10,5|12.50|1,234.50', [1234, 10.5, 12.5, 1234.5]],
   ['4|8 pessoas|1 pessoa', [4, 8, 1]],
   ['10,00D|5,00D', [10, 5]],
   ['30,5 m²|12', [30.5, 12]],

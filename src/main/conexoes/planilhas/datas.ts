@@ -3,7 +3,6 @@ import { doisDigitos, horaDe } from '#main/base/tempo'
 import { diaLocal } from '#shared/dias'
 import { chaveDeComparacao } from './comparacao'
 import type { Celula, Linha } from './grade'
-import { escritaDaColuna } from './leitura'
 
 /** Só o que o texto diz: "28/12" não tem ano, "11/2026" não tem dia, e "14h" só tem a hora. */
 export type Data = Partial<Record<'ano' | 'mes' | 'dia' | 'hora', string | undefined>> & {
@@ -53,11 +52,12 @@ export const semOAviso = (celula: string): string => celula.replace(ANO_QUE_NAO_
 
 const primeiraPalavra = (celula: Celula): string => String(celula).trim().split(' ', 1)[0] ?? ''
 
-const escritaDasDatas = (celulas: Celula[]): Escrita =>
-  escritaDaColuna(
-    celulas.map(primeiraPalavra).filter((texto) => DE_VARIOS_JEITOS.test(texto)),
-    [diaNaFrente, mesEAno, mesNaFrente],
-  )
+/** À brasileira, a menos que a coluna inteira só se deixe ler de outro jeito: não há um mês 31. */
+function escritaDasDatas(celulas: Celula[]): Escrita {
+  const textos = celulas.map(primeiraPalavra).filter((texto) => DE_VARIOS_JEITOS.test(texto))
+  const leTodas = (ler: Escrita) => textos.every((texto) => ler(texto) !== undefined)
+  return [diaNaFrente, mesEAno, mesNaFrente].find(leTodas) ?? diaNaFrente
+}
 
 /** Em uma coluna com o mês na frente, "04/03/2026" é 3 de abril: escrito sem dúvida, ninguém o toma por 4 de março. */
 export async function tirarADuvidaDoMes(linhas: Linha[]): Promise<void> {

@@ -1,6 +1,6 @@
-import { comFolego } from '#main/base/aos-poucos'
+import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import type { Tabela, Visao } from './colunas'
-import { colunasCheias, type Linha } from './grade'
+import { colunasCheias, type Linha, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
 import type { ForaDaLista } from './totais'
 
@@ -22,6 +22,33 @@ export function ehTitulo(linha: Linha, [de, ate]: Tabela): boolean {
   const larga = ate - de >= COLUNAS_DE_UMA_TABELA_LARGA
   return larga && outras.length === 0 && lerNumero(linha[coluna] ?? '') === undefined
 }
+
+/** Antes das linhas achadas, o que só está escrito acima delas, como "Cliente: 1001 - Mercado Sol". */
+export async function comOsTitulos(
+  { linhas }: Visao,
+  tabela: Tabela,
+  escolhidas: Linha[],
+  { totais }: ForaDaLista,
+): Promise<Linha[]> {
+  const procuradas = new Set(escolhidas)
+  let titulos: Linha[] = []
+  let seguidos = false
+  return aosPoucos(linhas, (linha) => {
+    const titulo = !totais.has(linha) && (ehTitulo(linha, tabela) || ehRotulo(linha))
+    if (titulo) titulos = seguidos ? [...titulos, linha] : [linha]
+    seguidos = titulo
+    if (!procuradas.has(linha)) return []
+    const acima = titulos.filter((um) => !procuradas.has(um))
+    titulos = []
+    return [...acima, linha]
+  })
+}
+
+/** "Cliente:" em uma célula, e o nome dele em outra. */
+const ehRotulo = (linha: Linha): boolean =>
+  textoDa(linha, colunasCheias(linha)[0] ?? 0)
+    .trim()
+    .endsWith(':')
 
 /**
  * Muito relatório só escreve o nome na primeira linha de cada um, ou em uma linha acima das dele. `ondeCasa`: a coluna do

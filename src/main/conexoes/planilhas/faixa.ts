@@ -27,7 +27,13 @@ export function cabeEm(dias: number, { de, ate }: Faixa): boolean {
 export const dentroDaFaixa = (faixa: Faixa, celulas: Celula[]): EstaDentro | undefined =>
   entreDatas(faixa, celulas) ?? entreNumeros(faixa, celulas)
 
-function entreDatas({ de, ate }: Faixa, celulas: Celula[]): EstaDentro | undefined {
+/** Só o dia e o mês: quem nasceu em 1991 também faz aniversário nesta semana. Nada, se um dos limites diz o ano. */
+export function emQualquerAno(faixa: Faixa): EstaDentro | undefined {
+  const limites = [faixa.de, faixa.ate].map((limite) => lerData(chaveDeComparacao(limite)))
+  return limites.some((limite) => limite?.ano) ? undefined : entreDatas(faixa, [], true)
+}
+
+function entreDatas({ de, ate }: Faixa, celulas: Celula[], semOAno = false): EstaDentro | undefined {
   const [desde, fim] = [de, ate].map((limite) => lerData(chaveDeComparacao(limite)))
   const limites = [desde, fim].filter((limite) => limite !== undefined)
   const comDia = limites.filter(({ mes }) => mes)
@@ -46,7 +52,7 @@ function entreDatas({ de, ate }: Faixa, celulas: Celula[]): EstaDentro | undefin
   const umMes = cabeEm(31, { de, ate })
   return (celula) => {
     const lida = ler(celula)
-    const data = lida?.anoEscondido && umMes ? { ...lida, ano: undefined } : lida
+    const data = semOAno || (lida?.anoEscondido && umMes) ? { ...lida, ano: undefined } : lida
     const ultimo = data && escrever(data)
     if (!ultimo) return undefined
     if (minimo && ultimo < minimo) return false

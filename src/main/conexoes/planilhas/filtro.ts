@@ -5,7 +5,7 @@ import { posicaoDaColuna, type Tabela, tabelaDa, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { contem, dizemOMesmo, igualA } from './comparar'
 import { semOAviso } from './datas'
-import { cabeEm, dentroDaFaixa, type Faixa } from './faixa'
+import { cabeEm, dentroDaFaixa, emQualquerAno, type Faixa } from './faixa'
 import { type Celula, type Linha, Numero, textoDa } from './grade'
 import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
 
@@ -38,6 +38,8 @@ export type Filtradas =
       linhas: Linha[]
       /** As que têm algo que não se compara com o pedido. */
       semLer: Linha[]
+      /** Nenhuma é do ano em que estamos: só o dia e o mês são os pedidos. */
+      deOutroAno: boolean
       /** A coluna em que a linha casa; nenhuma, sem filtro. */
       ondeCasa: (linha: Linha) => number
       /** A de que se pergunta, quando há outra ao lado. */
@@ -70,6 +72,7 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   if (igual && faixa) return recusar('igual_a não serve junto com de e ate')
 
   let { linhas } = visao
+  let deOutroAno = false
   const semLer: Linha[] = []
   const posicao = posicaoDaColuna(visao.colunas, coluna)
   // Quem pergunta por um dia ou uma semana quer saber quem vem; uma soma, ou um período maior, é do ano guardado.
@@ -89,11 +92,15 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
       return casou ? [linha] : []
     })
     if (linhas.length === 0 && igual && !comoTelefone) linhas = await comOsZeros(visao.linhas, posicao, igual)
+    const noDia = linhas.length === 0 && faixa && !resumo && emQualquerAno(faixa)
+    if (noDia) linhas = visao.linhas.filter((linha) => noDia(linha[posicao] ?? ''))
+    deOutroAno = Boolean(noDia) && linhas.length > 0
   }
   const somada = [resumo?.somar, resumo?.por].find(Boolean)
   const daConta = somada ? tabelaDa(visao, posicaoDaColuna(visao.colunas, somada)) : undefined
+  const achadas = { ok: true, semLer, deOutroAno } as const
   if (!chaveDeComparacao(procurar))
-    return { ok: true, linhas, semLer, ondeCasa: () => posicao, tabela: daConta ?? tabelaDa(visao, posicao) }
+    return { ...achadas, linhas, ondeCasa: () => posicao, tabela: daConta ?? tabelaDa(visao, posicao) }
 
   // O nome de quem vendeu também pode estar nas metas, ao lado da venda de outro.
   const [de, ate] = daConta ?? [0, visao.colunas.length]
@@ -110,7 +117,7 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
     if (onde >= 0) primeira = Math.min(primeira, onde)
     return onde >= 0 ? [linha] : []
   })
-  return { ok: true, linhas, semLer, ondeCasa, tabela: daConta ?? tabelaDa(visao, primeira) }
+  return { ...achadas, linhas, ondeCasa, tabela: daConta ?? tabelaDa(visao, primeira) }
 }
 
 /** Fora as `achadas`, em quantas linhas o telefone pedido está sem o DDD: pode ser o de alguém de outra cidade. */

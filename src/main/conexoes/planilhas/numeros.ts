@@ -1,27 +1,57 @@
-import { type Celula, Numero } from './grade'
-import { escritaDaColuna } from './leitura'
+import { comFolego } from '#main/base/aos-poucos'
+import { type Celula, colunasCheias, type Linha, Numero } from './grade'
 
 type Leitor = (celula: Celula) => number | undefined
 
 const BRASILEIRO = /^-?(?:[1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,\d+)?$/
+/** "3322.1100" é um telefone. */
+const CENTAVOS_COM_PONTO = /^-?0?\.|\.\d\d?$/
 const AMERICANO = /^-?(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 /** A de "8 pessoas", de "30,5 m²" e de "15%", e o "D" de um saldo devedor. */
 const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?[²³]?|%)s?$/iu
 
 /** O que cada célula de uma coluna soma e compara; `undefined`, quando ela não diz um número. */
 export function leitorDeNumeros(celulas: Celula[]): Leitor {
-  const textos = celulas.filter((celula) => typeof celula === 'string' && /\d/.test(celula)).map(String)
-  const unidades = new Set(textos.flatMap((texto) => UNIDADE.exec(texto.trim())?.[1]?.toLowerCase() ?? []))
-  // Com duas, como em "500 g" e "2 kg", a soma não diria nada.
-  const soONumero = (texto: string) =>
-    semSinais(unidades.size === 1 ? texto.trim().replace(UNIDADE, '') : texto)
-  const numeros = textos.map(soONumero).filter((texto) => !/[^\d.,-]/.test(texto))
-  const ler = escritaDaColuna(numeros, [lerBrasileiro, lerAmericano])
+  const unidades = new Set(
+    celulas.flatMap((celula) => UNIDADE.exec(String(celula).trim())?.[1]?.toLowerCase() ?? []),
+  )
   return (celula) => {
     if (celula instanceof Numero) return celula.valor
-    const numero = soONumero(celula)
-    return ler(numero) ?? lerBrasileiro(numero) ?? lerAmericano(numero)
+    // Com duas, como em "500 g" e "2 kg", a soma não diria nada.
+    const numero = semSinais(unidades.size === 1 ? semUnidade(celula) : celula)
+    return lerBrasileiro(numero) ?? lerAmericano(numero)
   }
+}
+
+/**
+ * "1.250" é mil e tantos para quem digita, e um e pouco para muito programa. Um programa escreve todas as colunas do mesmo
+ * jeito: um "7.20" em uma decide por todas, e o que ele escreveu passa à escrita brasileira. `true`: nada decidiu.
+ */
+export async function tirarADuvidaDoPonto(linhas: Linha[]): Promise<boolean> {
+  const emDuvida: { linha: Linha; coluna: number; escrito: string }[] = []
+  const casas: { quantas: Set<number>; comZero: boolean }[] = []
+  let temAmericano = false
+  for await (const linha of comFolego(linhas))
+    for (const coluna of colunasCheias(linha)) {
+      const escrito = linha[coluna]
+      if (typeof escrito !== 'string' || !/\d/.test(escrito)) continue
+      const numero = semSinais(semUnidade(escrito))
+      const [daqui, deLa] = [lerBrasileiro(numero), lerAmericano(numero)]
+      if (daqui !== undefined && deLa === undefined) return false
+      if (deLa === undefined) continue
+      temAmericano ||= daqui === undefined && CENTAVOS_COM_PONTO.test(numero)
+      if (daqui !== undefined && daqui !== deLa) emDuvida.push({ linha, coluna, escrito })
+      const [, decimais = ''] = numero.split('.')
+      casas[coluna] ??= { quantas: new Set(), comZero: false }
+      casas[coluna].quantas.add(decimais.length)
+      casas[coluna].comZero ||= /\d0$/.test(decimais)
+    }
+  // "1.250" e "35.90" na mesma coluna são de alguém que digitou: um programa põe as mesmas casas, ou nenhum zero a mais.
+  const deUmPrograma = temAmericano && !casas.some(({ quantas, comZero }) => comZero && quantas.size > 1)
+  if (!deUmPrograma) return emDuvida.some(({ escrito }) => escrito.includes('.'))
+  for (const { linha, coluna, escrito } of emDuvida)
+    linha[coluna] = escrito.replace(/[.,]/g, (sinal) => (sinal === '.' ? ',' : '.'))
+  return false
 }
 
 const lerBrasileiro = (texto: string): number | undefined =>
@@ -29,6 +59,8 @@ const lerBrasileiro = (texto: string): number | undefined =>
 
 const lerAmericano = (texto: string): number | undefined =>
   AMERICANO.test(texto) && /\d/.test(texto) ? Number(texto.replaceAll(',', '')) : undefined
+
+const semUnidade = (celula: string): string => celula.trim().replace(UNIDADE, '')
 
 /** "(10,00)" e "10,00-" são o que se deve. */
 function semSinais(celula: string): string {

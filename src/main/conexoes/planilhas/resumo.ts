@@ -1,5 +1,6 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { posicaoDaColuna, type Visao } from './colunas'
+import { chaveDoGrupo } from './comparar'
 import { diaDa, leitorDeDatas } from './datas'
 import { EM_BRANCO, type PedidoDeResumo } from './filtro'
 import { type Celula, comRisco } from './grade'
@@ -15,7 +16,7 @@ const SEM_NUMERO = '(nenhum número)'
 
 /** As linhas em que ele riscou algo têm uma conta à parte: se ainda valem, só ele sabe. */
 export async function resumir(
-  { colunas, linhas, riscadas }: Visao,
+  { colunas, linhas, riscadas }: Pick<Visao, 'colunas' | 'linhas' | 'riscadas'>,
   { somar, por }: PedidoDeResumo,
 ): Promise<Resumo> {
   const celulasDa = (nome: string) => {
@@ -30,7 +31,7 @@ export async function resumir(
   const grupos = new Map<string, Grupo>()
   for (const [posicao, nome] of nomes.entries()) {
     const riscado = riscadas.has(linhas[posicao] ?? [])
-    const chave = `${riscado} ${nome.toLowerCase()}`
+    const chave = `${riscado} ${chaveDoGrupo(nome)}`
     const grupo = grupos.get(chave) ?? { nome, linhas: 0, somadas: 0, soma: 0, riscado }
     grupos.set(chave, grupo)
     grupo.linhas++

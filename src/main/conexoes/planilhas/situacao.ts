@@ -25,8 +25,11 @@ export type Situacao = {
   conta: { linhas: number; fora: number; semNumero: number; comAUltima: boolean } | undefined
   emVolta: EmVolta
   deFora: DeFora
+  deOutroAno: boolean
   /** Veio um número como "4.599", que no Excel é quatro e pouco. */
   comPontoDecimal: boolean
+  /** Veio um texto como "4.599", e nada na planilha diz qual dos dois ele é. */
+  comPontoEmDuvida: boolean
   /** Veio um dia cujo ano a planilha não mostra. */
   semOAno: boolean
   /** Veio algo que ele riscou. */
@@ -35,10 +38,11 @@ export type Situacao = {
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(
-  { total, de, ate, colunasDeFora, conta, emVolta, deFora, comPontoDecimal, semOAno, comRiscadas }: Situacao,
+  situacao: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
   { desde, doGestor }: Filtro,
 ): string {
+  const { total, de, ate, colunasDeFora, conta, emVolta, deFora } = situacao
   const { totais, abaixo, primeiraAbaixo } = emVolta
   const podeHaverMais = deFora.semDDD + deFora.semDono > 0
   const frases = [
@@ -65,10 +69,12 @@ export function descreverSituacao(
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
     podeHaverMais && 'Não diga que é tudo, nem que é o total: é o que consta com o dado que você procurou.',
     ...oQueNaoSeSabe(deFora, doGestor).map((frase) => `${frase}.`),
-    comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
-    semOAno &&
+    situacao.deOutroAno && 'São do mesmo dia e mês, mas de outros anos: deste ano não há nenhuma. Diga isso.',
+    situacao.comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
+    situacao.comPontoEmDuvida && `${PONTO_EM_DUVIDA}.`,
+    situacao.semOAno &&
       'Onde há "(ano?)", a planilha só mostra o dia e o mês: o ano é o que o Excel guardou, e pode ser outro.',
-    comRiscadas &&
+    situacao.comRiscadas &&
       'O que está entre ~~ a planilha mostra riscado: em geral, já foi pago, feito ou cancelado. Não o cobre nem o some com o resto.',
     abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
@@ -78,7 +84,7 @@ export function descreverSituacao(
 }
 
 export function descreverBuscaVazia(
-  { visao: { colunas, linhas }, abas }: PlanilhaAberta,
+  { visao: { colunas, linhas, pontoEmDuvida }, abas }: PlanilhaAberta,
   filtro: Filtro,
   deFora: DeFora,
 ): string {
@@ -87,12 +93,16 @@ export function descreverBuscaVazia(
     /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
     /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
     ...oQueNaoSeSabe({ ...deFora, semDono: 0 }, doGestor),
+    filtro.faixa && pontoEmDuvida && PONTO_EM_DUVIDA,
     // Muita loja tem uma aba por mês.
     abas && `${soUmaAba(abas, doGestor)}. O que falta pode estar em outra: diga isso, e não que não existe`,
   ]
   const achado = `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)})`
   return [achado, ...ressalvas].filter(Boolean).join('. ')
 }
+
+const PONTO_EM_DUVIDA =
+  'Li o ponto como o dos milhares (4.599 é quatro mil e tantos), e nada na planilha diz se ele separa os centavos: diga como leu'
 
 /** Quem só leu um pedaço não pode dizer que a linha não está no arquivo. */
 export const buscaVaziaEmUmPedaco = (nome: string, lidas: number, filtro: Filtro): string =>

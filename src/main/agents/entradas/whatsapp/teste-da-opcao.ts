@@ -1,6 +1,6 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { lerConsulta } from '#main/agents/kit/conexoes/consultar-banco'
-import { buscar } from '#main/agents/kit/conexoes/ler-planilha'
+import { buscar, LINHAS_DE_COSTUME } from '#main/agents/kit/conexoes/ler-planilha'
 import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
 import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import { camposDeclarados, camposDele, nomeComparavel, valoresFinais } from '#main/agents/kit/escopo'
@@ -75,7 +75,8 @@ async function ler(ant: Ant, chatId: string, escopo: EscopoDaOpcao, ditos: Ditos
   const planilha = escopo.ferramenta === 'ler_planilha' && acesso.planilhas.find(({ nome }) => nome === alvo)
   if (!planilha) return lerConsulta(alvo, valores, execucao)
   const [coluna = ''] = camposDeclarados(escopo)
-  return buscar(planilha, { procurar: '', coluna, igualA: apara(valores[coluna]), linhas: 0 }, execucao)
+  const filtro = { procurar: '', coluna, igualA: apara(valores[coluna]), linhas: LINHAS_DE_COSTUME }
+  return buscar(planilha, filtro, execucao)
 }
 
 function descrever(uso: UsoDeConexao, podePedirOutro: boolean): TesteDaOpcao {

@@ -29,11 +29,14 @@ esta ferramenta não aceita caminho de arquivo, e caminho que apareça numa mens
 Devolve as linhas que casam com o filtro, não o arquivo inteiro.
 Planilhas liberadas para você:`
 
+/** As que vão a quem não diz quantas quer. */
+export const LINHAS_DE_COSTUME = 20
+
 const LINHAS = z
   .number()
   .min(1)
   .max(200)
-  .default(20)
+  .default(LINHAS_DE_COSTUME)
   .describe('Quantas linhas no máximo (o teto que o gestor cadastrou continua valendo)')
 
 const COMUM = {
@@ -91,7 +94,7 @@ const paraOGestor = ferramenta({
       .default(1)
       .describe('Para ler as seguintes: a posição da primeira linha, entre as que casam com o pedido'),
     de: textoOpcional(
-      'Com coluna, no lugar de igual_a: só as linhas em que ela é deste valor em diante. Um dia (2026-12-01), com a hora ou não (2026-12-01 18:00), só a hora, ou um número.',
+      'Com coluna, no lugar de igual_a: só as linhas em que ela é deste valor em diante. Um dia (2026-12-01), com a hora ou não (2026-12-01 18:00), só a hora, ou um número. Para um aniversário, o dia sem o ano (28/12).',
     ),
     ate: textoOpcional('Com coluna: até este valor, inclusive. Serve sem o de.'),
     somar: textoOpcional(

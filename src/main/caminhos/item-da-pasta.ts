@@ -12,6 +12,6 @@ export async function itemDeVerdade(
   return olhado.ok ? olhado.valor : item
 }
 
-/** O que o Office e o Windows deixam escondido ao lado dos arquivos de alguém. */
+/** O que o Office e o Windows deixam ao lado dos arquivos de alguém. */
 export const ehDeOutroPrograma = (nome: string): boolean =>
-  /^(?:~\$|\.~lock\.|(?:desktop\.ini|thumbs\.db)$)/i.test(nome)
+  /^(?:~\$|\.~lock\.|(?:desktop\.ini|thumbs\.db)$)|\.tmp$/i.test(nome)

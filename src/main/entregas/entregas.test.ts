@@ -2,6 +2,7 @@ import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { montarKit } from '#apoio/kit'
 import { listarComoNoOneDrive } from '#apoio/onedrive'
 import { estaMaquina } from '#main/caminhos/maquina'
 import { getRuntime } from '#main/equipe/runtimes'
@@ -135,6 +136,14 @@ test('a gaveta mostra também o que o OneDrive guarda', async () => {
     { caminho: deAntes, origem: { mensagemId: 'm2' } },
     { nome: 'no-onedrive.pdf' },
   ])
+})
+
+test('ela alcança o que a gaveta mostra, e o caderno que ficou no OneDrive continua um só', async () => {
+  const { usar } = montarKit()
+  const deAntes = criar(join(daZivaNoOneDrive, 'pedidos.csv'))
+  expect(await usar('procurar_arquivo', { pasta: daZivaNoOneDrive, padrao: 'pedidos*' })).toContain(deAntes)
+  const anotado = await usar('anotar_no_arquivo', { arquivo: join(daZiva, 'pedidos.csv'), texto: 'Rita' })
+  expect(anotado).toBe(`Anotado em ${deAntes}.`)
 })
 
 test('um clique só abre documento da pasta da conversa', async () => {

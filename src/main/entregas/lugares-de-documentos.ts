@@ -1,6 +1,8 @@
+import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { arquivoEmUso } from '#main/base/insistir'
+import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { pastaDeDados, pastaDeDocumentos } from '#main/plataforma/aplicativo'
 import { ehTexto, listaCom } from '#main/store/estado/conserto'
@@ -29,3 +31,9 @@ export function emCadaDocumentos(caminho: string): [deAgora: string, ...deAntes:
   const em = (lugar: string) => join(lugar, relative(dela, caminho))
   return [em(agora), ...outros.map(em)]
 }
+
+/** Os de antes em que ela ainda está: o OneDrive devolve Documentos sem levar de volta o que ficou nele. */
+export const ondeAindaEsta = (pasta: string): string[] =>
+  emCadaDocumentos(pasta)
+    .slice(1)
+    .filter((antes) => !pastaDeRede(antes) && existsSync(antes))

@@ -11,6 +11,7 @@ import { canaisComMensagem, membrosDoGrupo } from '#main/store/conversas/ids-de-
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
+import { emCadaDocumentos } from './lugares-de-documentos'
 
 const PASTA_DOS_GRUPOS = 'Grupos'
 /** Uma Obrela com este nome tomaria a pasta dos grupos. */
@@ -98,7 +99,9 @@ export function soComArquivosDoCanal(mensagem: HillMessage): HillMessage {
   const { arquivos, ...semArquivos } = mensagem
   if (!arquivos) return mensagem
   const pasta = pastaDoCanal(mensagem.channelId)
-  const daqui = arquivos.filter(({ caminho }) => pasta !== null && estaNaPasta(caminho, pasta))
+  const daqui = arquivos.filter(
+    ({ caminho }) => pasta !== null && estaNaPasta(emCadaDocumentos(caminho)[0], pasta),
+  )
   if (daqui.length === arquivos.length) return mensagem
   return daqui.length > 0 ? { ...mensagem, arquivos: daqui } : semArquivos
 }

@@ -72,8 +72,8 @@ function Respostas({ cadastrado, dizer }: DasRespostas) {
     const { aba } = await lerColunas(cadastrado)
     return dizer({ de: 'todos', ...(aba && { aba }) })
   }
-  // Só um atalho: quem escolhe é ele.
-  const provavel = colunas.find((coluna) => /client|nome/i.test(coluna))
+  // Só um atalho, e só para a que é o próprio cliente: "Nome do produto" daria a um o pedido do outro.
+  const provavel = colunas.find((coluna) => /^(?:nome\b.*\b)?clientes?$/i.test(coluna.trim()))
   return (
     <div className="de-quem">
       <div className="botoes">

@@ -9,6 +9,7 @@ import {
   planilhasDaObrela,
   podeCriarConexoes,
 } from '#main/conexoes/registro/liberadas'
+import { ondeAindaEsta } from '#main/entregas/lugares-de-documentos'
 import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { capacidade, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import type { Ant, PastaLiberada } from '#shared/obrelas'
@@ -65,7 +66,8 @@ export function pastasDeEntrega(obrelaId: string): string[] {
   const id = obrelaId.trim()
   if (!id) return []
   try {
-    return pastasDeEntregaDaObrela(id).filter((pasta) => pasta.trim() && !caminhoProibido(pasta))
+    const pastas = pastasDeEntregaDaObrela(id).filter((pasta) => pasta.trim() && !caminhoProibido(pasta))
+    return [...pastas, ...pastas.flatMap(ondeAindaEsta)]
   } catch (erro) {
     console.error('[entregas] não consegui montar as pastas de entrega:', erro)
     return []

@@ -123,6 +123,15 @@ describe('o arquivo que serve aos clientes, e o gestor muda', () => {
       { 'precos.csv': 'limpo' },
     ],
     [
+      'salvo pelo Excel enquanto um antivírus segura o antigo, é ele',
+      (em) => {
+        writeFileSync(em('A1B2C3D4'), 'preços novos')
+        renameSync(em('precos.csv'), em('E5F6A7B8.tmp'))
+        renameSync(em('A1B2C3D4'), em('precos.csv'))
+      },
+      { 'precos.csv': 'limpo' },
+    ],
+    [
       'com a pasta de cima, vai junto',
       (em) => {
         mkdirSync(em('tabelas'))

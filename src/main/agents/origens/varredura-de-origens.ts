@@ -1,8 +1,9 @@
 import type { BigIntStats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
-import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
+import { chaveTexto, dentroDe, ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
+import { ehDeOutroPrograma } from '#main/caminhos/item-da-pasta'
 import { naoExiste } from '#main/caminhos/maquina'
 import { emCadaDocumentos } from '#main/entregas/lugares-de-documentos'
 import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
@@ -37,7 +38,9 @@ export const comRetrato = (marca: MarcaDeOrigem, retrato: string): MarcaDeOrigem
  */
 export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
   const { retratos, viTudo } = await olharAsPastas([...marcas.keys()].map(caminhosDaqui.regras.dirname))
-  const onde = new Map([...retratos].map(([chave, retrato]) => [retrato, chave]))
+  // O Excel põe o antigo em um .tmp e o apaga: preso por um antivírus, ele não foi para lá.
+  const deAlguem = [...retratos].filter(([chave]) => !ehDeOutroPrograma(ultimaParte(chave)))
+  const onde = new Map(deAlguem.map(([chave, retrato]) => [retrato, chave]))
   const comMarca = new Set([...marcas.values()].map((marca) => !marca.soNome && marca.retrato))
   const ficam = new Map<string, MarcaDeOrigem>()
   const sumidas: string[] = []

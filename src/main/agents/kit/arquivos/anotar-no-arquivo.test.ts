@@ -93,6 +93,14 @@ test('os primeiros acentos de um CSV abrem no Excel, seja ele novo ou ainda sem 
   expect(readFileSync(caderno, 'utf8')).toBe('\uFEFFCliente;Pedido\nJoão;2 maçãs\n')
 })
 
+test('quem acabou de ser contratada anota o primeiro pedido', async () => {
+  const arquivo = join(empresa, '..', 'entregas', 'pedidos.csv')
+  expect(await atendendo().usar('anotar_no_arquivo', { arquivo, texto: 'Rita;bolo' })).toBe(
+    `Anotado em ${arquivo}.`,
+  )
+  expect(readFileSync(arquivo, 'utf8')).toBe('Rita;bolo\n')
+})
+
 const recusas: [caso: string, antes: Buffer, texto: string, porque: string][] = [
   ['a letra que o formato não tem', iconv.encode(TABELA, 'windows-1252'), 'Zé;bolo 🎂', 'que não tem 🎂'],
   [

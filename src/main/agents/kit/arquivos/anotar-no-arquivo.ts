@@ -6,10 +6,12 @@ import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferram
 import { escrever, lerEscrita, letrasQueFaltam, precisaDaMarca } from '#main/base/codificacao'
 import { Raia } from '#main/base/raia'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
+import { olharNoDisco } from '#main/caminhos/escrita'
 import { lerArquivoAteOTeto, porQueNaoSeLe } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
 import { lerSeparadoPorTexto } from '#main/conexoes/planilhas/csv'
 import { separadorDoTexto } from '#main/conexoes/planilhas/separador'
+import { ondeAindaEsta } from '#main/entregas/lugares-de-documentos'
 
 type Anotacao = { arquivo: string; texto: string; noLugarDe: string | undefined }
 type Mudanca = { ok: true; texto: string } | { ok: false; porque: string }
@@ -35,7 +37,11 @@ export const anotarNoArquivo = ferramenta({
     no_lugar_de: z.string().min(1).optional().describe('O trecho exato que sai'),
   },
   usar: ({ arquivo, texto, no_lugar_de }, execucao) =>
-    umaPorVez.entrar(() => anotar({ arquivo, texto, noLugarDe: no_lugar_de }, execucao)),
+    umaPorVez.entrar(async () => {
+      // O caderno que ficou no OneDrive continua sendo o mesmo: os pedidos não se dividem em dois.
+      const [deAntes] = (await olharNoDisco(arquivo)).estado === 'ausente' ? ondeAindaEsta(arquivo) : []
+      return anotar({ arquivo: deAntes ?? arquivo, texto, noLugarDe: no_lugar_de }, execucao)
+    }),
 })
 
 async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Promise<string> {

@@ -1,4 +1,4 @@
-import { lstat, realpath, rename, rm, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
@@ -77,6 +77,8 @@ export async function classeDoQueEntrega(
 /** O que estava ali só sai quando o novo já está inteiro no disco: uma falha no meio não leva os dois. */
 export function substituir(destino: string, conteudo: Buffer): Promise<Gravado | NaoGravado> {
   return gravar(destino, conteudo, async () => {
+    // Quem acabou de ser contratada ainda não entregou nada.
+    await mkdir(dirname(destino), { recursive: true })
     // Trocado pelo nome, um atalho daria lugar ao arquivo, e o de verdade ficaria o antigo.
     const real = await realpath(destino).catch(() => destino)
     const temporario = `${real}.tmp`

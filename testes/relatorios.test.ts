@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { demorada } from '#apoio/demorada'
-import { bancadaDeTelas } from '#apoio/telas'
+import { bancadaDeTelas, contratada } from '#apoio/telas'
 import { montarRelatorio } from '#main/store/registros/relatorio'
 import type { ActionLog, DailyReport } from '#shared/mensagens'
 
@@ -56,6 +56,17 @@ test('o relatório atrasado de uma não aparece sob o nome da outra, e sem dia n
   await pagina.getByLabel('Dia', { exact: true }).fill('')
   await pagina.getByText('Escolha um dia para ver o relatório.').waitFor()
   expect(pedir.mock.calls.map(([antId]) => antId)).toEqual(['lia', 'dora'])
+})
+
+test('o que fez quem saiu da equipe ainda se lê, também sem mais ninguém nela', async () => {
+  const lia = { ...contratada('lia', 'Lia'), hired: false, apresentou: true }
+  const { pagina } = await abrirTela('Relatórios', {
+    'ants:list': () => [{ ...contratada('dora', 'Dora'), hired: false }, lia],
+    'reports:daily': (antId, dia) => montarRelatorio(REGISTROS, antId, dia),
+  })
+  await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
+  await pagina.getByText('Log completo (4)').waitFor()
+  expect(await pagina.getByRole('combobox', { name: 'Obrela' }).inputValue()).toBe('lia')
 })
 
 test('o relatório aberto acompanha o que ela registra, e só o dela naquele dia', async () => {

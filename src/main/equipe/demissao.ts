@@ -18,6 +18,11 @@ import { esquecerAudiosDoGestorNaSessao, excecaoManual, getRuntime, largarTudo, 
 
 const O_MENU_PAROU = `O menu de atendimento que ela assinava parou de responder aos clientes: escolha outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
+/** De cada uma que saiu, o que tira da janela o aviso disso. */
+const avisadas = new Map<string, () => void>()
+/** Contratada de novo, ele não fala mais dela. */
+export const retirarAvisoDaDemissao = (id: string): void => avisadas.get(id)?.()
+
 type OQueFica = { mensagens: number; temResumo: boolean }
 
 /** Responde a equipe como ficou; quem ainda está no catálogo pode ser contratada de novo. */
@@ -53,11 +58,10 @@ export async function demitir(id: string): Promise<Ant[]> {
   if (demitida) semEsperar(apagarOQueEleMandou(id), '[do-gestor] demissão: não apaguei o que ele mandou:')
   const perdido = oQueSePerdeu(antes, oQueFica(id))
   if (perdido) avisarQueSePerdeu(ant, perdido)
-  else if (demitida)
-    notify(
-      'Obrela demitida',
-      `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.${assinavaOMenu ? ` ${O_MENU_PAROU}` : ''}`,
-    )
+  else if (demitida) {
+    const saiu = `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.`
+    avisadas.set(id, notify('Obrela demitida', assinavaOMenu ? `${saiu} ${O_MENU_PAROU}` : saiu))
+  }
   return store.listAnts()
 }
 

@@ -12,6 +12,7 @@ import { estaMaquina } from '#main/caminhos/maquina'
 import { catalogo as conexoes } from '#main/conexoes/registro/catalogo'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { store } from '#main/store/store'
+import * as janela from '#main/tela/janela-principal'
 import { pararDeVigiar, vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import type { PastaLiberada } from '#shared/obrelas'
 import { canaisDaEquipe } from './equipe'
@@ -51,8 +52,13 @@ test('quem é demitida para o que está fazendo, e o runtime antigo não volta',
   expect(equipe.find((ant) => ant.id === 'ziva')).toMatchObject({ hired: false, status: 'pausada' })
   expect(excecaoManual.has('ziva')).toBe(false)
 
-  // O que ela lembra dos clientes fica para quando for contratada de novo.
+  // O que ela lembra dos clientes fica para quando for contratada de novo, e o aviso de que saiu não.
+  const avisos = vi.spyOn(janela, 'avisarTela')
   canaisDaEquipe['ants:hire']('ziva')
+  expect(avisos).toHaveBeenCalledWith('talvim:notificacoesRevogadas', {
+    title: 'Obrela demitida',
+    body: expect.stringContaining('Ziva saiu da sua equipe'),
+  })
   const nova = getRuntime('ziva')
   expect([nova === antigo, nova.ativos.size, nova.conversas]).toEqual([false, 0, antigo.conversas])
 })

@@ -7,14 +7,19 @@ import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import type { DesfechoDaTarefa, Tarefa } from '#shared/tarefas'
 import { TELAS } from '#shared/telas'
-import { perdeuODia } from './horario'
+import { diaPerdido } from './horario'
 import { listarTarefas, mudarTarefas } from './tarefas'
 
 const PELA_METADE =
   'O Talvim fechou, ou o computador desligou, enquanto eu trabalhava nela. Pode ter ficado pela metade: confira o que já saiu antes de pedir de novo.'
 
-const ficouSemInternet = ({ diaSemInternet = '', hora }: Tarefa): string =>
-  `Ela era do dia ${diaSemInternet.split('-').slice(1).reverse().join('/')}, às ${hora}. Faltou internet neste computador, e o dia acabou sem eu poder começar.`
+function porQuePerdeu({ diaSemInternet, hora }: Tarefa, dia: string): string {
+  const porque =
+    diaSemInternet === dia
+      ? 'Faltou internet neste computador'
+      : 'O Talvim estava fechado, ou o computador desligado'
+  return `Ela era do dia ${dia.split('-').slice(1).reverse().join('/')}, às ${hora}. ${porque}, e o dia acabou sem eu poder começar.`
+}
 
 export const temQuemFaca = ({ obrelaId }: Tarefa): boolean => store.getAnt(obrelaId)?.hired === true
 
@@ -27,15 +32,26 @@ export function contarAsQueCairam(): void {
     if (tarefa.comecouEm) darPorPerdida(tarefa, tarefa.comecouEm, PELA_METADE, { interrompida: true })
 }
 
-/** A internet não voltou a tempo, e o dia que acabou não se repõe. */
+/** O dia que acabou não se repõe. O de quando ninguém na equipe a fazia não faltou a ninguém. */
 export function contarAsQuePerderamODia(agora: Date): void {
-  for (const tarefa of listarTarefas())
-    if (perdeuODia(tarefa, agora)) darPorPerdida(tarefa, agora.toISOString(), ficouSemInternet(tarefa))
+  for (const tarefa of listarTarefas()) {
+    const diaDispensado = diaPerdido(tarefa, agora)
+    if (!diaDispensado) continue
+    if (!temQuemFaca(tarefa)) anotar(tarefa, (salva) => ({ ...salva, diaDispensado }))
+    else darPorPerdida({ ...tarefa, diaDispensado }, agora.toISOString(), porQuePerdeu(tarefa, diaDispensado))
+  }
 }
 
 function darPorPerdida(tarefa: Tarefa, em: string, resumo: string, como: { interrompida?: true } = {}): void {
   const ultima = { em, ok: false, resumo, atrasada: false, ...como }
-  const mudar = (salva: Tarefa) => ({ ...salva, ultima, comecouEm: undefined, diaSemInternet: undefined })
+  const { diaDispensado } = tarefa
+  const mudar = (salva: Tarefa) => ({
+    ...salva,
+    ultima,
+    diaDispensado,
+    comecouEm: undefined,
+    diaSemInternet: undefined,
+  })
   // Sem a anotação no disco, ele leria isto de novo a cada minuto.
   if (anotar(tarefa, mudar)) contar(tarefa, ultima)
 }

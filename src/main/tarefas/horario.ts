@@ -38,11 +38,21 @@ export const comODiaDeVolta = (antes: Tarefa, salva: Tarefa): Tarefa => ({
   diaSemInternet: salva.ultimoDia,
 })
 
-/** O dia passou sem que a internet voltasse, e ela não se repõe. */
-export const perdeuODia = ({ diaSemInternet }: Dias, agora: Date): boolean =>
-  diaSemInternet !== undefined && diaSemInternet !== diaLocal(agora)
+/** O último dia dela acabou sem ela rodar, e não se repõe: faltou internet, ou o aplicativo estava fechado. */
+export function diaPerdido(tarefa: Tarefa, agora: Date): string | undefined {
+  const { ativa, hora, diaDispensado = '' } = tarefa
+  const dia = ultimoDiaDela(tarefa, agora, 1)
+  const devida = ativa && FORMA_DA_HORA.test(hora) && dia && aindaRodaNoDia(tarefa, dia)
+  return devida && diaLocal(dia) > diaDispensado ? diaLocal(dia) : undefined
+}
 
-/** Uma hora nova libera o dia; mas a que já passou quando ele salva não é culpa do computador, e espera. */
+/** Contado de hoje, ou de ontem. */
+const ultimoDiaDela = ({ dias }: Pick<Tarefa, 'dias'>, agora: Date, desde: 0 | 1): Date | undefined =>
+  [0, 1, 2, 3, 4, 5, 6]
+    .map((antes) => new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() - desde - antes))
+    .find((dia) => dias.includes(dia.getDay()))
+
+/** Uma hora nova libera o dia; mas o que já passou quando ele salva não é culpa do computador, e fica para trás. */
 export function diasDepoisDeSalvar(
   antiga: Tarefa | undefined,
   nova: EntradaDeTarefa,
@@ -50,11 +60,11 @@ export function diasDepoisDeSalvar(
 ): Completo<Dias> {
   const mesma = antiga?.hora === nova.hora ? antiga : undefined
   const jaValiaHoje = mesma?.ativa && mesma.dias.includes(agora.getDay())
-  const passou = !jaValiaHoje && horaDe(agora) > nova.hora
+  const passou = ultimoDiaDela(nova, agora, horaDe(agora) > nova.hora ? 0 : 1)
   return {
     ultimoDia: mesma?.ultimoDia,
     penultimoDia: mesma?.penultimoDia,
     diaSemInternet: nova.ativa ? mesma?.diaSemInternet : undefined,
-    diaDispensado: passou ? diaLocal(agora) : mesma?.diaDispensado,
+    diaDispensado: jaValiaHoje ? mesma?.diaDispensado : passou && diaLocal(passou),
   }
 }

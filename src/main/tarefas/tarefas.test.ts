@@ -226,6 +226,21 @@ describe('sem internet', () => {
     expect([acharTarefa('vendas')?.ultima?.ok, await tique('11 08:00')]).toEqual([false, 'na-hora'])
   })
 
+  test('com o aplicativo fechado o dia inteiro, ele também fica sabendo, uma vez; e só do que era para ela fazer', async () => {
+    salvar({ dias: [1, 2, 4] })
+    await tique('10 08:00')
+    expect([await tique('12 09:00'), await tique('13 07:00')]).toEqual(['nao', 'nao'])
+    expect(oQueSoube()).toEqual([expect.stringContaining('do dia 11/03, às 08:00. O Talvim estava fechado')])
+    salvar({ ativa: false })
+    await tique('16 09:00')
+    salvar({ ativa: true })
+    store.dispensar('ziva', true)
+    await tique('18 09:00')
+    store.setHired('ziva', true)
+    await tique('18 09:01')
+    expect(oQueSoube()).toHaveLength(1)
+  })
+
   test('só se repete a que nem chegou ao modelo: a outra pode ter enviado algo', async () => {
     salvar()
     for (const [dia, resultado, depois] of [

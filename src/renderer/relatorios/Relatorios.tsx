@@ -28,13 +28,15 @@ const TETO_A_VISTA = 5
 
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
-  const [primeira] = casca.contratadas
+  // O que fez quem saiu da equipe continua guardado.
+  const ants = [...casca.contratadas, ...casca.ants.filter(({ hired }) => !hired)]
+  const primeira = ants.find(({ hired, apresentou }) => hired || apresentou)
   return (
     <section className="tela">
       <h1>{TELAS.relatorios}</h1>
       <ObrelasLidas casca={casca}>
         {primeira ? (
-          <Consulta ants={casca.contratadas} primeira={primeira.id} />
+          <Consulta ants={ants} primeira={primeira.id} />
         ) : (
           <ConviteAoBook casca={casca}>Sem Obrelas contratadas ainda. 🐜</ConviteAoBook>
         )}

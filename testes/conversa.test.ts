@@ -190,7 +190,7 @@ test('em uma janela estreita, as faixas cabem em uma linha cada, e metade dela �
   await expect.poll(() => pergunta.isVisible()).toBe(false)
   expect((await lista.boundingBox())?.height).toBeGreaterThan(350)
 
-  await pagina.getByRole('button', { name: '1 conversa está com você' }).click()
+  await pagina.getByText('1 conversa está com você', { exact: true }).click()
   await pagina.getByRole('button', { name: 'Devolver às Obrelas' }).waitFor()
   await pagina.getByTitle('Ler a mensagem inteira aqui').click()
   await pagina.getByRole('button', { name: 'Desafixar' }).waitFor()

@@ -199,3 +199,34 @@ test('sem nome nada abre; a senha só é perguntada à automação que digita um
   await campo('Senha que ela digita').selectOption('— escolha a senha guardada —')
   await expect.poll(() => amarrar.mock.calls).toEqual([['saldo', null]])
 })
+
+test('o endereço vale sem https://, e o que ele digitou espera por ele enquanto liga a navegação', async () => {
+  const gravar = vi.fn(() => ({ ok: false, motivo: 'a navegação está desligada.' }) as const)
+  const { pagina, campo, botao } = await abrir('Automações', {
+    'receitas:gravar': gravar,
+    'seguranca:navegacao': () => false,
+  })
+  await campo('Nome').last().fill('Papel')
+  await campo('Endereço para começar').fill('www.papelbom.com.br')
+  await pagina.getByRole('tab', { name: 'Segurança' }).click()
+  await pagina.getByRole('tab', { name: 'Automações' }).click()
+  await botao('● Gravar').click()
+  await expect.poll(() => gravar.mock.calls).toEqual([['https://www.papelbom.com.br', 'Papel']])
+})
+
+test('o dado que ele marcou e não nomeou não se perde no "Terminei"', async () => {
+  const encerrar = vi.fn(() => ({ passos: PASSOS, dominios: ['a.com'] }))
+  const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  const leitura = { amostra: 'R$ 7', alvo: {} }
+  const { tela, botao } = await abrir(
+    'Automações',
+    { 'receitas:encerrar': encerrar, 'ui:confirmar': confirmar },
+    { nome: 'Outra', leitura },
+  )
+  await botao('Terminei').click()
+  await expect.poll(() => confirmar.mock.calls.length).toBe(1)
+  await tela().toContain('Você marcou: "R$ 7"')
+  expect(encerrar).not.toHaveBeenCalled()
+  await botao('Terminei').click()
+  await expect.poll(() => encerrar.mock.calls.length).toBe(1)
+})

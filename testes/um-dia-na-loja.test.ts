@@ -341,8 +341,7 @@ async function equipe(): Promise<Record<string, string>> {
   return Object.fromEntries(contratadas.map(({ id, status }) => [id, status]))
 }
 
-const conversasComEle = async () =>
-  (await loja.abrirFeed('Empresa')).getByRole('region', { name: 'Conversas que estão com você' })
+const conversasComEle = () => loja.abrirComVoce('Empresa')
 
 const oQueOModeloLeu = (pedido: string): string => JSON.stringify(loja.servico.pedidos(pedido).at(-1)?.corpo)
 

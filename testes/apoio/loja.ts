@@ -148,6 +148,15 @@ export class Loja {
     return this.pagina.getByRole('region', { name: 'WhatsApp ao vivo' })
   }
 
+  /** As conversas que estão com o gestor, com a lista aberta. */
+  async abrirComVoce(rotulo?: string): Promise<Locator> {
+    const feed = await this.abrirFeed(rotulo)
+    const comVoce = feed.getByRole('region', { name: 'Conversas que estão com você' })
+    await comVoce.waitFor()
+    if (await comVoce.getByRole('list').isHidden()) await comVoce.getByText(/com você$/).click()
+    return comVoce
+  }
+
   /** Aponta um celular para o código que está na tela. */
   async escanear(aparelho: Aparelho): Promise<void> {
     const qr = this.pagina.getByRole('img', { name: 'QR Code do WhatsApp' })

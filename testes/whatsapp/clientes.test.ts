@@ -127,7 +127,7 @@ test('o gestor assume a conversa no meio de um atendimento, e ela não escreve p
   const mensagem = feed.getByRole('listitem').filter({ hasText: 'e atrasado' })
   await mensagem.getByRole('button', { name: /^Assumir esta conversa/ }).click()
   await loja.app.responder('Confirmar')
-  const devolver = feed.getByRole('button', { name: 'Devolver às Obrelas' })
+  const devolver = (await loja.abrirComVoce()).getByRole('button', { name: 'Devolver às Obrelas' })
   await devolver.waitFor()
 
   modelo.soltar()

@@ -136,6 +136,6 @@ test('se a pausa se estende, quem esperava ouve que não vai ser chamado e fica 
     TEXTOS_DA_FILA.vaiAguardar,
     NAO_VAI_SER_CHAMADO,
   ])
-  const comVoce = (await loja.abrirFeed()).getByRole('region', { name: 'Conversas que estão com você' })
+  const comVoce = await loja.abrirComVoce()
   await comVoce.getByText('Beto').first().waitFor()
 })

@@ -24,8 +24,7 @@ const COM_SAUDACAO = expect.stringMatching(
   /^Olá! Sou .+\n\nPara te atender, guardo.+\n\n1 - Pedir um orçamento/,
 )
 
-const comVoce = async () =>
-  (await loja.abrirFeed()).getByRole('region', { name: 'Conversas que estão com você' })
+const comVoce = () => loja.abrirComVoce()
 const naConversaComALia = async (trecho: string) => {
   await loja.abrirCanal('Lia')
   return loja.pagina.getByText(trecho).last().waitFor()

@@ -157,7 +157,7 @@ test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e pa
   const feed = await loja.abrirFeed()
   rui.escrever('oi')
   await feed.getByText(/Sem resposta\. O modo piloto estava ligado/).waitFor()
-  await feed.getByText(/o modo piloto reservou hoje\sàs\s\d\d:\d\d/).waitFor()
+  await (await loja.abrirComVoce()).getByText(/o modo piloto reservou hoje\sàs\s\d\d:\d\d/).waitFor()
 
   await pagina.getByTitle('Configurações', { exact: true }).click()
   await pagina.getByRole('button', { name: 'Ver quem escreveu agora' }).click()

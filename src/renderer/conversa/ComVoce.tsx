@@ -1,9 +1,8 @@
-import { useState } from 'react'
 import type { PasseNaTela } from '#shared/passes'
 import { CONTROLES } from '#shared/telas'
-import { Seta } from '../desenhos/Seta'
 import { quandoCurto } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
+import { Dobra } from '../pecas/Dobra'
 import '../pecas/linhas.css'
 import { rotuloDoContato } from './contato'
 
@@ -15,23 +14,16 @@ type Props = {
 
 /** As conversas deste número que estão com o gestor e não com as Obrelas. */
 export function ComVoce({ sabemos, passes, devolver }: Props) {
-  const [aberta, setAberta] = useState(false)
   if (sabemos && passes.length === 0) return null
   return (
     <section className="conversa-faixa com-voce" aria-label="Conversas que estão com você">
       <span title="Conversas que estão com você">🙋</span>
       {sabemos ? (
-        <div>
-          {/* Só em uma janela estreita ela nasce fechada. */}
-          <button
-            type="button"
-            className="link com-voce-resumo"
-            aria-expanded={aberta}
-            onClick={() => setAberta(!aberta)}
-          >
-            <Seta />
-            {passes.length === 1 ? '1 conversa está com você' : `${passes.length} conversas estão com você`}
-          </button>
+        <Dobra
+          titulo={
+            passes.length === 1 ? '1 conversa está com você' : `${passes.length} conversas estão com você`
+          }
+        >
           <p>
             Estas conversas estão com você: as Obrelas <strong>não recebem</strong> as mensagens desses
             contatos. Responda pelo WhatsApp da empresa no seu celular.
@@ -41,11 +33,11 @@ export function ComVoce({ sabemos, passes, devolver }: Props) {
               <Passe key={passe.chatId} passe={passe} devolver={devolver} />
             ))}
           </ul>
-          <p className="secundario com-voce-depois">
+          <p className="secundario">
             Ao devolver, a Obrela <strong>não recebe</strong> o que chegou enquanto a conversa esteve com você
             — se ficou algo combinado, conte a ela.
           </p>
-        </div>
+        </Dobra>
       ) : (
         <p className="aviso" role="alert">
           Não consegui ler quais conversas estão com você. Enquanto isso, as Obrelas não atendem o WhatsApp —

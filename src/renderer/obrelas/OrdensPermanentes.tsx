@@ -2,6 +2,7 @@ import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { ABAS, ACESSOS, CAMINHOS, CONTROLES, PAINEIS, TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
+import { Dobra } from '../pecas/Dobra'
 import { useSalvamento } from '../pecas/useSalvamento'
 import { Anexos } from './Anexos'
 import { Avisados } from './Avisados'
@@ -69,22 +70,27 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
       )}
       <p className="nota">
         <strong>Em branco = ela não age sozinha.</strong> Só faz por conta própria o que estiver escrito aqui
-        — inclusive no WhatsApp. Se as ordens não mandarem avisar, ela trabalha em silêncio (o histórico fica
-        em {TELAS.relatorios}). Salva automaticamente.
-        <br />
-        Combinou uma regra com ela no {TELAS.obreleiro}? Ela mesma anota aqui — e o que aparecer nesta lista é
-        o que vale de verdade. Se não está aqui, ela esquece.
+        — inclusive no WhatsApp.
+      </p>
+      <Dobra titulo="Como as ordens funcionam">
+        <p className="nota">
+          Se as ordens não mandarem avisar, ela trabalha em silêncio (o histórico fica em {TELAS.relatorios}).
+          Salva automaticamente.
+        </p>
+        <p className="nota">
+          Combinou uma regra com ela no {TELAS.obreleiro}? Ela mesma anota aqui — e o que aparecer nesta lista
+          é o que vale de verdade. Se não está aqui, ela esquece.
+        </p>
         {clientes !== 'menu' && (
-          <>
-            <br />
+          <p className="nota">
             <strong>Preços e prazos para os clientes</strong> também vão aqui. Se a lista é longa, anexe-a na
             conversa com ela no {TELAS.obreleiro} e marque “{CONTROLES.usarComClientes}”. Outro arquivo que
             você anexe, e o que ela lê em uma pasta, só chega a um cliente com o seu sim. De um sistema da
             empresa, ela conta o que você disser, em {ABAS.conexoes}, que vale para todos; o que é de cada
             cliente chega a ele por uma opção do menu, ou com o seu sim.
-          </>
+          </p>
         )}
-      </p>
+      </Dobra>
     </Cartao>
   )
 }

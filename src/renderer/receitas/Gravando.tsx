@@ -18,6 +18,11 @@ const MODOS: Record<ModoDaGravacao, string> = {
   clique: 'Voltar a gravar cliques',
 }
 
+const SEM_NOME = [
+  'Terminar sem o dado que você marcou?',
+  'Ele ainda não tem nome, e não seria lido. Para ficar com ele, cancele e diga antes que dado é.',
+] as const
+
 const naoFalei = avisarFalha('Não consegui falar com a janela da gravação.')
 
 const escolher = (passo: number | null, opcao: number) =>
@@ -28,6 +33,10 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
   const { passos, legiveis, leitura, corrigindo, modo, janelaFechada, receitaId } = gravacao
   const comandos = useRef<HTMLDivElement>(null)
   const quebrado = salvas.valor?.find(({ id }) => id === receitaId)?.ultima?.falhou?.passo
+
+  async function terminar(): Promise<void> {
+    if (!leitura || (await talvim.ui.confirmar(...SEM_NOME))) await gravador.terminar()
+  }
   return (
     <>
       {janelaFechada ? <JanelaFechada /> : receitaId ? <ComoCorrigir quebrado={quebrado} /> : <ComoGravar />}
@@ -42,7 +51,7 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
             {rotulo}
           </Botao>
         ))}
-        <Botao className="botao primario" travado={gestos.ocupado} fazer={gravador.terminar}>
+        <Botao className="botao primario" travado={gestos.ocupado} fazer={terminar}>
           Terminei
         </Botao>
       </div>

@@ -13,6 +13,10 @@ import type { Gravacao, Rascunho } from './useGravador'
 
 type Etapa = 'comecar' | 'gravando' | 'testar'
 
+const NADA = { nome: '', endereco: '' }
+/** Espera aqui enquanto ele vai ligar a navegação, em outra aba. */
+let digitado = NADA
+
 /** Gravar, testar e salvar, uma etapa de cada vez. A correção de uma automação salva passa pelas mesmas. */
 export function NovaAutomacao(automacoes: Automacoes) {
   const { leitura, rascunho, erro } = automacoes.gravador
@@ -62,6 +66,7 @@ function useFocoACadaEtapa(etapa: Etapa | undefined) {
   const lugar = useRef<HTMLDivElement>(null)
   const anterior = useRef(etapa)
   useEffect(() => {
+    if (etapa === 'gravando') digitado = NADA
     if (anterior.current && anterior.current !== etapa) lugar.current?.focus()
     anterior.current = etapa
   }, [etapa])
@@ -69,22 +74,29 @@ function useFocoACadaEtapa(etapa: Etapa | undefined) {
 }
 
 function Comecar({ gravador, gestos }: Automacoes) {
-  const [nome, setNome] = useState('')
-  const [endereco, setEndereco] = useState('')
-  const gravar = () => gravador.gravar(nome.trim(), endereco.trim())
+  const [{ nome, endereco }, setDigitado] = useState(digitado)
+  function mudar(campo: Partial<typeof NADA>): void {
+    digitado = { ...digitado, ...campo }
+    setDigitado(digitado)
+  }
+  const gravar = () => gravador.gravar(nome.trim(), comHttps(endereco.trim()))
   const noEnter = ({ key }: KeyboardEvent) => key === 'Enter' && !gestos.ocupado && gravar()
   return (
     <>
       <div className="receitas-campos">
-        <Campo rotulo="Nome" placeholder="Painel de preços do fornecedor X" valor={nome} mudar={setNome} />
+        <Campo
+          rotulo="Nome"
+          placeholder="Painel de preços do fornecedor X"
+          valor={nome}
+          mudar={(nome) => mudar({ nome })}
+        />
         <Campo
           rotulo="Endereço para começar"
-          etiqueta="com https://"
           inputMode="url"
           spellCheck={false}
           placeholder="https://fornecedor.com.br/precos"
           valor={endereco}
-          mudar={setEndereco}
+          mudar={(endereco) => mudar({ endereco })}
           onKeyDown={noEnter}
         />
       </div>
@@ -101,3 +113,7 @@ function Comecar({ gravador, gestos }: Automacoes) {
     </>
   )
 }
+
+/** Ninguém digita isso no navegador. */
+const comHttps = (endereco: string): string =>
+  endereco && !endereco.includes('://') ? `https://${endereco}` : endereco

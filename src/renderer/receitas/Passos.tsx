@@ -26,7 +26,7 @@ export function Passos({ passos, legiveis, aoEscolher, aoTirar, emDestaque, naPo
 
   return (
     <>
-      <h3>A receita, em passos</h3>
+      <h3>O que ela faz, passo a passo</h3>
       <ol className="painel-linhas receitas-passos">
         {legiveis.map((linha, indice) => (
           <li key={linha} aria-current={indice === emDestaque ? 'step' : undefined}>

@@ -14,14 +14,16 @@ import { notify } from '#main/tela/notificacoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
-import { esquecerAudiosDoGestorNaSessao, excecaoManual, getRuntime, largarTudo, runtimes } from './runtimes'
+import {
+  avisosDeSaida,
+  esquecerAudiosDoGestorNaSessao,
+  excecaoManual,
+  getRuntime,
+  largarTudo,
+  runtimes,
+} from './runtimes'
 
 const O_MENU_PAROU = `O menu de atendimento que ela assinava parou de responder aos clientes: escolha outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
-
-/** De cada uma que saiu, o que tira da janela o aviso disso. */
-const avisadas = new Map<string, () => void>()
-/** Contratada de novo, ele não fala mais dela. */
-export const retirarAvisoDaDemissao = (id: string): void => avisadas.get(id)?.()
 
 type OQueFica = { mensagens: number; temResumo: boolean }
 
@@ -60,7 +62,7 @@ export async function demitir(id: string): Promise<Ant[]> {
   if (perdido) avisarQueSePerdeu(ant, perdido)
   else if (demitida) {
     const saiu = `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.`
-    avisadas.set(id, notify('Obrela demitida', assinavaOMenu ? `${saiu} ${O_MENU_PAROU}` : saiu))
+    avisosDeSaida.set(id, notify('Obrela demitida', assinavaOMenu ? `${saiu} ${O_MENU_PAROU}` : saiu))
   }
   return store.listAnts()
 }

@@ -8,7 +8,7 @@ import { quemElaAvisaria } from '#main/whatsapp/avisados'
 import type { Atendentes } from '#shared/canais'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
-import { demitir, retirarAvisoDaDemissao } from './demissao'
+import { demitir } from './demissao'
 import { sincronizarExpediente } from './expediente'
 import { escolherPastaParaLiberar, salvarAcesso } from './liberacao-de-pastas'
 import {
@@ -22,10 +22,7 @@ import {
 
 export const canaisDaEquipe = {
   'ants:list': () => store.listAnts(),
-  'ants:hire'(id) {
-    retirarAvisoDaDemissao(id)
-    return contratar(id)
-  },
+  'ants:hire': contratar,
   'ants:start': porParaTrabalhar,
   'ants:stop': pausar,
   'ants:seguirHorario': seguirHorario,

@@ -29,6 +29,9 @@ export const runtimes = new Map<string, AntRuntime>()
 /** Quem o gestor pôs para trabalhar fora do horário; vale até o próximo expediente dela. */
 export const excecaoManual = new Set<string>()
 
+/** O que tira da janela o aviso de que cada uma saiu. */
+export const avisosDeSaida = new Map<string, () => void>()
+
 export const colonia = montarColonia(getRuntime)
 
 export function getRuntime(antId: string): AntRuntime {
@@ -97,6 +100,7 @@ export function esquecerAudiosDoGestorNaSessao(alvo: AudiosAEsquecer & { antId?:
 export function contratar(antId: string): Ant {
   const ant = store.setHired(antId, true)
   if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
+  avisosDeSaida.get(antId)?.()
   notify('Obrela contratada! 🐜', `${nomeComEspecialidade(ant)} entrou para a sua colônia.`, {
     passageira: true,
   })

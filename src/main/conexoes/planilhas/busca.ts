@@ -5,10 +5,10 @@ import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
 import { posicaoDaColuna, type Visao } from './colunas'
-import { ANO_QUE_NAO_APARECE, diaDa, leitorDeDatas } from './datas'
-import { comOsTitulos, type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
+import { diaDa, leitorDeDatas } from './datas'
+import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
 import { contarSemDDD, type Filtro, filtrarLinhas } from './filtro'
-import { type Celula, comRisco, type Linha, Numero, type Riscadas, textoDa } from './grade'
+import { comRisco, type Linha, type Riscadas, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
 import { eDeOutraAba } from './outra-aba'
 import { resumir } from './resumo'
@@ -23,8 +23,6 @@ const TETO_DE_TOTAIS_CITADOS = 20
 const AMOSTRA_DOS_DIAS = 20
 const lerNumero = leitorDeNumeros([])
 const lerData = leitorDeDatas([])
-/** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
-const DUAS_LEITURAS = /(?<![\d.,])\d{1,3}\.\d{3}(?![\d.,])/
 
 /** O que responder, antes dos tetos. */
 type Resposta = { colunas: string[]; linhas: Linha[]; titulo: string | undefined } & Pick<Situacao, 'conta'>
@@ -78,12 +76,7 @@ export async function buscarNaPlanilha(
   // Para um cliente, uma delas ainda pode ser a linha dele.
   for (const linha of filtro.doGestor ? linhas : []) if (ehAnotacao(linha)) emVolta.totais.add(linha)
 
-  const comNomes =
-    filtro.doGestor && !filtro.resumo ? await comOsTitulos(visao, daPedida, linhas, fora) : linhas
-  const vieram = new Set(linhas)
-  for (const titulo of comNomes) if (!vieram.has(titulo)) emVolta.totais.add(titulo)
-
-  const resposta = await responder(visao, comNomes, emVolta, filtro)
+  const resposta = await responder(visao, linhas, emVolta, filtro)
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
@@ -92,25 +85,7 @@ export async function buscarNaPlanilha(
   const { conta } = resposta
   const colunasDeFora = resposta.colunas.length - tabela.colunas.length
   const lidas = conta ? linhas : resposta.linhas.slice(de - 1, ate)
-  const temAlgum = (qual: (celula: Celula) => boolean) => lidas.some((linha) => linha.some(qual))
-  const situacao = {
-    total,
-    de,
-    ate,
-    colunasDeFora,
-    conta,
-    emVolta,
-    deFora,
-    deOutroAno,
-    comPontoDecimal: temAlgum((celula) => celula instanceof Numero && DUAS_LEITURAS.test(celula.escrito)),
-    // A um cliente, ela diria isso de todo preço redondo.
-    comPontoEmDuvida:
-      visao.pontoEmDuvida &&
-      filtro.doGestor === true &&
-      temAlgum((celula) => typeof celula === 'string' && DUAS_LEITURAS.test(celula)),
-    semOAno: temAlgum((celula) => typeof celula === 'string' && celula.endsWith(ANO_QUE_NAO_APARECE)),
-    comRiscadas: lidas.some((linha) => visao.riscadas.has(linha)),
-  }
+  const situacao = { total, de, ate, colunasDeFora, conta, emVolta, deFora, deOutroAno, lidas }
   return {
     ok: true,
     tabela: {
@@ -126,11 +101,16 @@ export async function buscarNaPlanilha(
 async function responder(
   { colunas, titulo, riscadas, linhas: todas }: Visao,
   linhas: Linha[],
-  { totais }: EmVolta,
+  { totais, titulos }: EmVolta,
   { resumo, doGestor }: Filtro,
 ): Promise<Resposta> {
   // Acima da tabela ele também anota o que é só dele, como quem está devendo.
-  if (!resumo) return { colunas, linhas, titulo: doGestor ? titulo : undefined, conta: undefined }
+  if (!resumo && !doGestor) return { colunas, linhas, titulo: undefined, conta: undefined }
+  if (!resumo) {
+    for (const titulo of [...titulos.values()].flat()) totais.add(titulo)
+    const comTitulos = linhas.flatMap((linha) => [...(titulos.get(linha) ?? []), linha])
+    return { colunas, linhas: comTitulos, titulo, conta: undefined }
+  }
   // Se são só elas, foi delas que se perguntou.
   const fora = totais.size < linhas.length ? [...totais] : []
   const contadas = fora.length > 0 ? linhas.filter((linha) => !totais.has(linha)) : linhas

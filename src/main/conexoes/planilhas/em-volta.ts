@@ -1,4 +1,4 @@
-import { aosPoucos, comFolego } from '#main/base/aos-poucos'
+import { comFolego } from '#main/base/aos-poucos'
 import type { Tabela, Visao } from './colunas'
 import { colunasCheias, type Linha, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
@@ -10,6 +10,8 @@ export type EmVolta = {
   /** As que vêm logo depois de uma delas sem dizer de quem são, e a posição da primeira. */
   abaixo: Linha[]
   primeiraAbaixo: number
+  /** O que só está escrito acima de uma delas, como "Cliente: 1001 - Mercado Sol". */
+  titulos: Map<Linha, Linha[]>
 }
 
 /** Em uma tabela estreita, uma linha com uma célula só é comum. */
@@ -21,27 +23,6 @@ export function ehTitulo(linha: Linha, [de, ate]: Tabela): boolean {
   const [coluna = 0, ...outras] = colunasCheias(linha).filter((uma) => uma >= de && uma < ate)
   const larga = ate - de >= COLUNAS_DE_UMA_TABELA_LARGA
   return larga && outras.length === 0 && lerNumero(linha[coluna] ?? '') === undefined
-}
-
-/** Antes das linhas achadas, o que só está escrito acima delas, como "Cliente: 1001 - Mercado Sol". */
-export async function comOsTitulos(
-  { linhas }: Visao,
-  tabela: Tabela,
-  escolhidas: Linha[],
-  { totais }: ForaDaLista,
-): Promise<Linha[]> {
-  const procuradas = new Set(escolhidas)
-  let titulos: Linha[] = []
-  let seguidos = false
-  return aosPoucos(linhas, (linha) => {
-    const titulo = !totais.has(linha) && (ehTitulo(linha, tabela) || ehRotulo(linha))
-    if (titulo) titulos = seguidos ? [...titulos, linha] : [linha]
-    seguidos = titulo
-    if (!procuradas.has(linha)) return []
-    const acima = titulos.filter((um) => !procuradas.has(um))
-    titulos = []
-    return [...acima, linha]
-  })
 }
 
 /** "Cliente:" em uma célula, e o nome dele em outra. */
@@ -63,15 +44,25 @@ export async function olharEmVolta(
 ): Promise<EmVolta> {
   const procuradas = new Set(escolhidas)
   const larga = ate - de >= COLUNAS_DE_UMA_TABELA_LARGA
-  const emVolta: EmVolta = { totais: new Set(), abaixo: [], primeiraAbaixo: 0 }
+  const emVolta: EmVolta = { totais: new Set(), abaixo: [], primeiraAbaixo: 0, titulos: new Map() }
   let nome = { coluna: -1, sozinho: false }
+  let acima: Linha[] = []
+  let seguidos = false
   for await (const [posicao, linha] of comFolego(linhas.entries())) {
     const escolhida = procuradas.has(linha)
+    const titulo = ehTitulo(linha, [de, ate]) || ehRotulo(linha)
+    if (totais.has(linha)) acima = []
+    else if (titulo && !escolhida) acima = seguidos ? [...acima, linha] : [linha]
+    else if (escolhida) {
+      emVolta.titulos.set(linha, acima)
+      acima = []
+    }
+    seguidos = titulo
     if (escolhida || nome.coluna >= 0) {
       const cheias = colunasCheias(linha).filter((coluna) => coluna >= de && coluna < ate)
       const sozinha = larga && cheias.length === 1
       const total = totais.has(linha)
-      if (escolhida && (total || ehTitulo(linha, [de, ate]))) emVolta.totais.add(linha)
+      if (escolhida && (total || (titulo && sozinha))) emVolta.totais.add(linha)
       const semNome = nome.sozinho ? !sozinha : (cheias[0] ?? -1) > nome.coluna
       if (nome.coluna >= 0 && semNome && !total && !anotacoes.has(linha)) {
         emVolta.abaixo.push(linha)

@@ -1,8 +1,14 @@
 import type { PlanilhaAberta } from './abertura'
+import { ANO_QUE_NAO_APARECE } from './datas'
 import type { EmVolta } from './em-volta'
 import { citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
-import type { Abas } from './grade'
+import { type Abas, type Celula, type Linha, Numero } from './grade'
+
+/** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
+const DUAS_LEITURAS = /(?<![\d.,])\d{1,3}\.\d{3}(?![\d.,])/
+const PONTO_EM_DUVIDA =
+  'Li o ponto como o dos milhares (4.599 é quatro mil e tantos), e nada na planilha diz se ele separa os centavos: diga como leu'
 
 /** Em quantas linhas da lista não se sabe se está o que se procura. */
 export type DeFora = {
@@ -26,24 +32,18 @@ export type Situacao = {
   emVolta: EmVolta
   deFora: DeFora
   deOutroAno: boolean
-  /** Veio um número como "4.599", que no Excel é quatro e pouco. */
-  comPontoDecimal: boolean
-  /** Veio um texto como "4.599", e nada na planilha diz qual dos dois ele é. */
-  comPontoEmDuvida: boolean
-  /** Veio um dia cujo ano a planilha não mostra. */
-  semOAno: boolean
-  /** Veio algo que ele riscou. */
-  comRiscadas: boolean
+  /** As da planilha que estão na resposta, ou na conta. */
+  lidas: Linha[]
 }
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(
-  situacao: Situacao,
+  { total, de, ate, colunasDeFora, conta, emVolta, deFora, deOutroAno, lidas }: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
   { desde, doGestor }: Filtro,
 ): string {
-  const { total, de, ate, colunasDeFora, conta, emVolta, deFora } = situacao
   const { totais, abaixo, primeiraAbaixo } = emVolta
+  const tem = (qual: (celula: Celula) => boolean) => lidas.some((linha) => linha.some(qual))
   const podeHaverMais = deFora.semDDD + deFora.semDono > 0
   const frases = [
     conta && `É a conta de ${conta.linhas} linha(s) da planilha.`,
@@ -69,12 +69,17 @@ export function descreverSituacao(
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
     podeHaverMais && 'Não diga que é tudo, nem que é o total: é o que consta com o dado que você procurou.',
     ...oQueNaoSeSabe(deFora, doGestor).map((frase) => `${frase}.`),
-    situacao.deOutroAno && 'São do mesmo dia e mês, mas de outros anos: deste ano não há nenhuma. Diga isso.',
-    situacao.comPontoDecimal && 'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
-    situacao.comPontoEmDuvida && `${PONTO_EM_DUVIDA}.`,
-    situacao.semOAno &&
+    deOutroAno && 'São do mesmo dia e mês, mas de outros anos: deste ano não há nenhuma. Diga isso.',
+    tem((celula) => celula instanceof Numero && DUAS_LEITURAS.test(celula.escrito)) &&
+      'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
+    // A um cliente, ela diria isso de todo preço redondo.
+    doGestor &&
+      visao.pontoEmDuvida &&
+      tem((celula) => typeof celula === 'string' && DUAS_LEITURAS.test(celula)) &&
+      `${PONTO_EM_DUVIDA}.`,
+    tem((celula) => String(celula).endsWith(ANO_QUE_NAO_APARECE)) &&
       'Onde há "(ano?)", a planilha só mostra o dia e o mês: o ano é o que o Excel guardou, e pode ser outro.',
-    situacao.comRiscadas &&
+    lidas.some((linha) => visao.riscadas.has(linha)) &&
       'O que está entre ~~ a planilha mostra riscado: em geral, já foi pago, feito ou cancelado. Não o cobre nem o some com o resto.',
     abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
@@ -100,9 +105,6 @@ export function descreverBuscaVazia(
   const achado = `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)})`
   return [achado, ...ressalvas].filter(Boolean).join('. ')
 }
-
-const PONTO_EM_DUVIDA =
-  'Li o ponto como o dos milhares (4.599 é quatro mil e tantos), e nada na planilha diz se ele separa os centavos: diga como leu'
 
 /** Quem só leu um pedaço não pode dizer que a linha não está no arquivo. */
 export const buscaVaziaEmUmPedaco = (nome: string, lidas: number, filtro: Filtro): string =>

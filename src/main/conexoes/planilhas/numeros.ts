@@ -1,9 +1,11 @@
-import { comFolego } from '#main/base/aos-poucos'
-import { type Celula, colunasCheias, type Linha, Numero } from './grade'
+import { aosPoucos, comFolego } from '#main/base/aos-poucos'
+import { type Celula, colunasCheias, type Linha, Numero, textoDa } from './grade'
 
 type Leitor = (celula: Celula) => number | undefined
 
 const BRASILEIRO = /^-?(?:[1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,\d+)?$/
+/** "1.250" é mil e tantos para um brasileiro, e um e pouco para o Excel. */
+export const DUAS_LEITURAS = /^\D{0,4}\d{1,3}[.,]\d{3}\D{0,15}$/
 /** "3322.1100" é um telefone. */
 const CENTAVOS_COM_PONTO = /^-?0?\.|\.\d\d?$/
 const AMERICANO = /^-?(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
@@ -28,19 +30,23 @@ export function leitorDeNumeros(celulas: Celula[]): Leitor {
  * jeito: um "7.20" em uma decide por todas, e o que ele escreveu passa à escrita brasileira. `true`: nada decidiu.
  */
 export async function tirarADuvidaDoPonto(linhas: Linha[]): Promise<boolean> {
-  const emDuvida: { linha: Linha; coluna: number; escrito: string }[] = []
+  const emDuvida = await aosPoucos(linhas, (linha) =>
+    linha.flatMap((escrito, coluna) =>
+      typeof escrito === 'string' && DUAS_LEITURAS.test(escrito) ? [{ linha, coluna, escrito }] : [],
+    ),
+  )
+  if (emDuvida.length === 0) return false
   const casas: { quantas: Set<number>; comZero: boolean }[] = []
   let temAmericano = false
   for await (const linha of comFolego(linhas))
     for (const coluna of colunasCheias(linha)) {
-      const escrito = linha[coluna]
-      if (typeof escrito !== 'string' || !/\d/.test(escrito)) continue
-      const numero = semSinais(semUnidade(escrito))
-      const [daqui, deLa] = [lerBrasileiro(numero), lerAmericano(numero)]
-      if (daqui !== undefined && deLa === undefined) return false
-      if (deLa === undefined) continue
-      temAmericano ||= daqui === undefined && CENTAVOS_COM_PONTO.test(numero)
-      if (daqui !== undefined && daqui !== deLa) emDuvida.push({ linha, coluna, escrito })
+      const numero = linha[coluna] instanceof Numero ? '' : semSinais(semUnidade(textoDa(linha, coluna)))
+      const eDaqui = lerBrasileiro(numero) !== undefined
+      if (lerAmericano(numero) === undefined) {
+        if (eDaqui) return false
+        continue
+      }
+      temAmericano ||= !eDaqui && CENTAVOS_COM_PONTO.test(numero)
       const [, decimais = ''] = numero.split('.')
       casas[coluna] ??= { quantas: new Set(), comZero: false }
       casas[coluna].quantas.add(decimais.length)

@@ -4,9 +4,8 @@ import type { EmVolta } from './em-volta'
 import { citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
 import { type Abas, type Celula, type Linha, Numero } from './grade'
+import { DUAS_LEITURAS } from './numeros'
 
-/** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
-const DUAS_LEITURAS = /(?<![\d.,])\d{1,3}\.\d{3}(?![\d.,])/
 const PONTO_EM_DUVIDA =
   'Li o ponto como o dos milhares (4.599 é quatro mil e tantos), e nada na planilha diz se ele separa os centavos: diga como leu'
 

@@ -13,13 +13,8 @@ import { listarTarefas, mudarTarefas } from './tarefas'
 const PELA_METADE =
   'O Talvim fechou, ou o computador desligou, enquanto eu trabalhava nela. Pode ter ficado pela metade: confira o que já saiu antes de pedir de novo.'
 
-function porQuePerdeu({ diaSemInternet, hora }: Tarefa, dia: string): string {
-  const porque =
-    diaSemInternet === dia
-      ? 'Faltou internet neste computador'
-      : 'O Talvim estava fechado, ou o computador desligado'
-  return `Ela era do dia ${dia.split('-').slice(1).reverse().join('/')}, às ${hora}. ${porque}, e o dia acabou sem eu poder começar.`
-}
+const porQuePerdeu = ({ diaSemInternet, hora }: Tarefa, dia: string): string =>
+  `Ela era do dia ${dia.split('-').slice(1).reverse().join('/')}, às ${hora}. ${diaSemInternet === dia ? 'Faltou internet neste computador' : 'O Talvim estava fechado, ou o computador desligado'}, e o dia acabou sem eu poder começar.`
 
 export const temQuemFaca = ({ obrelaId }: Tarefa): boolean => store.getAnt(obrelaId)?.hired === true
 

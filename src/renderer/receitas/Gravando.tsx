@@ -18,11 +18,6 @@ const MODOS: Record<ModoDaGravacao, string> = {
   clique: 'Voltar a gravar cliques',
 }
 
-const SEM_NOME = [
-  'Terminar sem o dado que você marcou?',
-  'Ele ainda não tem nome, e não seria lido. Para ficar com ele, cancele e diga antes que dado é.',
-] as const
-
 const naoFalei = avisarFalha('Não consegui falar com a janela da gravação.')
 
 const escolher = (passo: number | null, opcao: number) =>
@@ -35,7 +30,9 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
   const quebrado = salvas.valor?.find(({ id }) => id === receitaId)?.ultima?.falhou?.passo
 
   async function terminar(): Promise<void> {
-    if (!leitura || (await talvim.ui.confirmar(...SEM_NOME))) await gravador.terminar()
+    const perde = 'Ele ainda não tem nome, e não seria lido. Para ficar com ele, cancele e diga que dado é.'
+    if (!leitura || (await talvim.ui.confirmar('Terminar sem o dado que você marcou?', perde)))
+      await gravador.terminar()
   }
   return (
     <>

@@ -74,29 +74,26 @@ function useFocoACadaEtapa(etapa: Etapa | undefined) {
 }
 
 function Comecar({ gravador, gestos }: Automacoes) {
-  const [{ nome, endereco }, setDigitado] = useState(digitado)
-  function mudar(campo: Partial<typeof NADA>): void {
-    digitado = { ...digitado, ...campo }
-    setDigitado(digitado)
-  }
-  const gravar = () => gravador.gravar(nome.trim(), comHttps(endereco.trim()))
+  const [campos, setCampos] = useState(digitado)
+  const campo = (qual: keyof typeof NADA) => ({
+    valor: campos[qual],
+    mudar(texto: string) {
+      digitado = { ...digitado, [qual]: texto }
+      setCampos(digitado)
+    },
+  })
+  const gravar = () => gravador.gravar(campos.nome.trim(), comHttps(campos.endereco.trim()))
   const noEnter = ({ key }: KeyboardEvent) => key === 'Enter' && !gestos.ocupado && gravar()
   return (
     <>
       <div className="receitas-campos">
-        <Campo
-          rotulo="Nome"
-          placeholder="Painel de preços do fornecedor X"
-          valor={nome}
-          mudar={(nome) => mudar({ nome })}
-        />
+        <Campo rotulo="Nome" placeholder="Painel de preços do fornecedor X" {...campo('nome')} />
         <Campo
           rotulo="Endereço para começar"
           inputMode="url"
           spellCheck={false}
           placeholder="https://fornecedor.com.br/precos"
-          valor={endereco}
-          mudar={(endereco) => mudar({ endereco })}
+          {...campo('endereco')}
           onKeyDown={noEnter}
         />
       </div>

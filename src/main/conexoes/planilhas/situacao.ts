@@ -1,7 +1,7 @@
 import type { PlanilhaAberta } from './abertura'
 import { ANO_QUE_NAO_APARECE } from './datas'
 import type { EmVolta } from './em-volta'
-import { citarFaixa } from './faixa'
+import { cabeEm, citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
 import { type Abas, type Celula, type Linha, Numero } from './grade'
 import { DUAS_LEITURAS } from './numeros'
@@ -98,6 +98,7 @@ export function descreverBuscaVazia(
     /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
     ...oQueNaoSeSabe({ ...deFora, semDono: 0 }, doGestor),
     filtro.faixa && pontoEmDuvida && PONTO_EM_DUVIDA,
+    filtro.faixa && cabeEm(31, filtro.faixa) && 'Se é um aniversário, peça os dias sem o ano, como 28/12',
     // Muita loja tem uma aba por mês.
     abas && `${soUmaAba(abas, doGestor)}. O que falta pode estar em outra: diga isso, e não que não existe`,
   ]

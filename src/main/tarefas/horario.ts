@@ -40,7 +40,7 @@ export const comODiaDeVolta = (antes: Tarefa, salva: Tarefa): Tarefa => ({
 
 /** O último dia dela acabou sem ela rodar, e não se repõe: faltou internet, ou o aplicativo estava fechado. */
 export function diaPerdido(tarefa: Tarefa, agora: Date): string | undefined {
-  const { ativa, hora, diaDispensado = '' } = tarefa
+  const { ativa, hora, criadaEm, diaDispensado = criadaEm.slice(0, 10) } = tarefa
   const dia = ultimoDiaDela(tarefa, agora, 1)
   const devida = ativa && FORMA_DA_HORA.test(hora) && dia && aindaRodaNoDia(tarefa, dia)
   return devida && diaLocal(dia) > diaDispensado ? diaLocal(dia) : undefined

@@ -405,6 +405,7 @@ test.for<[caso: string, planilha: string, soma: string, ate10: string, aviso?: u
   ['quem digitou misturou tudo', 'Mesa;1.250;7|Vela;9.90;3', '2 1259,9', 'Vela 9.90 3', COMO_LI],
   ['nada decide', 'Mesa;1.250;7|Vela;9;3', '2 1259', 'Vela 9 3', COMO_LI],
   ['o ponto de um telefone não decide', 'Mesa;1.250;3322.1100|Vela;9;1', '2 1259', 'Vela 9 1', COMO_LI],
+  ['nem o do número de um item', 'Mesa;1.250;1.1|Vela;9;1.2', '2 1259', 'Vela 9 1.2', COMO_LI],
 ])('o arquivo inteiro diz o que o ponto separa: %s', async ([, linhas, soma, ate10, aviso]) => {
   const planilha = `Produto;Estoque;Outro\n${linhas.replaceAll('|', '\n')}`
   const [conta, ressalva] = await perguntar('ponto.csv', planilha, { resumo: { somar: 'estoque', por: '' } })

@@ -6,8 +6,8 @@ type Leitor = (celula: Celula) => number | undefined
 const BRASILEIRO = /^-?(?:[1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,\d+)?$/
 /** "1.250" é mil e tantos para um brasileiro, e um e pouco para o Excel. */
 export const DUAS_LEITURAS = /^\D{0,4}\d{1,3}[.,]\d{3}\D{0,15}$/
-/** "3322.1100" é um telefone. */
-const CENTAVOS_COM_PONTO = /^-?0?\.|\.\d\d?$/
+/** "3322.1100" é um telefone, e "1.1", o número de um item. */
+const CENTAVOS_COM_PONTO = /^-?0?\.|\.\d\d$/
 const AMERICANO = /^-?(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 /** A de "8 pessoas", de "30,5 m²" e de "15%", e o "D" de um saldo devedor. */
 const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?[²³]?|%)s?$/iu

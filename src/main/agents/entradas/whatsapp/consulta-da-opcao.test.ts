@@ -1,8 +1,11 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
 import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { conversaCom } from '#apoio/conversa'
+import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
 import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
@@ -308,6 +311,19 @@ describe('o que a opção consulta', () => {
     for (const texto of ['menu', '1', 'é 12, eu acho']) await escrever(texto)
     expect(enviadas(ANA).at(-1)).toContain('Ana | 50')
     expect(JSON.stringify(servico().pedidos())).not.toContain('Bia')
+  })
+
+  test('"Testar" mostra o que o cliente receberia: as compras mais novas, também com elas no alto', async () => {
+    const [pasta = ''] = pastasDeEntregaDaObrela('ziva')
+    mkdirSync(pasta, { recursive: true })
+    const arquivo = join(pasta, 'compras.csv')
+    const compras = Array.from({ length: 30 }, (_, n) => `${30 - n}/11/2026;777;item ${30 - n}`)
+    writeFileSync(arquivo, ['Data;Cliente;Item', ...compras].join('\n'))
+    const linhasDe = { de: 'pessoa', coluna: 'Cliente' }
+    comConexoes({ conexoes: [linhaDePlanilha({ arquivo, linhasDe })] })
+    const acao = { ...consulta(pergunta('Cliente')), ferramenta: 'ler_planilha', alvo: 'precos' } as const
+    const { linhas } = await testarOpcao(ziva().ant, acao, { Cliente: '777' })
+    expect([linhas.length, linhas[0]]).toEqual([20, ['30/11/2026', '777', 'item 30']])
   })
 
   test('cai enquanto ela trabalha: o que ela inventar não chega ao contato', async () => {

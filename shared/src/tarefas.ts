@@ -1,4 +1,4 @@
-import { diaLocal } from './dias'
+import { diaLocal, maisDias } from './dias'
 import { deveTrabalhar } from './expediente'
 import type { Expediente } from './obrelas'
 
@@ -59,9 +59,7 @@ export function aindaRodaNoDia({ dias, ultimoDia, penultimoDia, diaDispensado }:
 
 /** Hoje, se ainda vai rodar hoje. */
 export function proximoDia(tarefa: Dias, agora: Date): Date | undefined {
-  const seguintes = [0, 1, 2, 3, 4, 5, 6, 7].map(
-    (depois) => new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() + depois),
-  )
+  const seguintes = [0, 1, 2, 3, 4, 5, 6, 7].map((depois) => maisDias(agora, depois))
   return seguintes.find((dia) => aindaRodaNoDia(tarefa, dia))
 }
 

@@ -1,3 +1,4 @@
+import { maisDias } from '#shared/dias'
 import { deveTrabalhar } from '#shared/expediente'
 import type { Expediente } from '#shared/obrelas'
 
@@ -8,9 +9,8 @@ export function quandoCurto(iso: string, agora: number): string {
   const data = new Date(iso)
   if (Number.isNaN(data.getTime())) return ''
   const hoje = new Date(agora)
-  const ontem = new Date(hoje.getFullYear(), hoje.getMonth(), hoje.getDate() - 1)
   if (data.toDateString() === hoje.toDateString()) return `hoje ${horaDe(data)}`
-  if (data.toDateString() === ontem.toDateString()) return `ontem ${horaDe(data)}`
+  if (data.toDateString() === maisDias(hoje, -1).toDateString()) return `ontem ${horaDe(data)}`
   return diaEHora(data)
 }
 

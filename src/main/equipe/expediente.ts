@@ -5,7 +5,7 @@ import { type Store, store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { quemContaComAlguem } from '#main/whatsapp/quem-espera'
-import { diaLocal } from '#shared/dias'
+import { diaLocal, maisDias } from '#shared/dias'
 import { type Ant, type Expediente, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { apresentarSeEstreando, excecaoManual, getRuntime } from './runtimes'
@@ -90,5 +90,5 @@ function encerrarExpediente(ant: Ant, runtime: AntRuntime): void {
 /** O turno que passa da meia-noite é do dia em que começou: o do fim ainda não tem quase nada. */
 function diaDoTurno({ start, end }: Expediente, fim: Date): string {
   const comecouOntem = start > end && horaDe(fim) < start
-  return diaLocal(new Date(fim.getFullYear(), fim.getMonth(), fim.getDate() - Number(comecouOntem)))
+  return diaLocal(maisDias(fim, -Number(comecouOntem)))
 }

@@ -1,6 +1,6 @@
 import { horaDe } from '#main/base/tempo'
 import type { Completo } from '#shared/campos'
-import { diaLocal } from '#shared/dias'
+import { diaLocal, maisDias } from '#shared/dias'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import { aindaRodaNoDia, type EntradaDeTarefa, type Tarefa } from '#shared/tarefas'
 
@@ -49,7 +49,7 @@ export function diaPerdido(tarefa: Tarefa, agora: Date): string | undefined {
 /** Contado de hoje, ou de ontem. */
 const ultimoDiaDela = ({ dias }: Pick<Tarefa, 'dias'>, agora: Date, desde: 0 | 1): Date | undefined =>
   [0, 1, 2, 3, 4, 5, 6]
-    .map((antes) => new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() - desde - antes))
+    .map((antes) => maisDias(agora, -desde - antes))
     .find((dia) => dias.includes(dia.getDay()))
 
 /** Uma hora nova libera o dia; mas o que já passou quando ele salva não é culpa do computador, e fica para trás. */

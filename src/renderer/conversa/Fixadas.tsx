@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { type HillMessage, textoNaTela } from '#shared/mensagens'
 import { Seta } from '../desenhos/Seta'
+import { cortar } from '../formatos/cortar'
 import { nomeDoAutor } from './contato'
 import { Texto } from './Texto'
 
-const RESUMO = 60
+/** Sessenta, e as reticências. */
+const RESUMO = 61
 
 type Props = { fixadas: HillMessage[]; desafixar: (id: string) => void }
 
@@ -69,7 +71,4 @@ function Fixada({ mensagem, aberta, alternar, desafixar }: PropsDaFixada) {
   )
 }
 
-function resumir(texto: string): string {
-  const letras = [...texto]
-  return letras.length > RESUMO ? `${letras.slice(0, RESUMO).join('')}…` : texto
-}
+const resumir = (texto: string): string => cortar(texto, RESUMO)

@@ -1,3 +1,5 @@
+import { maisDias } from '#shared/dias'
+
 const DIA_E_HORA = new Intl.DateTimeFormat('pt-BR', {
   day: '2-digit',
   month: '2-digit',
@@ -24,16 +26,18 @@ export function minutosEmTexto(minutos: number): string {
   return horas === 1 ? '1 hora' : `${horas} horas`
 }
 
-/** Sem o ano; um texto que não é data volta como veio. */
-export function formatarQuando(iso: string): string {
-  const data = new Date(iso)
-  return Number.isNaN(data.getTime()) ? iso : DIA_E_HORA.format(data)
-}
-
-export function formatarQuandoComAno(iso: string): string {
-  const data = new Date(iso)
-  return Number.isNaN(data.getTime()) ? iso : DIA_ANO_E_HORA.format(data)
-}
+/** Um texto que não é data volta como veio. */
+const escritaPor =
+  (formato: Intl.DateTimeFormat) =>
+  (iso: string): string => {
+    const data = new Date(iso)
+    return Number.isNaN(data.getTime()) ? iso : formato.format(data)
+  }
+/** Sem o ano. */
+export const formatarQuando = escritaPor(DIA_E_HORA)
+export const formatarQuandoComAno = escritaPor(DIA_ANO_E_HORA)
+export const hora = escritaPor(SO_HORA)
+export const horaComSegundos = escritaPor(HORA_COM_SEGUNDOS)
 
 /** Sem passar por `Date`, que leria 2026-08-29 em Greenwich e mostraria o dia 28. */
 export function formatarData(data: string): string {
@@ -50,10 +54,9 @@ export function quandoCurto(iso: string, agora = new Date()): string {
 
 /** "hoje" e "ontem" pelo calendário deste computador; vazio nos outros dias. */
 export function diaProximo(data: Date, agora: Date): 'hoje' | 'ontem' | '' {
-  const ontem = new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() - 1)
   const dia = data.toDateString()
   if (dia === agora.toDateString()) return 'hoje'
-  return dia === ontem.toDateString() ? 'ontem' : ''
+  return dia === maisDias(agora, -1).toDateString() ? 'ontem' : ''
 }
 
 /** "hoje", "amanhã" ou "sexta", para um dia desta semana ou da que vem. */
@@ -71,16 +74,6 @@ export function diaPorExtenso(iso: string, agora = new Date()): string {
   if (proximo) return proximo === 'hoje' ? 'Hoje' : 'Ontem'
   const dia = DIA_POR_EXTENSO.format(data).replace('-feira', '')
   return data.getFullYear() === agora.getFullYear() ? dia : `${dia} de ${data.getFullYear()}`
-}
-
-export function hora(iso: string): string {
-  const data = new Date(iso)
-  return Number.isNaN(data.getTime()) ? iso : SO_HORA.format(data)
-}
-
-export function horaComSegundos(iso: string): string {
-  const data = new Date(iso)
-  return Number.isNaN(data.getTime()) ? iso : HORA_COM_SEGUNDOS.format(data)
 }
 
 /** Dia e mês; de um texto que não é data sobra o começo. */

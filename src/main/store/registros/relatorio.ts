@@ -1,3 +1,4 @@
+import { maisDias } from '#shared/dias'
 import type { ActionLog, DailyReport } from '#shared/mensagens'
 
 const DESTAQUES_DO_DIA = 5
@@ -6,8 +7,7 @@ const DESTAQUES_DO_DIA = 5
 export function limitesDoDia(dia: string): [inicio: string, fim: string] {
   const data = new Date(`${dia}T00:00`)
   if (Number.isNaN(data.getTime())) return ['', '']
-  const seguinte = new Date(data.getFullYear(), data.getMonth(), data.getDate() + 1)
-  return [data.toISOString(), seguinte.toISOString()]
+  return [data.toISOString(), maisDias(data, 1).toISOString()]
 }
 
 export function registrosDoDia(logs: ActionLog[], dia: string): ActionLog[] {

@@ -13,9 +13,11 @@ const MS_POR_DIA = 86_400_000
 export const citarFaixa = ({ de, ate }: Faixa): string =>
   [de && `a partir de "${de}"`, ate && `até "${ate}"`].filter(Boolean).join(' e ')
 
+const lerLimites = ({ de, ate }: Faixa) => [de, ate].map((limite) => lerData(chaveDeComparacao(limite)))
+
 /** Os dois limites são dias, e não há mais que tantos entre eles. */
-export function cabeEm(dias: number, { de, ate }: Faixa): boolean {
-  const [desde, fim] = [de, ate].map((limite) => lerData(chaveDeComparacao(limite)))
+export function cabeEm(dias: number, faixa: Faixa): boolean {
+  const [desde, fim] = lerLimites(faixa)
   if (!desde?.mes || !fim?.mes) return false
   const [primeiro, ultimo] = [{ ...desde, dia: desde.dia ?? '01' }, fim].map((dia) =>
     Date.parse(diaDa(dia, new Date())),
@@ -28,16 +30,14 @@ export const dentroDaFaixa = (faixa: Faixa, celulas: Celula[]): EstaDentro | und
   entreDatas(faixa, celulas) ?? entreNumeros(faixa, celulas)
 
 /** Só o dia e o mês: quem nasceu em 1991 também faz aniversário nesta semana. Nada, se um dos limites diz o ano. */
-export function emQualquerAno(faixa: Faixa): EstaDentro | undefined {
-  const limites = [faixa.de, faixa.ate].map((limite) => lerData(chaveDeComparacao(limite)))
-  return limites.some((limite) => limite?.ano) ? undefined : entreDatas(faixa, [], true)
-}
+export const emQualquerAno = (faixa: Faixa): EstaDentro | undefined =>
+  lerLimites(faixa).some((limite) => limite?.ano) ? undefined : entreDatas(faixa, [], true)
 
-function entreDatas({ de, ate }: Faixa, celulas: Celula[], semOAno = false): EstaDentro | undefined {
-  const [desde, fim] = [de, ate].map((limite) => lerData(chaveDeComparacao(limite)))
+function entreDatas(faixa: Faixa, celulas: Celula[], semOAno = false): EstaDentro | undefined {
+  const [desde, fim] = lerLimites(faixa)
   const limites = [desde, fim].filter((limite) => limite !== undefined)
   const comDia = limites.filter(({ mes }) => mes)
-  if ((de && !desde) || (ate && !fim) || (comDia.length > 0 && comDia.length < limites.length))
+  if ((faixa.de && !desde) || (faixa.ate && !fim) || (comDia.length > 0 && comDia.length < limites.length))
     return undefined
 
   const hoje = new Date()
@@ -49,7 +49,7 @@ function entreDatas({ de, ate }: Faixa, celulas: Celula[], semOAno = false): Est
   // O último dia vai até o fim.
   const maximo = fim && escrever({ ...fim, hora: fim.hora ?? '24:00' })
   const ler = leitorDeDatas(celulas)
-  const umMes = cabeEm(31, { de, ate })
+  const umMes = cabeEm(31, faixa)
   return (celula) => {
     const lida = ler(celula)
     const data = semOAno || (lida?.anoEscondido && umMes) ? { ...lida, ano: undefined } : lida

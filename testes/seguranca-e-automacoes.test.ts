@@ -5,7 +5,13 @@ import { passosLegiveis } from '#main/receitas/legiveis'
 import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import type { Atendentes } from '#shared/canais'
 import type { CredencialNaTela } from '#shared/cofre'
-import type { GravacaoNaTela, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
+import type {
+  AlvoDoPasso,
+  GravacaoNaTela,
+  PassoDaReceita,
+  Receita,
+  ResultadoDaReceita,
+} from '#shared/receitas'
 
 const abrirTela = bancadaDeTelas()
 
@@ -217,7 +223,7 @@ test('o endereço vale sem https://, e o que ele digitou espera por ele enquanto
 test('o dado que ele marcou e não nomeou não se perde no "Terminei"', async () => {
   const encerrar = vi.fn(() => ({ passos: PASSOS, dominios: ['a.com'] }))
   const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
-  const leitura = { amostra: 'R$ 7', alvo: {} }
+  const leitura = { amostra: 'R$ 7', alvo: PASSOS[2]?.alvo as AlvoDoPasso }
   const { tela, botao } = await abrir(
     'Automações',
     { 'receitas:encerrar': encerrar, 'ui:confirmar': confirmar },

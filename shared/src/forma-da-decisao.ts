@@ -27,6 +27,8 @@ const DESTINO = z.object({
   slot: z.number(),
   /** O número inteiro e o nome; de um grupo, o nome inteiro. */
   nome: z.string(),
+  /** Até quando ela tinha sido lida por quem lhe escreveu isto; ausente quando não tinha. */
+  leuAte: z.string().optional(),
   /** Ele a desmarcou: nenhum sim dele vai a ela. */
   fora: sim,
   /**

@@ -14,7 +14,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import { respondiaA, soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
+import { soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -144,7 +144,7 @@ async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMand
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
     const como = comoFicou(await sair(runtime, destino, oQue, conteudo))
     ficou(como)
-    if (como.estado === 'saiu') contarQueSaiu(runtime, id, oQue, destino)
+    if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)
   }
 }
 
@@ -155,13 +155,9 @@ function comoFicou(saida: Saida): ComoFicou {
 
 function contarQueSaiu(
   runtime: AntRuntime,
-  id: string,
   oQue: ParaMandar,
-  { para, slot, nome }: DestinoDaDecisao,
+  { para, slot, nome, leuAte = '' }: DestinoDaDecisao,
 ): void {
-  const mensagem = mensagemCom(id)
-  // O aviso que outra pessoa causou não responde ao que esta escreveu.
-  const leuAte = mensagem && (!mensagem.sobre || respondiaA(para)(mensagem)) ? mensagem.createdAt : ''
   lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
   runtime.colonia.contarRespostaNoFeed({ chatId: para, slot }, runtime.ant, { de: 'gestor', leuAte })
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)

@@ -8,7 +8,7 @@ import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { irAoDisco } from '#main/caminhos/disco'
 import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
-import { codigoDoPedido, concluida } from '#main/store/conversas/decisoes'
+import { codigoDoPedido, concluida, semElaSair } from '#main/store/conversas/decisoes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -97,7 +97,7 @@ export function retirar(obrelaId: string, codigo: string, atendendo?: string): b
   const pedido = store.listMessages(obrelaId).find((uma) => codigoDoPedido(uma) === codigo)
   if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return false
   if (atendendo !== undefined && !soRespondeA(atendendo)(pedido)) return false
-  mudarDecisao(pedido.id, { ...pedido.decisao, desfecho: `${store.nomeDe(obrelaId)} retirou isto.` })
+  mudarDecisao(pedido.id, semElaSair(pedido.decisao, `${store.nomeDe(obrelaId)} retirou isto.`))
   return true
 }
 

@@ -45,6 +45,8 @@ export const DECISAO = z.object({
   oQue: O_QUE_ESPERA,
   /** Quem recebe; ninguém, em uma ordem. */
   destinos: z.array(DESTINO),
+  /** A outra pessoa que a fez escrever isto: o número e o nome. */
+  porCausaDe: z.string().optional(),
   /** O texto pode ir ao celular dele, e ele responder de lá. */
   noCelular: sim,
   /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */

@@ -88,8 +88,8 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
     colonia.pedirDecisoes('ziva', pedidos, { trava, longe: false, sobre: CIDA })
     return store.listMessages('ziva').at(-1)
   }
-  const { id = '', text } = avisar(ferrolhoAberto()) ?? {}
-  expect(text).toBe('Ziva quer avisar outras pessoas.')
+  const { id = '', text, decisao } = avisar(ferrolhoAberto()) ?? {}
+  expect([text, decisao?.porCausaDe]).toEqual(['Ziva quer avisar outras pessoas.', '+55 41 98888-0003'])
   deixarDeFora(id, ANA, 0, true)
   canaisDaConversa['decisoes:naoPerguntarMais'](id, true)
   await responder(id, true)

@@ -18,6 +18,7 @@ import { comoChamar } from '#shared/chamada'
 import {
   aindaEspera,
   type Decisao,
+  deOndeVeio,
   ESCREVEU_DE_NOVO,
   type OQueEspera,
   pedeCodigo,
@@ -202,6 +203,7 @@ function perguntar(uma: ComDecisao, como: PorDizer['como']): string {
   const jaFoi = destinos.some(({ estado }) => estado)
   const linhas = [
     text,
+    deOndeVeio(decisao),
     falta && !jaFoi && `Para ${falta}:`,
     citar(conteudo(oQue)),
     oQueElaConta(uma),

@@ -81,6 +81,7 @@ function mostrarDecisoes(
       oQue,
       destinos: novos,
       ...marcas,
+      ...(sobre && aviso && { porCausaDe: quemRecebe(sobre, runtime) }),
       ...(aviso && oQue.tipo === 'texto' && !jaEscolhidos && marcas.livre && { naoPerguntarMais: false }),
     }
     const deNovo = jaEscolhidos && marcas.livre ? ', e hoje já avisou outros por causa do mesmo cliente' : ''

@@ -86,7 +86,7 @@ export function conferirDecisoes(): void {
 
 /** A quem foi e o que dizia ficam, como os nomes no resto da conversa dela. */
 function semTelefones(decisao: Decisao): Decisao {
-  const { oQue, destinos, desfecho = '' } = decisao
+  const { oQue, destinos, porCausaDe, desfecho = '' } = decisao
   const redigir = (texto: string) => redigirIdentificadores(texto).texto
   const semTelefone = (texto: string) =>
     redigir(texto)
@@ -98,6 +98,7 @@ function semTelefones(decisao: Decisao): Decisao {
     ...decisao,
     oQue: comTextos(oQue, redigir),
     destinos: destinos.map((um) => ({ ...um, para: MARCA_CONTATO_REMOVIDO, nome: semTelefone(um.nome) })),
+    ...(porCausaDe && { porCausaDe: semTelefone(porCausaDe) }),
     desfecho: semTelefone(desfecho),
   }
 }

@@ -8,7 +8,7 @@ import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { quandoCurto } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
-import { estadoDoToken, tokenAtivo } from '#main/gestor/token/autenticador'
+import { comAutenticador, tokenAtivo } from '#main/gestor/token/autenticador'
 import { citar } from '#main/integrations/formato-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { oQueHouve } from '#main/store/conversas/decisoes'
@@ -60,11 +60,6 @@ export const asQueEsperam = (): ComDecisao[] => store.listMessages().filter(espe
 /** O que veio de fora ele pode ler em qualquer lugar; um arquivo da empresa e a agenda, só com o autenticador. */
 export const podeLerLa = ({ aoCelular }: Pick<Ferrolho, 'aoCelular'> = {}): boolean =>
   !aoCelular || (aoCelular === 'com-autenticador' && tokenAtivo())
-
-export const comAutenticador = (): boolean => {
-  const { ativo, semChave } = estadoDoToken()
-  return ativo && !semChave
-}
 
 /** O da última pergunta, se quem receberia a mensagem não escreveu depois dela. */
 export function numeroQueVale({ id, decisao }: ComDecisao): number | undefined {

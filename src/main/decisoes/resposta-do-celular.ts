@@ -1,7 +1,7 @@
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { largarPedidosDeToken, pedirTokenDoGestor, perguntaDePe } from '#main/gestor/token/aprovacoes'
-import { tokenAtivo } from '#main/gestor/token/autenticador'
+import { comAutenticador, tokenAtivo } from '#main/gestor/token/autenticador'
 import { ehSoUmCodigo } from '#main/gestor/token/totp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { numerosEm, type PorDizer } from '#main/store/gestor/celular'
@@ -12,7 +12,6 @@ import { decidir, estaSaindo } from './decidir'
 import {
   asQueEsperam,
   type ComDecisao,
-  comAutenticador,
   conteudo,
   dizer,
   esperaPorEle,

@@ -27,6 +27,23 @@ const comparavel = (texto: string): string =>
     ...(semPreco(semDatas(texto)).match(NUMERO_DO_NOME) ?? []),
   ].join(' ')
 
+const SAUDACAO = /(?<!\p{L})(?:bom dia|boa (?:tarde|noite)|ol[áa]|oi)(?!\p{L})/giu
+/** Com o que ele conta: "4 itens", "2º", "(3)", "R$ 5,00". */
+const CONTAGEM = /([#(]\s*|r\$\s*)?(\d[\d.,]*)(?:([ºª°%])|\s?(\p{L}{1,3})\p{L}*)?/gu
+
+/** Uma data, uma contagem ou uma saudação não fazem de um texto outro; "parcela 2" e um código sozinho fazem. */
+export const mesmasPalavras = (um: string, outro: string): boolean => semOQueMuda(um) === semOQueMuda(outro)
+
+function semOQueMuda(texto: string): string {
+  const fixo = semAcentos(semDatas(texto.replace(SAUDACAO, '…')))
+  const semContagens = fixo.replace(CONTAGEM, (_tudo, marca, numero, depois, contado) => {
+    // Do que se conta basta o começo: "1 item", "4 itens".
+    if (contado) return contado
+    return !marca && depois !== '%' && /^\d\d?$/.test(numero) ? numero : ''
+  })
+  return (/\p{L}/u.test(fixo) ? semContagens : fixo).replace(/[^\p{L}\d…]+/gu, ' ').trim()
+}
+
 /** "Açaí 5 kg: R$ 18,90" é a linha "Açaí 5 kg"; de um preço sozinho não sobra nada. */
 export const semPreco = (texto: string): string =>
   limpar(texto.replace(PRECO, '')).replace(/^[\s:–—-]+|[\s:–—-]+$/g, '')

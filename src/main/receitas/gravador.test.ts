@@ -86,7 +86,7 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
 
   const { passos, dominios } = encerrarGravacao()
   expect(dominios).toEqual(['loja.com.br', 'parceira.com.br'])
-  expect(passos).toEqual([
+  expect(passos.map(({ resposta: _resposta, ...passo }) => passo)).toEqual([
     { acao: 'abrir', url: LOJA },
     { acao: 'clicar', alvo: { texto: 'Filtrar', css: 'div.barra.topo > button' } },
     { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span', ligado: true } },
@@ -184,7 +184,7 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
 test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nunca por uma senha', async () => {
   const passos = [
     { acao: 'abrir', url: LOJA },
-    { acao: 'ler', nome: 'preco', alvo: { id: 'sumiu' } },
+    { acao: 'ler', nome: 'preco', alvo: { css: '#sumiu' } },
   ]
   salvarReceita({ nome: 'Preço', dominios: ['loja.com.br'], passos })
   html =
@@ -212,7 +212,7 @@ test.for([
   ['pelo gestor', (janela: Page) => janela.close()],
   ['pelo freio', pararTudo],
 ] as const)(
-  'fechada a janela %s, a gravação espera o fim, e o login fica para a próxima',
+  'fechada a janela %s, a gravação espera o fim, e a próxima começa sem o login dela',
   async ([quem, fechar]) => {
     const cookie = `sessao=${encodeURIComponent(quem)}`
     const janela = await gravar(`<a href="/painel" onclick="document.cookie = '${cookie}'">Entrar</a>`)
@@ -225,7 +225,8 @@ test.for([
     expect(encerrarGravacao().passos).toHaveLength(3)
 
     await comecarGravacao(`${LOJA}painel`)
-    await (await acharJanela()).getByText(cookie).waitFor()
+    const outra = await acharJanela()
+    await outra.getByText('undefined').waitFor()
   },
 )
 

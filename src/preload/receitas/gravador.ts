@@ -19,6 +19,7 @@ import { estaLigado } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { descreverQuadro, ehQuadro, enderecoDe } from './quadros'
+import { oQueHavia } from './resposta'
 import { ehTecla } from './teclado'
 
 const TETO_DO_VALOR = 200
@@ -142,6 +143,7 @@ function aoApertar(elemento: Element, evento: Event): void {
     const clicado = oQueSeClica(elemento)
     ligado = estaLigado(clicado)
     apertado = { elemento: clicado, recado: recadoDoClique(clicado) }
+    avisar({ tipo: 'gesto', havia: oQueHavia() })
   }
 }
 
@@ -197,6 +199,7 @@ function aoTeclar(campo: Element, evento: Event): void {
   ligado = estaLigado(campo)
   if (evento.altKey && /^Arrow(Left|Right)$/.test(evento.key)) avisar({ tipo: 'volta' })
   if (evento.key !== 'Enter' || evento.isComposing) return
+  avisar({ tipo: 'gesto', havia: oQueHavia() })
   pararDeDigitar()
   const sugestao = document.getElementById(campo.getAttribute('aria-activedescendant') ?? '')
   if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao) })

@@ -34,7 +34,7 @@ const CONTAGEM = /([#(]\s*|r\$\s*)?(\d[\d.,]*)(?:([ºª°%])|\s?(\p{L}{1,3})\p{L
 /** Uma data, uma contagem ou uma saudação não fazem de um texto outro; "parcela 2" e um código sozinho fazem. */
 export const mesmasPalavras = (um: string, outro: string): boolean => semOQueMuda(um) === semOQueMuda(outro)
 
-function semOQueMuda(texto: string): string {
+export function semOQueMuda(texto: string): string {
   const fixo = semAcentos(semDatas(texto.replace(SAUDACAO, '…')))
   const semContagens = fixo.replace(CONTAGEM, (_tudo, marca, numero, depois, contado) => {
     // Do que se conta basta o começo: "1 item", "4 itens".

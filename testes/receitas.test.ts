@@ -145,7 +145,6 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   // Sair com uma gravação aberta não deixa a janela dela para trás, nem meia automação.
   await irPara('Automações')
-  fornecedor.sessoes.clear()
   await pedirGravacao('Pela metade')
   await entrarNoFornecedor(await janelaAberta(), fornecedor)
   await app.mandarSair()

@@ -5,12 +5,14 @@ import { ondeAindaEsta } from '#apoio/rastros'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
+import { executarSalva } from './execucoes'
 import {
   comecarGravacao,
   corrigirReceita,
   encerrarGravacao,
   escolherQual,
   gravacaoNaTela,
+  gravarDeNovo,
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
@@ -206,6 +208,26 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
     passos: [{}, { acao: 'ler' }],
     dominios: ['loja.com.br', 'parceira.com.br'],
   })
+})
+
+test('a automação de uma versão anterior não roda nem se corrige, e é gravada de novo no lugar dela', async () => {
+  const passos = [
+    { acao: 'abrir', url: LOJA },
+    { acao: 'clicar', alvo: { texto: 'Ir' } },
+  ]
+  salvarReceita({ nome: 'Antiga', dominios: ['loja.com.br'], passos })
+  const motivo = expect.stringContaining('Grave-a de novo')
+  expect(await executarSalva('antiga')).toMatchObject({ falhou: { passo: 0, motivo } })
+  expect(await corrigirReceita('antiga')).toEqual({ ok: false, motivo })
+
+  html = `<script>if (!document.cookie) { document.cookie = 'veio=1'; location.reload() }</script><p>Loja`
+  expect(await gravarDeNovo('antiga')).toEqual({ ok: true })
+  const janela = await acharJanela()
+  const fio = await janela.context().newCDPSession(janela)
+  await expect
+    .poll(async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true })))
+    .toContain('Clique também no que já estiver escolhido, como a loja ou o mês.')
+  expect(gravacaoNaTela()).toMatchObject({ noLugarDe: 'antiga', nome: 'Antiga', passos: [passos[0]] })
 })
 
 test.for([

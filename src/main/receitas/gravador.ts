@@ -43,7 +43,7 @@ type Gravacao = {
   remarcando?: number
   /** Ele apertou as teclas de voltar: a próxima página é uma de antes, e não a que o último passo abriu. */
   voltando?: boolean
-  /** Para mostrar quando o próximo documento chegar. */
+  /** Para mostrar quando o próximo documento chegar; antes do primeiro gesto, em cada um. */
   recado?: string
   /** O que estava escrito na página antes do último gesto. */
   havia?: string
@@ -55,7 +55,6 @@ const NA_PAGINA = nomeNaPagina('receitas')
 const TEMPO_DE_UM_CLIQUE_DUPLO = 500
 /** Mais que isto não cabe no prazo de uma execução; só chega aqui a página que se preenche ou navega sozinha. */
 const TETO_DE_PASSOS = 500
-
 const PACIENCIA_COM_A_RESPOSTA = 10_000
 
 const JA_ABERTA = 'já existe uma gravação aberta.'
@@ -241,11 +240,13 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
       return
     case 'gesto':
       gravacao.havia = recado.havia
+      gravacao.janela?.buscas.comecarGesto()
       return
     case 'documento':
       mudarModo(gravacao, gravacao.modo)
       if (gravacao.recado) mostrarRecado(gravacao, gravacao.recado)
-      gravacao.recado = undefined
+      // Há site que troca a própria página logo que abre, e o recado iria com ela.
+      if (gravacao.havia !== undefined) gravacao.recado = undefined
       return
     case 'clique-do-enter':
       esquecerEnter(gravacao)

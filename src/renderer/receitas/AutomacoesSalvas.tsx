@@ -105,8 +105,11 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
             {!resultado && ultima?.falhou && `: ${ultima.falhou.motivo}`}
           </span>
         </p>
-        {usaTeclado(passos) && <p className="nota aviso">{DE_TECLADO}</p>}
-        {antiga && <p className="nota aviso">{DE_ANTES}</p>}
+        {antiga ? (
+          <p className="nota aviso">{DE_ANTES}</p>
+        ) : (
+          usaTeclado(passos) && <p className="nota aviso">{DE_TECLADO}</p>
+        )}
       </div>
       <div className="botoes">
         {antiga ? (

@@ -175,8 +175,13 @@ export class JanelaAVista {
 
   /** O mesmo, com a resposta. Uma caixa que a página abriu a segura até o gestor responder. */
   async avaliar(expression: string, prazo: number): Promise<Avaliacao> {
-    const pedido = { expression, contextId: this.documento, returnByValue: true }
-    const resposta = await dentroDoPrazo(this.aba.send('Runtime.evaluate', pedido), prazo).catch(ignorar)
+    const { documento: contextId, aba } = this
+    const resposta =
+      contextId !== undefined &&
+      (await dentroDoPrazo(
+        aba.send('Runtime.evaluate', { expression, contextId, returnByValue: true }),
+        prazo,
+      ).catch(ignorar))
     return resposta && !resposta.exceptionDetails
       ? { ok: true, valor: resposta.result.value }
       : { ok: false, erro: 'a página não respondeu' }

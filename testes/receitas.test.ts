@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { abrirFornecedor, entrarNoFornecedor, janelaDaGravacao } from '#apoio/fornecedor'
+import { abrirFornecedor, entrarNoFornecedor, janelaAVista } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
 import { ondeAindaEsta } from '#apoio/rastros'
 
@@ -26,7 +26,7 @@ const botao = (name: string) => pagina.getByRole('button', { name, exact: true }
 const ver = (texto: string | RegExp) => pagina.getByText(texto).waitFor({ timeout: 60_000 })
 const passos = () => pagina.locator('.receitas-passos .painel-item').allInnerTexts()
 const travado = (name: string) => botao(name).isDisabled()
-const janelaAberta = () => janelaDaGravacao(aberto.app.pastaDeDados)
+const janelaAberta = () => janelaAVista(aberto.app.temporarios)
 const navegadoresDeFora = () =>
   aberto.app.processos().filter((comando) => comando.includes('--talvim-oculto='))
 
@@ -145,7 +145,6 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   // Sair com uma gravação aberta não deixa a janela dela para trás, nem meia automação.
   await irPara('Automações')
-  fornecedor.sessoes.clear()
   await pedirGravacao('Pela metade')
   await entrarNoFornecedor(await janelaAberta(), fornecedor)
   await app.mandarSair()

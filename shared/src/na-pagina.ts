@@ -15,6 +15,8 @@ export type ElementoDescrito = {
 
 export type RecadoDoGravador =
   | { tipo: 'documento' }
+  /** Ele vai clicar, ou apertar Enter: o que está escrito na página, resumido. */
+  | { tipo: 'gesto'; havia: string }
   | { tipo: 'clique'; elemento: ElementoDescrito }
   /** Quem corrige um clique também marca: `clicavel` é o que se clicaria ali. */
   | { tipo: 'leitura'; elemento: ElementoDescrito; clicavel: ElementoDescrito }
@@ -65,3 +67,6 @@ export type RespostaDoTocador =
   /** `pagina` é o título do que estava aberto; `faltou`, as palavras que já não estão nela. */
   | { ok: false; falha: FalhaDoTocador; pagina: string; faltou?: string[]; escolha?: OutraEscolha }
   | { ok: false; falha: 'excecao'; erro: string }
+
+/** O que veio à página depois de um gesto: das linhas que vieram na gravação, as de agora, e as que não estavam nela. */
+export type Aparecido = { vieram: string[]; outras: string[] }

@@ -70,6 +70,8 @@ export type PassoDaReceita = {
   segundos?: number
   /** As do site por causa deste passo. */
   perguntas?: RespostaAoSite[]
+  /** De um clique ou de um Enter, as linhas que apareceram na página por causa dele. */
+  resposta?: string[]
 }
 
 export type ParametroDaReceita = { nome: string; padrao?: string }
@@ -90,7 +92,18 @@ export type ResultadoDaReceita = {
   falhou?: { passo: number; motivo: string }
   /** O que o site disse em caixas, como que o pedido foi aceito. */
   avisos?: string[]
+  /** Ao último passo, que nenhum outro prova. */
+  resposta?: RespostaDoSite
   duracaoMs: number
+}
+
+export type RespostaDoSite = {
+  /** As linhas que apareceram na gravação e de novo agora. */
+  vieram: string[]
+  /** As que só apareceram na gravação. */
+  faltam: string[]
+  /** As que só apareceram agora. */
+  outras: string[]
 }
 
 export type Receita = {
@@ -134,6 +147,8 @@ export type GravacaoNaTela = {
   janelaFechada: boolean
   /** Só na correção de uma receita salva. */
   receitaId?: string
+  /** A receita salva que esta gravação vai substituir. */
+  noLugarDe?: string
   nome?: string
 }
 
@@ -196,3 +211,22 @@ export const usaTeclado = (passos: readonly PassoDaReceita[]): boolean =>
   passos.some(({ acao }) => acao === 'teclado')
 
 export const pedeSenha = (passos: readonly PassoDaReceita[]): boolean => passos.some(({ segredo }) => segredo)
+
+/** O que o site respondeu agora também está certo: das próximas vezes, só se espera o que apareceu nas duas. */
+export function aceitarResposta(
+  passos: PassoDaReceita[],
+  { falhou: _falhou, ...resultado }: ResultadoDaReceita,
+): { passos: PassoDaReceita[]; resultado: ResultadoDaReceita } {
+  const { vieram = [], outras = [] } = resultado.resposta ?? {}
+  const ultimo = passos.at(-1)
+  return {
+    passos: ultimo ? passos.with(-1, { ...ultimo, resposta: vieram }) : passos,
+    resultado: { ...resultado, ok: true, resposta: { vieram, outras, faltam: [] } },
+  }
+}
+
+const COM_ALVO = ['clicar', 'digitar', 'escolher', 'aguardar', 'ler', 'ler_tabela']
+
+/** Gravada por um Talvim que descrevia as coisas de outro jeito: não dá para repeti-la, nem para corrigir um passo só. */
+export const ehDeAntes = (passos: readonly PassoDaReceita[]): boolean =>
+  passos.some(({ acao, alvo }) => COM_ALVO.includes(acao) && alvo?.coisa === undefined)

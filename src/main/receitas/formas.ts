@@ -11,6 +11,7 @@ import {
   type RascunhoDeReceita,
   type Receita,
   type RespostaAoSite,
+  type RespostaDoSite,
   type ResultadoDaReceita,
   type Vez,
 } from '#shared/receitas'
@@ -54,6 +55,7 @@ export const PASSO: z.ZodType<PassoDaReceita> = z
     nome: textoOuNada,
     segundos: talvez(z.number()),
     perguntas: talvez(z.array(PERGUNTA)),
+    resposta: talvez(z.array(z.string())),
   } satisfies FormasDe<PassoDaReceita>)
   .catch({ acao: '' })
   .transform(({ valor, ...passo }) => (passo.segredo || valor === undefined ? passo : { ...passo, valor }))
@@ -84,6 +86,13 @@ const RESULTADO = z.object({
   ),
   falhou: talvez(z.object({ passo: z.number(), motivo: z.string() })),
   avisos: talvez(z.array(z.string())),
+  resposta: talvez(
+    z.object({
+      vieram: z.array(z.string()),
+      faltam: z.array(z.string()),
+      outras: z.array(z.string()),
+    } satisfies FormasDe<RespostaDoSite>),
+  ),
   duracaoMs: z.number(),
 } satisfies FormasDe<ResultadoDaReceita>)
 

@@ -5,12 +5,14 @@ import { ondeAindaEsta } from '#apoio/rastros'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
+import { executarSalva } from './execucoes'
 import {
   comecarGravacao,
   corrigirReceita,
   encerrarGravacao,
   escolherQual,
   gravacaoNaTela,
+  gravarDeNovo,
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
@@ -86,7 +88,7 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
 
   const { passos, dominios } = encerrarGravacao()
   expect(dominios).toEqual(['loja.com.br', 'parceira.com.br'])
-  expect(passos).toEqual([
+  expect(passos.map(({ resposta: _resposta, ...passo }) => passo)).toEqual([
     { acao: 'abrir', url: LOJA },
     { acao: 'clicar', alvo: { texto: 'Filtrar', css: 'div.barra.topo > button' } },
     { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span', ligado: true } },
@@ -184,7 +186,7 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
 test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nunca por uma senha', async () => {
   const passos = [
     { acao: 'abrir', url: LOJA },
-    { acao: 'ler', nome: 'preco', alvo: { id: 'sumiu' } },
+    { acao: 'ler', nome: 'preco', alvo: { css: '#sumiu' } },
   ]
   salvarReceita({ nome: 'Preço', dominios: ['loja.com.br'], passos })
   html =
@@ -208,11 +210,31 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
   })
 })
 
+test('a automação de uma versão anterior não roda nem se corrige, e é gravada de novo no lugar dela', async () => {
+  const passos = [
+    { acao: 'abrir', url: LOJA },
+    { acao: 'clicar', alvo: { texto: 'Ir' } },
+  ]
+  salvarReceita({ nome: 'Antiga', dominios: ['loja.com.br'], passos })
+  const motivo = expect.stringContaining('Grave-a de novo')
+  expect(await executarSalva('antiga')).toMatchObject({ falhou: { passo: 0, motivo } })
+  expect(await corrigirReceita('antiga')).toEqual({ ok: false, motivo })
+
+  html = `<script>if (!document.cookie) { document.cookie = 'veio=1'; location.reload() }</script><p>Loja`
+  expect(await gravarDeNovo('antiga')).toEqual({ ok: true })
+  const janela = await acharJanela()
+  const fio = await janela.context().newCDPSession(janela)
+  await expect
+    .poll(async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true })))
+    .toContain('Clique também no que já estiver escolhido, como a loja ou o mês.')
+  expect(gravacaoNaTela()).toMatchObject({ noLugarDe: 'antiga', nome: 'Antiga', passos: [passos[0]] })
+})
+
 test.for([
   ['pelo gestor', (janela: Page) => janela.close()],
   ['pelo freio', pararTudo],
 ] as const)(
-  'fechada a janela %s, a gravação espera o fim, e o login fica para a próxima',
+  'fechada a janela %s, a gravação espera o fim, e a próxima começa sem o login dela',
   async ([quem, fechar]) => {
     const cookie = `sessao=${encodeURIComponent(quem)}`
     const janela = await gravar(`<a href="/painel" onclick="document.cookie = '${cookie}'">Entrar</a>`)
@@ -225,7 +247,8 @@ test.for([
     expect(encerrarGravacao().passos).toHaveLength(3)
 
     await comecarGravacao(`${LOJA}painel`)
-    await (await acharJanela()).getByText(cookie).waitFor()
+    const outra = await acharJanela()
+    await outra.getByText('undefined').waitFor()
   },
 )
 

@@ -17,9 +17,6 @@ const COLUNAS = ['Código', 'Produto', 'Embalagem', 'Preço']
 async function gravar(): Promise<GravacaoEncerrada> {
   expect(await comecarGravacao(atacado.endereco)).toEqual({ ok: true })
   const janela = await acharJanela()
-  // Os cookies da gravação ficam para a próxima.
-  await janela.context().clearCookies()
-  await janela.reload()
   await janela.getByRole('button', { name: 'Aceitar' }).click()
   const preco = janela.getByText('18').last()
   await preco.waitFor()

@@ -1,10 +1,12 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { abrirInternet } from '#apoio/internet'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { arquivoDoCliente } from '#main/conta/conta'
+import { apagarLoginsDasAutomacoes } from '#main/navegador/janelas'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
@@ -19,7 +21,7 @@ const SENHA = 'jabuticaba-7391'
 const NAO_ACHEI = 'não achei esse elemento na página'
 const LEVOU = 'a página levou para golpe.com.br, fora dos domínios desta automação.'
 const ABRIR = { acao: 'abrir', url: 'https://loja.com.br/' }
-const DIGITAR_A_SENHA = { acao: 'digitar', segredo: true, alvo: { id: 's' } }
+const DIGITAR_A_SENHA = { acao: 'digitar', segredo: true, alvo: { css: '#s' } }
 
 const computador = computadorDeTeste()
 const internet = await abrirInternet()
@@ -274,12 +276,8 @@ test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começ
   const registro = vi.spyOn(store, 'appendLog')
   const cookie = async (resultado: ReturnType<typeof executarSalva>) => (await resultado).dados[0]?.valor
 
-  const loginsAntigos = arquivoDoCliente('navegacao/talvim-nav-receita-visita')
-  mkdirSync(loginsAntigos, { recursive: true })
-
   const testes = [testarRascunho(receita), testarRascunho(receita)]
   expect(await Promise.all(testes.map(cookie))).toEqual(['sem cookie', 'sem cookie'])
-  expect(existsSync(loginsAntigos)).toBe(false)
   salvarReceita(receita)
   expect([await cookie(executarSalva('visita')), await cookie(executarSalva('visita'))]).toEqual([
     'sem cookie',
@@ -300,6 +298,16 @@ test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começ
   await canaisDasReceitas['receitas:apagar']('visita')
   salvarReceita(receita)
   expect(await cookie(executarSalva('visita'))).toBe('sem cookie')
+})
+
+test('os logins que as automações guardavam somem na abertura, e os das Obrelas ficam', async () => {
+  const pasta = arquivoDoCliente('navegacao')
+  for (const dono of ['receitas', 'nav-receita-visita', 'nav-ziva'])
+    mkdirSync(join(pasta, `talvim-${dono}`, 'chrome', 'Default'), { recursive: true })
+  await apagarLoginsDasAutomacoes()
+  const ficaram = readdirSync(pasta)
+  expect(ficaram).toContain('talvim-nav-ziva')
+  expect(ficaram.filter((nome) => nome.includes('receita'))).toEqual(['talvim-nav-receitas'])
 })
 
 test('pedida duas vezes de uma vez, a que digita uma senha começa as duas sem cookies, e uma não fecha a outra', async () => {

@@ -16,20 +16,28 @@ import {
   type PassoDaReceita,
   type Receita,
   type RespostaAoSite,
+  type RespostaDoSite,
   type ResultadoDaReceita,
 } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
 import { NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
 import { lugarDoAlvo, nomeDoAlvo } from './legiveis'
 import { ehLeitura, escritoComo } from './passos-gravados'
+import { oQueHavia, Resposta } from './resposta'
 
 type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
-type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura; nomes: OutraEscolha[] }
+type Execucao = OpcoesDaExecucao & {
+  receita: ReceitaATocar
+  janela: JanelaDeLeitura
+  nomes: OutraEscolha[]
+  /** O que estava escrito na página antes do último gesto. */
+  havia?: string
+}
 /** O passo seguinte diz se, depois de digitar, ele ficou no campo para escolher uma sugestão. */
 type NaVez = { passo: PassoDaReceita; seguinte: PassoDaReceita | undefined }
-type Feito = { ok: true; valor?: string; lugar?: string } | Recusa
+type Feito = { ok: true; valor?: string; lugar?: string; resposta?: RespostaDoSite } | Recusa
 
 const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
 const PRAZO_DO_PASSO_MS = 20_000
@@ -54,6 +62,18 @@ const BAIXOU =
 
 const perguntou = (pergunta: string): string =>
   `o site perguntou «${pergunta}», e na gravação ele não fez essa pergunta aqui. A automação não respondeu e parou`
+
+const LINHAS_NA_FRASE = 3
+
+/** Nada do que veio diz se ele fez o que se queria: quem sabe é o gestor. */
+const respondeuOutraCoisa = ({ faltam, outras }: RespostaDoSite): string =>
+  `o site não respondeu como na gravação: não apareceu ${citadas(faltam)}, ${outras.length > 0 ? `e sim ${citadas(outras)}` : 'nem nada no lugar'}. Confira nele se o que você queria foi feito`
+
+const citadas = (linhas: string[]): string =>
+  linhas
+    .slice(0, LINHAS_NA_FRASE)
+    .map((linha) => `«${linha}»`)
+    .join(', ')
 
 type Porque = { escolha: OutraEscolha; faltou: string[] }
 
@@ -82,6 +102,7 @@ const ditoInteiro = (alvo: AlvoDoPasso): string =>
   [nomeDoAlvo(alvo), lugarDoAlvo(alvo)].filter(Boolean).join(', ')
 
 const JA_ESTAVA = 'isto já estava como você o deixou na gravação, e nada foi apertado'
+const SO_ABRE = 'esta automação só abre uma página: grave nela também um clique ou uma leitura'
 const AINDA_CARREGANDO = 'a página ainda estava carregando esse dado'
 /** O que uma página mostra no lugar do dado que ainda vem, e que também pode ser o valor de verdade. */
 const ZERO_OU_NADA = /^[^\p{L}1-9]*(R\$)?[^\p{L}1-9]*$/iu
@@ -94,12 +115,13 @@ export async function executarReceita(
   const comeco = Date.now()
   const dados: DadoLido[] = []
   let janela: JanelaDeLeitura | undefined
+  let resposta: RespostaDoSite | undefined
   const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
   const terminar = (falhou?: ResultadoDaReceita['falhou']): ResultadoDaReceita => {
     const fim = new Date()
     const avisos = janela?.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
     const duracaoMs = fim.getTime() - comeco
-    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, duracaoMs }
+    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, resposta, duracaoMs }
   }
   if (!navegacaoLigada()) return terminar({ passo: 0, motivo: NAVEGACAO_DESLIGADA })
   if (receita.passos.length === 0)
@@ -131,6 +153,9 @@ export async function executarReceita(
       if (semResposta !== undefined)
         return terminar({ passo: numero, motivo: guardavel(perguntou(umaLinha(semResposta))) })
       if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo) })
+      resposta = feito.resposta && respostaGuardavel(feito.resposta, guardavel)
+      if (resposta && resposta.faltam.length > 0)
+        return terminar({ passo: numero, motivo: respondeuOutraCoisa(resposta) })
       if (passo.nome && feito.valor !== undefined)
         dados.push({
           nome: passo.nome,
@@ -138,7 +163,9 @@ export async function executarReceita(
           lugar: feito.lugar && guardavel(feito.lugar),
         })
     }
-    return terminar()
+    return terminar(
+      receita.passos.every(({ acao }) => acao === 'abrir') ? { passo: numero, motivo: SO_ABRE } : undefined,
+    )
   } catch (erro) {
     console.error('[receitas] a automação não rodou:', erro)
     return terminar({ passo: numero, motivo: naoRodou(mensagemDoErro(erro)) })
@@ -146,6 +173,15 @@ export async function executarReceita(
     await janela?.fechar()
   }
 }
+
+const respostaGuardavel = (
+  { vieram, faltam, outras }: RespostaDoSite,
+  guardavel: (texto: string) => string,
+): RespostaDoSite => ({
+  vieram: vieram.map(guardavel),
+  faltam: faltam.map(guardavel),
+  outras: outras.map(guardavel),
+})
 
 /** Um site pode repeti-la, e o que se lê aqui vai para o disco. Da página, o texto vem com os espaços reduzidos. */
 function semASenha(texto: string, senha = ''): string {
@@ -166,11 +202,33 @@ async function darPasso(execucao: Execucao, naVez: NaVez, deNovo = false): Promi
   const feito = await (passo.acao === 'abrir' ? abrir(execucao, passo) : agir(execucao, naVez))
   if (!feito.ok) return feito
   // Sem isto, o próximo passo agiria no que está de saída, e o último nem chegaria ao site.
-  await janela.assentar(PRAZO_DO_PASSO_MS, passo.acao === 'abrir' ? PACIENCIA_COM_A_ABERTURA : undefined)
+  const assentou = janela.assentar(
+    PRAZO_DO_PASSO_MS,
+    passo.acao === 'abrir' ? PACIENCIA_COM_A_ABERTURA : undefined,
+  )
+  const resposta = ehOGestoFinal(naVez) ? await lerResposta(execucao, passo, assentou) : undefined
+  await assentou
   if (janela.mandouBaixar) return recusa(BAIXOU)
   const negou = await oQueOSiteNegou(execucao)
   // A página que abriu pela metade se abre outra vez, como faria qualquer um.
-  return negou && passo.acao === 'abrir' && !deNovo ? darPasso(execucao, naVez, true) : (negou ?? feito)
+  if (negou && passo.acao === 'abrir' && !deNovo) return darPasso(execucao, naVez, true)
+  return negou ?? { ...feito, resposta }
+}
+
+/** Um gesto é provado pelo passo seguinte, que acha o que ele abriu; o final, só pelo que o site responde. */
+const ehOGestoFinal = ({ passo, seguinte }: NaVez): boolean =>
+  !seguinte && (passo.acao === 'clicar' || passo.enter === true)
+
+async function lerResposta(
+  { janela, havia = '' }: Execucao,
+  { resposta: gravadas = [] }: PassoDaReceita,
+  assentou: Promise<unknown>,
+): Promise<RespostaDoSite> {
+  const resposta = new Resposta(janela, havia, gravadas)
+  await resposta.olharAte(assentou)
+  if (resposta.faltam.length > 0) await resposta.olharAte(esperar(PACIENCIA_COM_O_ALVO))
+  const { faltam, outras } = resposta
+  return { vieram: gravadas.filter((linha) => !faltam.includes(linha)), faltam, outras }
 }
 
 async function agir(execucao: Execucao, naVez: NaVez): Promise<Feito> {
@@ -275,10 +333,11 @@ async function lerAlvo(execucao: Execucao, naVez: NaVez): Promise<Feito> {
 }
 
 async function tocar(
-  { receita, janela, nomes }: Execucao,
+  execucao: Execucao,
   { passo, seguinte }: NaVez,
   valor: string,
 ): Promise<{ feito: Feito; tentar: boolean }> {
+  const { receita, janela, nomes } = execucao
   const parar = (feito: Feito) => ({ feito, tentar: false })
   const endereco = janela.endereco()
   if (!permitido(endereco, receita.dominios)) return parar(levouParaFora(endereco))
@@ -295,6 +354,7 @@ async function tocar(
     nomes,
   }
   const script = await chamada('receitas', 'tocar', ordem)
+  if (ehOGestoFinal({ passo, seguinte })) execucao.havia = await oQueHavia(janela)
   if (!ehLeitura(passo)) janela.comecarGesto()
   const avaliacao = await janela.avaliar(script, PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))

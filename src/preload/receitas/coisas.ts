@@ -1,4 +1,4 @@
-import { ehCampo, ehCampoDeSenha, emVolta, limpar } from './elementos'
+import { ehCampo, ehCampoDeSenha, emVolta, limpar, resumo } from './elementos'
 import { estaLigado } from './gestos'
 import type { Coisa } from './nomes'
 import { type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
@@ -127,7 +127,5 @@ function desenhoDe(elemento: Element): string {
   const escrito = getComputedStyle(elemento.firstElementChild ?? elemento, '::before').content
   const tudo = tracos.join(' ') + (/^"/.test(escrito) ? escrito : '')
   if (!tudo) return ''
-  let soma = 0
-  for (const letra of tudo) soma = (Math.imul(soma, 31) + (letra.codePointAt(0) ?? 0)) | 0
-  return `(figura ${(soma >>> 0).toString(36)})`
+  return `(figura ${resumo(tudo)})`
 }

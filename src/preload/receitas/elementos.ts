@@ -95,3 +95,10 @@ export function conteudoDe(campo: Campo): string {
 /** Sem deixar meio emoji no fim. */
 export const comecoDe = (texto: string, teto: number): string =>
   texto.slice(0, teto).replace(/[\uD800-\uDBFF]$/, '')
+
+/** Curto o bastante para guardar; textos diferentes dão resumos diferentes. */
+export function resumo(texto: string): string {
+  let soma = 0
+  for (const letra of texto) soma = (Math.imul(soma, 31) + (letra.codePointAt(0) ?? 0)) | 0
+  return (soma >>> 0).toString(36)
+}

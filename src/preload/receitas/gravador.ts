@@ -17,6 +17,7 @@ import { estaLigado } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { descreverQuadro, ehQuadro, enderecoDe } from './quadros'
+import { oQueHavia } from './resposta'
 import { ehTecla } from './teclado'
 
 const TETO_DO_VALOR = 200
@@ -145,6 +146,7 @@ function aoApertar(elemento: Element, evento: Event): void {
     const clicado = oQueSeClica(elemento)
     ligado = estaLigado(clicado)
     apertado = { elemento: clicado, recado: recadoDoClique(clicado) }
+    avisar({ tipo: 'gesto', havia: oQueHavia() })
   }
 }
 
@@ -200,6 +202,7 @@ function aoTeclar(campo: Element, evento: Event): void {
   ligado = estaLigado(campo)
   if (evento.altKey && /^Arrow(Left|Right)$/.test(evento.key)) avisar({ tipo: 'volta' })
   if (evento.key !== 'Enter' || evento.isComposing) return
+  avisar({ tipo: 'gesto', havia: oQueHavia() })
   pararDeDigitar()
   const sugestao = document.getElementById(campo.getAttribute('aria-activedescendant') ?? '')
   if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao, hoje) })

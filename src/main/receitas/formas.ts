@@ -13,45 +13,28 @@ import {
   type RespostaAoSite,
   type RespostaDoSite,
   type ResultadoDaReceita,
+  type Vez,
 } from '#shared/receitas'
 import { semTeclas } from './teclados'
 
-const CELULA = z.object({
-  linha: z.number(),
-  coluna: z.number(),
-  dentroDe: textoOuNada,
-  celulas: talvez(z.number()),
-} satisfies FormasDe<NonNullable<AlvoDoPasso['tabela']>>)
+const VEZ = talvez(z.object({ numero: z.number(), de: z.number() } satisfies FormasDe<Vez>))
 
 const QUAL = z.union([
-  z.object({ dia: z.string(), linha: talvez(z.array(z.string()).min(1)) }),
-  z.object({ linha: z.array(z.string()).min(1) }),
-  z.object({ ponta: z.enum(PONTAS) }),
+  z.object({ dia: z.string(), linha: talvez(z.array(z.string())), vez: VEZ }),
+  z.object({ linha: z.array(z.string()), vez: VEZ }),
+  z.object({ ponta: z.enum(PONTAS), vez: VEZ }),
 ]) satisfies z.ZodType<Qual>
 
 const ALVO = z.object({
-  texto: textoOuNada,
-  rotulo: textoOuNada,
-  id: textoOuNada,
-  css: textoOuNada,
-  tabela: talvez(CELULA),
+  coisa: z.string(),
+  titulos: talvez(z.array(z.string())),
+  coluna: textoOuNada,
   qual: talvez(QUAL),
   opcoes: talvez(z.array(QUAL)),
-  altura: talvez(z.number()),
-  escritos: talvez(z.array(z.string())),
-  colunas: talvez(z.array(z.string())),
-  secao: textoOuNada,
-  pagina: textoOuNada,
-  caixa: textoOuNada,
   escolhidos: talvez(z.array(z.string())),
-  gravadoEm: textoOuNada,
-  secaoPor: talvez(z.enum(['nome', 'primeira', 'ultima'])),
-  vez: talvez(z.object({ numero: z.number(), de: z.number() })),
-  destaque: textoOuNada,
-  lugarUnico: talvez(z.boolean()),
+  alto: talvez(z.array(z.string())),
   ligado: talvez(z.boolean()),
   opcao: textoOuNada,
-  desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)
 
 const PERGUNTA = z.object({

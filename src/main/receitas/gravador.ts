@@ -5,6 +5,7 @@ import { navegacaoLigada, vezesQueParou } from '#main/navegador/navegacao'
 import type { JanelaAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
+import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import {
   type AvisoDeGravacao,
@@ -145,7 +146,7 @@ export function escolherQual(passo: number | null, opcao: number): boolean {
   const { passos = [], marca } = aberta ?? {}
   const alvo = passo === null ? marca?.alvo : passos[passo]?.alvo
   const qual = alvo?.opcoes?.[opcao]
-  if (!aberta || !qual) return false
+  if (!aberta || !alvo || !qual) return false
   if (passo === null && marca) aberta.marca = { ...marca, alvo: { ...alvo, qual } }
   else if (passo !== null) passos[passo] = { ...(passos[passo] as PassoDaReceita), alvo: { ...alvo, qual } }
   avisar(aberta)
@@ -219,7 +220,7 @@ async function ligarGravador(gravacao: Gravacao, janela: JanelaAVista): Promise<
   )
   const script = await lerScript('receitas')
   await janela.instalar(
-    (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida})`,
+    (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida}, ${JSON.stringify(diaLocal(new Date()))})`,
     (texto) => aberta === gravacao && receber(gravacao, JSON.parse(texto)),
   )
 }

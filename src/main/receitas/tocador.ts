@@ -21,7 +21,7 @@ import {
 } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
 import { NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
-import { nomeDoAlvo } from './legiveis'
+import { lugarDoAlvo, nomeDoAlvo } from './legiveis'
 import { ehLeitura, escritoComo } from './passos-gravados'
 import { oQueHavia, Resposta } from './resposta'
 
@@ -75,26 +75,33 @@ const citadas = (linhas: string[]): string =>
     .map((linha) => `«${linha}»`)
     .join(', ')
 
-const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, escolha: OutraEscolha) => string> = {
+type Porque = { escolha: OutraEscolha; faltou: string[] }
+
+const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, porque: Porque) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
-  'nao-achei': (alvo) =>
-    `não achei esse elemento na página${nomeado(alvo)}${alvo.caixa ? `, junto de «${alvo.caixa}»` : ''}`,
+  'nao-achei': (alvo, { faltou }) => naoAchei(alvo, faltou),
   repetido: (alvo) =>
-    `há mais de um desses na página, e não sei qual deles usar${nomeado(alvo)}. Clique em "Corrigir" e marque-o de novo`,
-  'sem-linha': (alvo) =>
-    `não achei ${escolhaDe(alvo)}${nomeado(alvo)}. Se ela mudou de nome, clique em "Corrigir" e marque-a de novo`,
-  'sem-coluna': (alvo) =>
-    alvo.colunas
-      ? `achei ${escolhaDe(alvo)}, mas não a coluna «${alvo.colunas[0]}»`
-      : `achei ${escolhaDe(alvo)}, mas a tabela ganhou ou perdeu colunas. Clique em "Corrigir" e marque o dado de novo`,
-  'sem-dia': (alvo) => `o site não está mostrando ${escolhaDe(alvo)}`,
-  'outra-escolha': (_alvo, { antes, agora }) =>
-    `na gravação, estava escolhido «${antes}», e agora ${agora ? `está «${agora}»` : 'não está'}. Se é este que você quer, clique em "Corrigir" e marque o passo de novo; se quer sempre o de antes, grave também o clique nele`,
-  desligado: (alvo) => `o site não deixou usar isto${nomeado(alvo)}: está na página, mas apagado`,
+    `há mais de um desses na página, e não sei qual deles usar: ${ditoInteiro(alvo)}. Clique em "Corrigir" e marque-o de novo`,
+  'sem-dia': ({ qual }) => `o site não está mostrando ${qual ? nomeDaEscolha(qual) : 'esse dia'}`,
+  'outra-escolha': (_alvo, { escolha: { antes, agora } }) =>
+    `na gravação, a página mostrava «${antes}», e agora ${agora ? `mostra «${agora}»` : 'não mostra'}. Se é este que você quer, clique em "Corrigir" e marque o passo de novo; se quer sempre o de antes, grave também o clique nele`,
+  desligado: (alvo) => `o site não deixou usar isto: ${ditoInteiro(alvo)}. Está na página, mas apagado`,
   'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',
   vazio: () => 'achei o elemento, mas ele está vazio',
   'acao-desconhecida': () => 'ação desconhecida',
 }
+
+/** Diz as palavras que faltam, e nunca que saiu uma linha que está lá. */
+function naoAchei(alvo: AlvoDoPasso, faltou: string[]): string {
+  if (faltou.length > 0) return `não achei na página ${faltou.map((nome) => `«${nome}»`).join(' nem ')}`
+  const onde = lugarDoAlvo({ ...alvo, opcoes: alvo.opcoes ?? [] })
+  return `não achei ${nomeDoAlvo(alvo)}${onde ? ` n${onde}` : ''}`
+}
+
+const ditoInteiro = (alvo: AlvoDoPasso): string =>
+  [nomeDoAlvo(alvo), lugarDoAlvo(alvo)].filter(Boolean).join(', ')
+
+const JA_ESTAVA = 'isto já estava como você o deixou na gravação, e nada foi apertado'
 const SO_ABRE = 'esta automação só abre uma página: grave nela também um clique ou uma leitura'
 const AINDA_CARREGANDO = 'a página ainda estava carregando esse dado'
 /** O que uma página mostra no lugar do dado que ainda vem, e que também pode ser o valor de verdade. */
@@ -182,7 +189,7 @@ function semASenha(texto: string, senha = ''): string {
   return formas.reduce((resto, forma) => resto.replaceAll(forma, NO_LUGAR_DA_SENHA), texto)
 }
 
-async function darPasso(execucao: Execucao, naVez: NaVez): Promise<Feito> {
+async function darPasso(execucao: Execucao, naVez: NaVez, deNovo = false): Promise<Feito> {
   const { passo } = naVez
   if (passo.acao === 'teclado') return recusa(TECLADO_NAO_SE_REPETE)
   if (passo.acao === 'aguardar') {
@@ -202,7 +209,10 @@ async function darPasso(execucao: Execucao, naVez: NaVez): Promise<Feito> {
   const resposta = execucao.resposta && (await lerResposta(execucao.resposta, assentou))
   await assentou
   if (janela.mandouBaixar) return recusa(BAIXOU)
-  return (await oQueOSiteNegou(execucao)) ?? { ...feito, resposta }
+  const negou = await oQueOSiteNegou(execucao)
+  // A página que abriu pela metade se abre outra vez, como faria qualquer um.
+  if (negou && passo.acao === 'abrir' && !deNovo) return darPasso(execucao, naVez, true)
+  return negou ?? { ...feito, resposta }
 }
 
 /** Um gesto é provado pelo passo seguinte, que acha o que ele abriu; o final, só pelo que o site responde. */
@@ -251,7 +261,7 @@ async function abrir({ receita, janela }: Execucao, passo: PassoDaReceita): Prom
 /** Enquanto um quadro carrega, ele ainda diz o endereço de antes. */
 async function enderecoNoQuadro(
   janela: JanelaDeLeitura,
-  alvo: AlvoDoPasso = {},
+  alvo: AlvoDoPasso = { coisa: '' },
 ): Promise<string | undefined> {
   const script = await chamada('receitas', 'enderecoNoQuadro', alvo)
   const comeco = performance.now()
@@ -268,7 +278,8 @@ async function enderecoNoQuadro(
 
 function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDaReceita): string | Recusa {
   if (passo.segredo) return senha || recusa('esta automação precisa da senha guardada, e ela não veio.')
-  const { valor = '', alvo: { qual } = {} } = passo
+  const { valor = '', alvo } = passo
+  const qual = alvo?.qual
   if (qual && 'dia' in qual) {
     const dia = qual.dia === 'hoje' ? diaLocal(new Date()) : qual.dia
     return passo.acao === 'digitar' ? escritoComo(dia, valor) : dia
@@ -325,7 +336,7 @@ async function tocar(
   const parar = (feito: Feito) => ({ feito, tentar: false })
   const endereco = janela.endereco()
   if (!permitido(endereco, receita.dominios)) return parar(levouParaFora(endereco))
-  const { acao, alvo = {}, segredo = false } = passo
+  const { acao, alvo = { coisa: '' }, segredo = false } = passo
   const ordem = {
     acao,
     alvo,
@@ -348,20 +359,14 @@ async function tocar(
   const resposta = avaliacao.valor as RespostaDoTocador
   if (resposta.ok) {
     nomes.unshift(...(resposta.nomes ?? []))
-    return parar(resposta)
+    // Um gesto que não se fez não prova nada, e nenhum passo vem depois dele.
+    return parar(resposta.parado && !seguinte ? recusa(JA_ESTAVA) : resposta)
   }
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
-  // O texto de uma leitura é o valor de quando ela foi gravada, e a linha dela já tem nome.
-  const semOValor = ehLeitura(passo) ? { ...alvo, texto: '', rotulo: alvo.qual ? '' : alvo.rotulo } : alvo
   const pagina = resposta.pagina && ` — a página era «${resposta.pagina}»`
-  const { escolha = { antes: '', agora: '' } } = resposta
-  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor, escolha) + pagina), tentar: true }
+  const { escolha = { antes: '', agora: '' }, faltou = [] } = resposta
+  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](alvo, { escolha, faltou }) + pagina), tentar: true }
 }
-
-const escolhaDe = ({ qual }: AlvoDoPasso): string => (qual ? nomeDaEscolha(qual) : 'a linha')
-
-/** Do que não tem palavras, o lugar na página não diz nada ao gestor. */
-const nomeado = (alvo: AlvoDoPasso): string => (alvo.texto || alvo.rotulo ? `: "${nomeDoAlvo(alvo)}"` : '')
 
 const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`
 

@@ -1,5 +1,5 @@
 import type { Aparecido } from '#shared/na-pagina'
-import { resumo, todos } from './elementos'
+import { resumo } from './elementos'
 import { semOQueMuda } from './palavras'
 
 /** Um parágrafo não responde a um clique. */
@@ -38,7 +38,7 @@ export function oQueApareceu(havia: string, ditas: string[], gravadas: string[])
 
 /** O que está escrito em cada item, quando há vários vizinhos da mesma forma: são os dados daquele dia. */
 function linhasDasListas(): string[][] {
-  return todos('body, body *').flatMap((lista) => {
+  return [...document.querySelectorAll('body, body *')].flatMap((lista) => {
     const itens = Map.groupBy([...lista.children], formaDe)
     itens.delete('')
     const iguais = [...itens.values()].filter(({ length }) => length >= UMA_LISTA).flat()

@@ -127,8 +127,7 @@ function NomeDaLeitura({ leitura: { amostra, alvo }, aoNomear }: DaLeitura) {
     <Caixa tom="aviso" titulo="Que dado é este?" aVista>
       <p>Você marcou: "{amostra}". Dê um nome curto — é ele que aparece no relatório.</p>
       <EscolhaDoQual alvo={alvo} mudar={(opcao) => escolher(null, opcao)} />
-      {alvo.colunas && <p className="nota">Na coluna «{alvo.colunas[0]}».</p>}
-      {alvo.destaque && <p className="nota">Será lida a etapa que estiver destacada no dia.</p>}
+      {alvo.coluna && <p className="nota">Na coluna «{alvo.coluna}».</p>}
       <div className="receitas-nome">
         <Campo
           rotulo="Nome do dado"

@@ -85,7 +85,9 @@ export function useGravador({ fazer }: Gestos): Gravador {
   const escolher = (indice: number, opcao: number) =>
     mudarPassos((passos) =>
       passos.map((passo, i) =>
-        i === indice ? { ...passo, alvo: { ...passo.alvo, qual: passo.alvo?.opcoes?.[opcao] } } : passo,
+        i === indice && passo.alvo
+          ? { ...passo, alvo: { ...passo.alvo, qual: passo.alvo.opcoes?.[opcao] } }
+          : passo,
       ),
     )
 

@@ -1,0 +1,131 @@
+import { ehCampo, ehCampoDeSenha, emVolta, limpar, resumo } from './elementos'
+import { estaLigado } from './gestos'
+import type { Coisa } from './nomes'
+import { type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
+import { chaveDe, especieDe, mesmasPalavras } from './palavras'
+
+export type Uso = 'ler' | 'clicar' | 'digitar'
+
+const ROTULOS = ['aria-label', 'title', 'placeholder', 'alt']
+const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
+export const TABELA = '(tabela)'
+export const CARTAO = '(cartão)'
+const CHAVE = '(chave)'
+export const CAMPO = '(campo)'
+export const SENHA = '(senha)'
+
+/** O que uma coisa é: as palavras dela ou, do que muda todo dia e do que não tem nenhuma, a espécie. */
+export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
+  if (uso === 'ler') return elemento.matches(TABELAS) && texto === '' ? TABELA : `(${especieDe(texto)})`
+  if (uso === 'digitar' || ehCampo(elemento))
+    return ehCampoDeSenha(elemento) ? SENHA : rotuloDe(elemento) || CAMPO
+  if (ehCartao(elemento)) return CARTAO
+  return palavrasDe(elemento) || (estaLigado(elemento) === undefined ? desenhoDe(elemento) : CHAVE)
+}
+
+/** Todas as da página que são o mesmo que ela. */
+export function coisasComo(coisa: string, uso: Uso): Coisa[] {
+  if (!coisa) return []
+  if (uso === 'ler')
+    return coisa === TABELA
+      ? todos(TABELAS).map((elemento) => comoCoisa(elemento, ''))
+      : pagina().pedacos.flatMap((pedaco) =>
+          `(${especieDe(pedaco.texto)})` === coisa ? doPedaco(pedaco) : [],
+        )
+  const candidatas =
+    uso === 'digitar'
+      ? todos('*').filter((elemento) => ehCampo(elemento) && !ehOutraCaixa(elemento))
+      : pagina().clicaveis
+  const comEla = candidatas.map((elemento) => comoCoisa(elemento))
+  const iguais = soAsMesmas(comEla, coisa, uso)
+  // Há página que escuta o clique em um texto qualquer.
+  return iguais.length > 0 || uso === 'digitar'
+    ? iguais
+    : soAsMesmas(pagina().pedacos.map(doPedaco), coisa, uso)
+}
+
+function soAsMesmas(coisas: Coisa[], coisa: string, uso: Uso): Coisa[] {
+  const ditas = coisas.map((uma) => ({ uma, dita: oQueE(uma, uso) }))
+  const iguais = ditas.filter(({ dita }) => chaveDe(dita) === chaveDe(coisa))
+  const parecidas = iguais.length > 0 ? iguais : ditas.filter(({ dita }) => mesmasPalavras(dita, coisa))
+  return semRepetir(parecidas.map(({ uma }) => uma)).toSorted((uma, outra) => uma.faixa[0] - outra.faixa[0])
+}
+
+export const comoCoisa = (elemento: Element, texto = textoAVista(elemento)): Coisa => ({
+  elemento,
+  texto,
+  faixa: pagina().faixaDe(elemento),
+})
+
+export const doPedaco = ({ elemento, texto, lugar }: Pedaco): Coisa => ({
+  elemento,
+  texto,
+  faixa: [lugar, lugar + 1],
+})
+
+/** O que está dentro de outro é o mesmo botão, e dois links para o mesmo lugar são um só. */
+function semRepetir(coisas: Coisa[]): Coisa[] {
+  const elementos = new Set(coisas.map(({ elemento }) => elemento))
+  const emOutra = new Set(
+    coisas.flatMap(({ elemento }) =>
+      emVolta(elemento)
+        .slice(1)
+        .filter((nivel) => elementos.has(nivel)),
+    ),
+  )
+  const destinos = new Set<string>()
+  return coisas.filter(({ elemento }) => {
+    const destino =
+      elemento instanceof HTMLAnchorElement && elemento.hasAttribute('href') ? elemento.href : ''
+    const repetida = emOutra.has(elemento) || destinos.has(destino)
+    if (destino && !/#$/.test(destino)) destinos.add(destino)
+    return !repetida
+  })
+}
+
+/** Clicado inteiro, como o de um produto: tem várias linhas de texto, e nenhuma é o nome do botão. */
+export const ehCartao = (elemento: Element): boolean =>
+  !ehCampo(elemento) &&
+  new Set(pedacosDe(elemento).flatMap(({ texto, trecho }) => (texto ? trecho : []))).size > 1
+
+export const palavrasDe = (elemento: Element): string =>
+  textoAVista(elemento) ||
+  limpar(elemento.matches('input') ? elemento.getAttribute('value') : '') ||
+  rotuloDe(elemento) ||
+  limpar(
+    elemento.querySelector('svg title')?.textContent ??
+      elemento.querySelector('img[alt]')?.getAttribute('alt'),
+  )
+
+/** Como a página chama um elemento, por um atributo ou por um rótulo. */
+export function rotuloDe(elemento: Element): string {
+  const { labels } = elemento as Partial<HTMLInputElement>
+  const rotulos = [...(labels ?? [])].map((rotulo) =>
+    pedacosDe(rotulo)
+      .flatMap((pedaco) => (elemento.contains(pedaco.elemento) ? [] : pedaco.texto))
+      .join(' '),
+  )
+  return [...ROTULOS.map((nome) => limpar(elemento.getAttribute(nome))), ...rotulos].find(Boolean) ?? ''
+}
+
+/** De uma senha com uma caixa para cada letra, só a primeira conta: a página passa sozinha para as outras. */
+function ehOutraCaixa(campo: Element): boolean {
+  return campo.matches('[maxlength="1"]') && ehCampoDeSenha(campo) && primeiraCaixa(campo) !== campo
+}
+
+export const primeiraCaixa = (campo: Element): Element =>
+  (campo.matches('[maxlength="1"]') &&
+    todos('[maxlength="1"]').find((outro) => ehCampoDeSenha(outro) && outro.checkVisibility())) ||
+  campo
+
+/** O que se reconhece em uma figura sem palavras. Uma caixa que só tem cor não diz o que faz. */
+function desenhoDe(elemento: Element): string {
+  const tracos = [...elemento.querySelectorAll('path, use, img, polygon, polyline, circle, rect, line')].map(
+    (parte) =>
+      ['d', 'href', 'src', 'points', 'r', 'x1', 'y1', 'width'].map((nome) => parte.getAttribute(nome)).join(),
+  )
+  const escrito = getComputedStyle(elemento.firstElementChild ?? elemento, '::before').content
+  const tudo = tracos.join(' ') + (/^"/.test(escrito) ? escrito : '')
+  if (!tudo) return ''
+  return `(figura ${resumo(tudo)})`
+}

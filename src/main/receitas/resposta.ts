@@ -27,6 +27,10 @@ export class Resposta {
     this.avisosDeAntes = janela.avisos.length
   }
 
+  get vieram(): string[] {
+    return this.gravadas.filter((linha) => this.vistas.has(linha))
+  }
+
   get faltam(): string[] {
     return this.gravadas.filter((linha) => !this.vistas.has(linha))
   }

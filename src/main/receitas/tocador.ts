@@ -32,8 +32,8 @@ type Execucao = OpcoesDaExecucao & {
   receita: ReceitaATocar
   janela: JanelaDeLeitura
   nomes: OutraEscolha[]
-  /** O que estava escrito na página antes do último gesto. */
-  havia?: string
+  /** Ao gesto final. */
+  resposta?: Resposta
 }
 /** O passo seguinte diz se, depois de digitar, ele ficou no campo para escolher uma sugestão. */
 type NaVez = { passo: PassoDaReceita; seguinte: PassoDaReceita | undefined }
@@ -208,7 +208,7 @@ async function darPasso(execucao: Execucao, naVez: NaVez, deNovo = false): Promi
     PRAZO_DO_PASSO_MS,
     passo.acao === 'abrir' ? PACIENCIA_COM_A_ABERTURA : undefined,
   )
-  const resposta = ehOGestoFinal(naVez) ? await lerResposta(execucao, passo, assentou) : undefined
+  const resposta = execucao.resposta && (await lerResposta(execucao.resposta, assentou))
   await assentou
   if (janela.mandouBaixar) return recusa(BAIXOU)
   const negou = await oQueOSiteNegou(execucao)
@@ -221,16 +221,11 @@ async function darPasso(execucao: Execucao, naVez: NaVez, deNovo = false): Promi
 const ehOGestoFinal = ({ passo, seguinte }: NaVez): boolean =>
   !seguinte && (passo.acao === 'clicar' || passo.enter === true)
 
-async function lerResposta(
-  { janela, havia = '' }: Execucao,
-  { resposta: gravadas = [] }: PassoDaReceita,
-  assentou: Promise<unknown>,
-): Promise<RespostaDoSite> {
-  const resposta = new Resposta(janela, havia, gravadas)
+async function lerResposta(resposta: Resposta, assentou: Promise<unknown>): Promise<RespostaDoSite> {
   await resposta.olharAte(assentou)
   if (resposta.faltam.length > 0) await resposta.olharAte(esperar(PACIENCIA_COM_O_ALVO))
-  const { faltam, outras } = resposta
-  return { vieram: gravadas.filter((linha) => !faltam.includes(linha)), faltam, outras }
+  const { vieram, faltam, outras } = resposta
+  return { vieram, faltam, outras }
 }
 
 async function agir(execucao: Execucao, naVez: NaVez): Promise<Feito> {
@@ -356,7 +351,9 @@ async function tocar(
     nomes,
   }
   const script = await chamada('receitas', 'tocar', ordem)
-  if (ehOGestoFinal({ passo, seguinte })) execucao.havia = await oQueHavia(janela)
+  // Antes do gesto: uma caixa do site pode vir no meio dele.
+  if (ehOGestoFinal({ passo, seguinte }))
+    execucao.resposta = new Resposta(janela, await oQueHavia(janela), passo.resposta)
   if (!ehLeitura(passo)) janela.comecarGesto()
   const avaliacao = await janela.avaliar(script, PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))

@@ -58,7 +58,7 @@ function OutraResposta({ resposta, aceitar }: { resposta: RespostaDoSite; aceita
     <Caixa tom="erro" titulo="O site respondeu outra coisa" aVista>
       <p>Na gravação, depois do último passo, apareceu: {citadas(faltam)}</p>
       <p>Agora {outras.length > 0 ? <>apareceu: {citadas(outras)}</> : 'não apareceu nada.'}</p>
-      <p>O passo foi feito. Confira no site se o que você queria aconteceu, antes de executar de novo.</p>
+      <p>Confira no site se o que você queria aconteceu, antes de executar de novo.</p>
       <div className="botoes">
         <Botao
           title="Das próximas vezes, só se espera o que apareceu na gravação e também agora"

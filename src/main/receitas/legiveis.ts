@@ -32,7 +32,10 @@ function oQueFaz({
     case 'abrir':
       return `Abrir ${url ?? 'a página que está encaixada nesta'}`
     case 'clicar':
-      return `Clicar em ${juntar(oQue, onde)}`
+      // De um dia, e do que se clica inteiro, basta qual é.
+      return INTEIROS.includes(especieDoAlvo(alvo) ?? '') && onde
+        ? `Clicar n${onde}`
+        : `Clicar em ${juntar(oQue, onde)}`
     case 'digitar': {
       const digitado = segredo ? 'a senha guardada' : (dia ?? `"${valor}"`)
       return `Digitar ${digitado}${segredo ? '' : ` em ${dia ? oQue : juntar(oQue, onde)}`}${enter ? ' e apertar Enter' : ''}`
@@ -55,6 +58,8 @@ function oQueFaz({
 
 const juntar = (...partes: string[]): string => partes.filter(Boolean).join(', ')
 
+const INTEIROS = ['dia', 'cartão']
+
 const NOMES: Record<string, string> = {
   dinheiro: 'o valor',
   número: 'o número',
@@ -62,6 +67,7 @@ const NOMES: Record<string, string> = {
   texto: 'o texto',
   tabela: 'a tabela',
   cartão: 'um item',
+  dia: 'um dia',
   figura: 'uma figura',
   chave: 'uma chave',
   campo: 'um campo',

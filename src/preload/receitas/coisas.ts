@@ -1,8 +1,9 @@
-import { ehCampo, ehCampoDeSenha, emVolta, limpar, resumo } from './elementos'
+import { diaEm } from './calendarios'
+import { ehCampo, ehCampoDeSenha, emVolta, limpar, paiDe, resumo } from './elementos'
 import { estaLigado } from './gestos'
-import type { Coisa } from './nomes'
+import type { Coisa } from './pagina'
 import { type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
-import { chaveDe, especieDe, mesmasPalavras } from './palavras'
+import { especieDe, mesmasPalavras } from './palavras'
 
 export type Uso = 'ler' | 'clicar' | 'digitar'
 
@@ -10,16 +11,21 @@ const ROTULOS = ['aria-label', 'title', 'placeholder', 'alt']
 const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
 export const TABELA = '(tabela)'
 export const CARTAO = '(cartão)'
+const DIA = '(dia)'
 const CHAVE = '(chave)'
 export const CAMPO = '(campo)'
 export const SENHA = '(senha)'
 
 /** O que uma coisa é: as palavras dela ou, do que muda todo dia e do que não tem nenhuma, a espécie. */
 export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
-  if (uso === 'ler') return elemento.matches(TABELAS) && texto === '' ? TABELA : `(${especieDe(texto)})`
+  if (uso === 'ler') {
+    const especie = especieDe(texto)
+    return especie === 'frase' ? texto : elemento.matches(TABELAS) && !texto ? TABELA : `(${especie})`
+  }
   if (uso === 'digitar' || ehCampo(elemento))
     return ehCampoDeSenha(elemento) ? SENHA : rotuloDe(elemento) || CAMPO
   if (ehCartao(elemento)) return CARTAO
+  if (/^\d\d?$/.test(texto) && diaEm(elemento)) return DIA
   return palavrasDe(elemento) || (estaLigado(elemento) === undefined ? desenhoDe(elemento) : CHAVE)
 }
 
@@ -46,8 +52,7 @@ export function coisasComo(coisa: string, uso: Uso): Coisa[] {
 
 function soAsMesmas(coisas: Coisa[], coisa: string, uso: Uso): Coisa[] {
   const ditas = coisas.map((uma) => ({ uma, dita: oQueE(uma, uso) }))
-  const iguais = ditas.filter(({ dita }) => chaveDe(dita) === chaveDe(coisa))
-  const parecidas = iguais.length > 0 ? iguais : ditas.filter(({ dita }) => mesmasPalavras(dita, coisa))
+  const parecidas = ditas.filter(({ dita }) => mesmasPalavras(dita, coisa))
   return semRepetir(parecidas.map(({ uma }) => uma)).toSorted((uma, outra) => uma.faixa[0] - outra.faixa[0])
 }
 
@@ -57,7 +62,8 @@ export const comoCoisa = (elemento: Element, texto = textoAVista(elemento)): Coi
   faixa: pagina().faixaDe(elemento),
 })
 
-export const doPedaco = ({ elemento, texto, lugar }: Pedaco): Coisa => ({
+export const doPedaco = ({ elemento, texto, lugar, trecho }: Pedaco): Coisa => ({
+  frase: trecho,
   elemento,
   texto,
   faixa: [lugar, lugar + 1],
@@ -87,6 +93,19 @@ function semRepetir(coisas: Coisa[]): Coisa[] {
 export const ehCartao = (elemento: Element): boolean =>
   !ehCampo(elemento) &&
   new Set(pedacosDe(elemento).flatMap(({ texto, trecho }) => (texto ? trecho : []))).size > 1
+
+/** Em uma página que escuta os cartões inteiros, o que todos têm, como um "Excluir", é um botão de cada um. */
+export function ehBotaoDoCartao(elemento: Element, cartao: Element): boolean {
+  const texto = textoAVista(elemento)
+  if (elemento === cartao || !texto || cartao.matches('a, button') || !ehCartao(cartao)) return false
+  const vizinhos = pagina().clicaveis.filter(
+    (outro) => outro !== cartao && outro.localName === cartao.localName && paiDe(outro) === paiDe(cartao),
+  )
+  return (
+    vizinhos.length > 0 &&
+    vizinhos.every((outro) => pedacosDe(outro).some((pedaco) => pedaco.texto === texto))
+  )
+}
 
 export const palavrasDe = (elemento: Element): string =>
   textoAVista(elemento) ||

@@ -1,6 +1,6 @@
 import { emVolta, paiDe, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
-import type { Coisa } from './nomes'
+import type { Coisa } from './pagina'
 import { naMesmaLinha, type Pedaco, pedacosDe, retanguloDe, soComEle } from './pagina'
 import { especieDe } from './palavras'
 
@@ -21,7 +21,7 @@ export function colunaDe({ elemento, faixa }: Coisa): string {
 }
 
 /** As linhas só de palavras acima do primeiro valor, se cada palavra está em cima de uma coisa da linha seguinte. */
-const altoDe = (caixa: Element): Pedaco[] =>
+export const altoDe = (caixa: Element): Pedaco[] =>
   lembrar('alto', caixa, () => {
     const linhas: Pedaco[][] = []
     for (const pedaco of pedacosDe(caixa)) {
@@ -30,23 +30,24 @@ const altoDe = (caixa: Element): Pedaco[] =>
       else if (linhas.at(-2)?.some(temValor)) break
       else linhas.push([pedaco])
     }
-    const marcadas = linhas.filter((linha) => linha.every(({ elemento }) => elemento.matches(MARCADO)))
-    const comValor = linhas.findIndex((linha) => linha.some(temValor))
-    const primeira = marcadas.length > 0 ? linhas.indexOf(marcadas.at(-1) as Pedaco[]) + 1 : comValor
-    const alto = linhas
-      .slice(0, Math.max(primeira, 0))
-      .filter(
-        (linha) =>
-          linha.length > 1 && linha.every(({ texto, elemento }) => texto && !perto(elemento, TITULOS)),
-      )
-    const abaixo = linhas[primeira] ?? []
-    const emOrdem = alto
-      .at(-1)
-      ?.every(
-        (titulo, i, titulos) =>
-          estaoJuntos(titulo, titulos[i === 0 ? 1 : i - 1]) &&
-          abaixo.some(({ elemento }) => emCima(titulo.elemento, elemento)),
-      )
+    const ehMarcada = (linha: Pedaco[]) =>
+      linha.length > 1 && linha.every(({ elemento }) => elemento.matches(MARCADO))
+    const marcadas = linhas.findIndex((linha) => !ehMarcada(linha))
+    const primeira = marcadas > 0 ? marcadas : linhas.findIndex((linha) => linha.some(temValor))
+    const deCima = linhas.slice(0, Math.max(primeira, 0))
+    const semTitulos = ({ length }: Pedaco[], i: number) => length < 2 || (deCima[i] ?? []).some(naoDaTitulo)
+    const alto = deCima.slice(deCima.findLastIndex(semTitulos) + 1)
+    // O nome de um grupo pode ocupar a linha seguinte inteira.
+    const abaixo = linhas.slice(primeira).find(({ length }) => length >= (alto.at(-1)?.length ?? 0)) ?? []
+    const emOrdem =
+      abaixo.length >= (alto.at(-1)?.length ?? 0) &&
+      alto
+        .at(-1)
+        ?.every(
+          (titulo, i, titulos) =>
+            estaoJuntos(titulo, titulos[i === 0 ? 1 : i - 1]) &&
+            abaixo.some(({ elemento }) => emCima(titulo.elemento, elemento)),
+        )
     return emOrdem ? alto.flat() : []
   })
 
@@ -56,7 +57,11 @@ function estaoJuntos(titulo: Pedaco, vizinho: Pedaco | undefined): boolean {
   return emVoltaDele !== null && vizinho !== undefined && pedacosDe(emVoltaDele).includes(vizinho)
 }
 
-const temValor = ({ texto }: Pedaco): boolean => ['dinheiro', 'número'].includes(especieDe(texto))
+const naoDaTitulo = ({ texto, elemento }: Pedaco): boolean => !texto || perto(elemento, TITULOS) !== undefined
+
+/** Um dia pode dar nome a uma coluna; uma hora já é um valor. */
+const temValor = ({ texto }: Pedaco): boolean =>
+  ['dinheiro', 'número'].includes(especieDe(texto)) || /\d:\d/.test(texto)
 
 const celulaDe = ({ elemento }: Pedaco): Element => soComEle(elemento)
 

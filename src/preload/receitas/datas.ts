@@ -28,7 +28,7 @@ const inteira = (forma: string, marcas: string): RegExp =>
 const UMA_A_UMA = FORMAS.map(([forma, ordem]) => ({ forma: inteira(forma, 'iu'), ordem: ordem.split(' ') }))
 const QUALQUER_UMA = FORMAS.map(([forma]) => forma).join('|')
 const DATAS_E_HORAS = inteira(
-  String.raw`(?:${DIA_ANTES})?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?`,
+  String.raw`(?:${DIA_ANTES})?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?|há\s+\d+\s+\p{L}+`,
   'giu',
 )
 

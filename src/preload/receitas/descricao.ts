@@ -5,8 +5,8 @@ import { colunaDe } from './colunas'
 import { comHoje, diaDaOpcao } from './datas'
 import { clicavelEm, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
-import { type Coisa, type Titulo, vizinhancaDe } from './nomes'
-import { type Faixa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
+import { type Titulo, vizinhancaDe } from './nomes'
+import { type Coisa, type Faixa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
 import { chaveDe, especieDe, mesmasPalavras, mesmoTitulo, semPreco } from './palavras'
 
 /** O que se diz de uma coisa, igual ao gravar, ao procurar e ao mostrar. */
@@ -29,7 +29,7 @@ const ORDEM: Record<Ponta, number> = { primeira: 0, ultima: -1, penultima: -2 }
 function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
   const coisas = coisasComo(oQue, uso)
   // Uma palavra é do botão mais perto, qualquer que ele seja.
-  const { nomes, titulos } = vizinhancaDe(uso === 'clicar' ? todasComo(coisas) : coisas)
+  const { nomes, titulos } = vizinhancaDe(uso === 'clicar' ? todasComo(coisas) : coisas, uso === 'clicar')
   // Cada parte só quando se pergunta por ela: em uma tabela comprida, olhar em volta de todas demora.
   return coisas.map((coisa) => ({
     coisa,
@@ -40,11 +40,15 @@ function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
       return trocar(this, 'coluna', colunaDe(coisa))
     },
     get dia() {
-      return trocar(this, 'dia', diaEm(coisa.elemento) ?? diaDaOpcao(this.coluna, hoje))
+      return trocar(
+        this,
+        'dia',
+        diaEm(coisa.elemento) ??
+          diaDaOpcao(uso === 'clicar' && !this.coluna ? coisa.texto : this.coluna, hoje),
+      )
     },
     get nomes() {
-      const emVoltaDela =
-        uso === 'clicar' ? nomesDoClique(coisa, nomes(coisa), coisas.length === 1) : nomes(coisa)
+      const emVoltaDela = uso === 'clicar' ? nomesDoClique(coisa, nomes(coisa), coisas) : nomes(coisa)
       return trocar(this, 'nomes', emVoltaDela)
     },
   }))
@@ -62,12 +66,13 @@ function trocar<T>(dita: object, parte: keyof Dita, value: T): T {
   return value
 }
 
-/** Um cartão tem o nome escrito dentro. Os vizinhos do único de um menu são outros botões, e não o nome dele. */
-function nomesDoClique({ elemento }: Coisa, nomes: Pedaco[][], ehUnico: boolean): Pedaco[][] {
-  if (ehCartao(elemento)) return [pedacosDe(elemento), ...nomes]
+/** Um cartão, ou um de vários botões que só diferem em um número, tem o nome escrito nele. Os de um menu, não. */
+function nomesDoClique({ elemento, texto }: Coisa, nomes: Pedaco[][], iguais: Coisa[]): Pedaco[][] {
+  if (ehCartao(elemento) || iguais.some((outra) => outra.texto !== texto))
+    return [pedacosDe(elemento), ...nomes]
   const [perto = []] = nomes
   const ehVizinho = (pedaco: Pedaco) => clicavelEm(pedaco.elemento)?.localName === elemento.localName
-  return ehUnico && perto.every(ehVizinho) ? [] : nomes
+  return iguais.length === 1 && perto.every(ehVizinho) ? [] : nomes
 }
 
 export function descrever(coisa: Coisa, uso: Uso, hoje: string): { alvo: AlvoDoPasso; serve: boolean } {
@@ -75,7 +80,11 @@ export function descrever(coisa: Coisa, uso: Uso, hoje: string): { alvo: AlvoDoP
   const todas = dizer(oQue, uso, hoje)
   const ela = todas.find((outra) => outra.coisa.faixa[0] === coisa.faixa[0])
   if (!ela) return { alvo: { coisa: oQue }, serve: false }
-  const linha = linhaEm(ela, todas)
+  const linha = linhaEm(
+    ela,
+    todas.filter((outra) => mesmaColuna(outra, ela)),
+    uso,
+  )
   // O que está escrito na linha é o nome dela; os outros títulos são os da lista toda.
   const deFora = ela.titulos
     .filter(({ titulo }) => !linha?.elemento.contains(titulo))
@@ -121,8 +130,14 @@ export function achar(
   const achadas = !qual
     ? naColuna
     : 'ponta' in qual
-      ? naPonta(naColuna, qual.ponta, qual)
+      ? ehOTotal(naColuna, qual.ponta, uso)
+        ? []
+        : naPonta(naColuna, qual.ponta, qual)
       : naVez(comOsNomes(naColuna, qual.linha, opcoes ? mesmoNome : mesmasPalavras, hoje), qual)
+  // "Norte ▾" só é o "Norte" quando não há um.
+  const exatas =
+    achadas.length > 1 ? achadas.filter((dita) => chaveDe(dita.coisa.texto) === chaveDe(coisa)) : []
+  if (exatas.length === 1) return { achadas: exatas.map((dita) => dita.coisa), faltou: [] }
   const nomes = qual && 'linha' in qual ? (qual.linha ?? []) : []
   const escritos = [...pagina().pedacos.map(({ texto }) => texto), ...todos(TITULOS).map(textoAVista)]
   const faltou =
@@ -133,17 +148,29 @@ export function achar(
             nome &&
             !escritos.some((texto) => mesmoNome(texto, nome) || mesmasPalavras(comHoje(texto, hoje), nome)),
         )
-  return { achadas: achadas.map((dita) => dita.coisa), faltou }
+  return { achadas: juntarDaFrase(achadas.map((dita) => dita.coisa)), faltou }
+}
+
+/** "De R$ 100 por R$ 80": sem nada que diga qual dos dois é, ele vê a frase. */
+function juntarDaFrase(coisas: Coisa[]): Coisa[] {
+  const [primeira, ...outras] = coisas
+  const frase = primeira?.frase
+  const juntas = outras.length > 0 && outras.every((outra) => outra.frase === frase)
+  return frase && juntas && semPreco(frase.texto) ? [{ ...primeira, ehAFrase: true }] : coisas
 }
 
 export function lugarDe(coisa: Coisa, hoje: string): string {
-  const { alvo } = descrever(coisa, 'ler', hoje)
-  const { titulos = [], coluna, qual, escolhidos = [] } = alvo
-  const nomes = qual && 'linha' in qual ? (qual.linha ?? []) : []
-  return [escolhidos.join(' · '), ...titulos.toReversed(), nomes.join(' · '), coluna]
+  const { titulos = [], escolhidos = [], ...alvo } = descrever(coisa, 'ler', hoje).alvo
+  return [escolhidos.join(' · '), ...titulos.toReversed(), nomesDe(alvo).join(' · '), colunaDe(coisa)]
     .filter(Boolean)
     .join(' › ')
 }
+
+/** Os da linha, mesmo que ele tenha escolhido a primeira. */
+export const nomesDe = ({ qual, opcoes = [] }: Pick<AlvoDoPasso, 'qual' | 'opcoes'>): string[] =>
+  [qual, ...opcoes].flatMap((escolha) =>
+    escolha && 'linha' in escolha && escolha.linha ? [escolha.linha] : [],
+  )[0] ?? []
 
 const estaSob = ({ titulos }: Dita, gravados: string[], hoje: string): boolean =>
   gravados.every((gravado) =>
@@ -158,16 +185,20 @@ export const mesmoNome = (um: string, outro: string): boolean =>
   chaveDe(semPreco(um) || um) === chaveDe(semPreco(outro) || outro)
 
 /** O nome mais perto tem de estar: sem ele, o último "Pagar" da página pagaria outro fornecedor. */
-const comOsNomes = (ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: string): Dita[] =>
-  nomes.length === 0
-    ? ditas
-    : ditas.filter((dita) => {
-        const tem = (nivel: { texto: string }[] = [], nome: string) =>
-          nivel.some(({ texto }) => igual(texto, nome) || igual(comHoje(texto, hoje), nome))
-        const perto = [...(dita.nomes[0] ?? []), ...dita.titulos.slice(0, 1)]
-        const todos = [...dita.nomes.flat(), ...dita.titulos]
-        return nomes.some((nome) => tem(perto, nome)) && nomes.every((nome) => tem(todos, nome))
-      })
+function comOsNomes(ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: string): Dita[] {
+  if (nomes.length === 0) return ditas
+  const tem = (escritos: { texto: string }[], nome: string) =>
+    escritos.some(({ texto }) => igual(texto, nome) || igual(comHoje(texto, hoje), nome))
+  // Um título que está sobre todas não é o nome de nenhuma.
+  const deTodas = ({ titulo }: Titulo) =>
+    ditas.length > 1 && ditas.every(({ titulos }) => titulos.some((outro) => outro.titulo === titulo))
+  return ditas.filter((dita) => {
+    const titulos = dita.titulos.filter((titulo) => !deTodas(titulo))
+    const perto = [...(dita.nomes[0] ?? []), ...titulos.slice(0, 1)]
+    const todos = [...dita.nomes.flat(), ...titulos]
+    return nomes.some((nome) => tem(perto, nome)) && nomes.every((nome) => tem(todos, nome))
+  })
+}
 
 /** De duas na mesma linha, que nada distingue. Se agora são três, já não se sabe qual era. */
 function naVez(ditas: Dita[], { vez }: Pick<Qual, 'vez'>): Dita[] {
@@ -175,7 +206,8 @@ function naVez(ditas: Dita[], { vez }: Pick<Qual, 'vez'>): Dita[] {
   return ditas.length === vez.de ? ditas.slice(vez.numero - 1, vez.numero) : []
 }
 
-function naPonta(ditas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[] {
+function naPonta(todas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[] {
+  const ditas = todas.filter(({ coisa }) => !coisa.elemento.closest('tfoot'))
   const faixas = ditas.map(({ coisa: { elemento, faixa } }) =>
     vez
       ? (emVolta(elemento)
@@ -193,6 +225,22 @@ function naPonta(ditas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[
   return escolhida ? naVez(dentroDe(escolhida, ditas), { vez }) : []
 }
 
+/** Um número da última linha é a soma dos que estão acima dele: o botão dela pode ser o de todas. */
+function ehOTotal(ditas: Dita[], ponta: Ponta, uso: Uso): boolean {
+  const ultima = ditas.filter(({ coisa }) => !coisa.elemento.closest('tfoot')).at(-1)
+  const linha = ponta === 'ultima' && uso === 'clicar' && ultima ? linhaEm(ultima, ditas, uso) : undefined
+  const numeros = (linha?.irmas ?? []).map((irma) =>
+    pedacosDe(irma).flatMap(({ texto }) =>
+      ['número', 'dinheiro'].includes(especieDe(texto))
+        ? Number(texto.replace(/[^\d,]/g, '').replace(',', '.'))
+        : [],
+    ),
+  )
+  const soma = (coluna: number) =>
+    numeros.slice(0, -1).reduce((total, linha) => total + (linha[coluna] ?? 0), 0)
+  return (numeros.at(-1) ?? []).some((numero, i) => numero > 0 && Math.abs(numero - soma(i)) < 0.01)
+}
+
 const dentroDe = ([de, ate]: Faixa, ditas: Dita[]): Dita[] =>
   ditas.filter(({ coisa: { faixa } }) => faixa[0] >= de && faixa[0] < ate)
 
@@ -202,7 +250,7 @@ function opcoesPara(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Us
   const escolhidos: string[] = []
   let restam = iguais
   for (const nome of nomesPorOrdem(ela, linha, uso)) {
-    if (escolhidos.length > 0 && restam.every((outra) => daLinha.includes(outra))) break
+    if ((escolhidos.length > 0 || ela.dia) && restam.every((outra) => daLinha.includes(outra))) break
     escolhidos.push(nome)
     restam = comOsNomes(iguais, escolhidos, igual, hoje)
   }
@@ -218,14 +266,19 @@ function opcoesPara(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Us
       : [doMes, ...escolhasDoDia(ela.dia, hoje, qual)]
   }
   if (!linha) return nomes
+  const soPelaPonta = uso === 'ler' && pedacosDe(linha.elemento).length === 1
   const pontas = (['primeira', 'ultima', 'penultima'] as const)
     .filter(
       (ponta) =>
-        linha.irmas.at(ORDEM[ponta]) === linha.elemento && (ponta !== 'penultima' || linha.irmas.length > 2),
+        linha.irmas.at(ORDEM[ponta]) === linha.elemento &&
+        (ponta !== 'penultima' || (linha.irmas.length > 2 && !soPelaPonta)) &&
+        naPonta(iguais, ponta, { vez: vezDe(ela, daLinha) })[0] === ela,
     )
     .map((ponta) => ({ ponta, vez: vezDe(ela, daLinha) }))
   // Em uma lista por data, o que ele quer costuma ser o mais novo.
   const aPonta = uso === 'ler' && escolhidos.every(ehData)
+  // Em uma lista de avisos, nada diz qual é o dele.
+  if (soPelaPonta) return pontas
   return aPonta ? [...pontas, ...nomes] : [...nomes, ...pontas]
 }
 
@@ -250,12 +303,14 @@ function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined, uso: 
 const dizPouco = (nome: string): boolean => especieDe(nome) === 'data' || nome.length < 3
 
 /** De uma lista ou de uma tabela: as vizinhas iguais também têm uma coisa da mesma espécie. */
-function linhaEm({ coisa }: Dita, iguais: Dita[]): Linha | undefined {
+function linhaEm({ coisa }: Dita, iguais: Dita[], uso: Uso): Linha | undefined {
   const { faixaDe } = pagina()
+  // Os horários de uma agenda são botões, e cada um é uma linha.
+  const saoLinhas = uso === 'clicar' && iguais.some((outra) => outra.coisa.texto !== coisa.texto)
   for (const elemento of emVolta(coisa.elemento)) {
     const pai = paiDe(elemento)
     const [de, ate] = faixaDe(elemento)
-    const soEla = ate - de === 1 && !elemento.matches(LINHAS)
+    const soEla = ate - de === 1 && !saoLinhas && !elemento.matches(LINHAS)
     if (!pai || soEla || elemento.matches(CELULAS)) continue
     const irmas = [...filhosDe(pai)].filter(
       (outra): outra is Element =>

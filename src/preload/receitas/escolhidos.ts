@@ -1,6 +1,6 @@
 import type { OutraEscolha } from '#shared/na-pagina'
 import { palavrasDe } from './coisas'
-import { clicavelEm, conteudoDe, ehCampo, perto, TITULOS } from './elementos'
+import { clicavelEm, conteudoDe, ehCampo, paiDe, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
 import { camadaDe } from './nomes'
 import { type Pedaco, pagina, pedacosDe, todos } from './pagina'
@@ -15,7 +15,9 @@ const CABECALHO = '[role="banner"], header:not(main *, article *, section *, li 
 export function escolhidosPara(elemento: Element): string[] {
   const [lugar] = pagina().faixaDe(elemento)
   return todos(DECLARADOS).flatMap((escolhido) => {
-    if (pagina().faixaDe(escolhido)[0] >= lugar || escolhido.contains(elemento)) return []
+    // De duas abas, a escolhida não diz nada da outra.
+    const ehVizinho = paiDe(escolhido) === paiDe(elemento) && escolhido.localName === elemento.localName
+    if (pagina().faixaDe(escolhido)[0] >= lugar || ehVizinho) return []
     const semContagens = pedacosDe(escolhido).flatMap(({ texto }) => (/\p{L}/u.test(texto) ? texto : []))
     return (
       (ehCampo(escolhido) ? conteudoDe(escolhido) : semContagens.join(' ') || palavrasDe(escolhido)) || []

@@ -1,5 +1,6 @@
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
+import { ehBotaoDoCartao } from './coisas'
 import { diaDaOpcao } from './datas'
 import { descreverCampo, descreverClique, descreverLeitura } from './descritos'
 import {
@@ -115,7 +116,10 @@ function lembrarCamposDeSenha(): void {
   observador.observe(document, { subtree: true, attributeFilter: ['type'], attributeOldValue: true })
 }
 
-const oQueSeClica = (elemento: Element): Element => clicavelEm(elemento) ?? elemento
+function oQueSeClica(elemento: Element): Element {
+  const clicavel = clicavelEm(elemento)
+  return clicavel && !ehBotaoDoCartao(elemento, clicavel) ? clicavel : elemento
+}
 
 function destacar(elemento: Element | undefined): void {
   destacado?.classList.remove(...Object.values(CLASSE_DO_DESTAQUE))

@@ -1,10 +1,17 @@
+import { altoDe } from './colunas'
 import { emVolta, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
-import { type Faixa, naMesmaLinha, type Pedaco, pagina, textoAVista, todos } from './pagina'
+import {
+  type Coisa,
+  type Faixa,
+  naMesmaLinha,
+  type Pedaco,
+  pagina,
+  pedacosDe,
+  textoAVista,
+  todos,
+} from './pagina'
 import { especieDe } from './palavras'
-
-/** Um valor, um botão ou um campo, e os pedaços da página que há nele. */
-export type Coisa = { elemento: Element; texto: string; faixa: Faixa }
 
 type Vizinhanca = {
   /** O que está escrito em volta dela e lhe dá nome, da menor caixa para a maior. */
@@ -14,6 +21,9 @@ type Vizinhanca = {
 }
 
 const BOTOES = 'button, [role="button"], input, select, textarea'
+/** "5 kg" é parte do nome de um produto, e "2026-1187", o de um pedido. */
+const MEDIDA = /^\d[\d,]*\s?(?:\p{Ll}{1,2}|L)$/u
+const CODIGO = /^#?\d[\d-]{3,}$/
 const CAMADAS = 'dialog, [role="dialog"], [role="menu"], [role="listbox"]'
 const MENUS = 'nav, [role="navigation"], header, [role="banner"]'
 
@@ -21,7 +31,7 @@ const MENUS = 'nav, [role="navigation"], header, [role="banner"]'
  * Entre coisas da mesma espécie, uma palavra é da menor caixa que a tem e tem uma delas: aí, dá nome às da sua linha ou,
  * sem nenhuma, às que vêm a seguir. Um título dá nome a tudo, até o próximo.
  */
-export function vizinhancaDe(coisas: Coisa[]): Vizinhanca {
+export function vizinhancaDe(coisas: Coisa[], saoBotoes: boolean): Vizinhanca {
   const { pedacos, faixaDe } = pagina()
   const donas: Coisa[] = []
   const antes: number[] = Array(pedacos.length + 1).fill(0)
@@ -43,7 +53,9 @@ export function vizinhancaDe(coisas: Coisa[]): Vizinhanca {
     const caixa = caixaDe(celulaMesclada(pedaco)?.closest('table') ?? pedaco.elemento, donas[i])
     if (caixa) soltos.set(caixa, [...(soltos.get(caixa) ?? []), i])
   }
-  const nomesNa = memoria((caixa: Element) => nomear(soltos.get(caixa) ?? [], entre(faixaDe(caixa))))
+  const nomesNa = memoria((caixa: Element) =>
+    nomear(caixa, soltos.get(caixa) ?? [], entre(faixaDe(caixa)), saoBotoes),
+  )
   const secaoDe = memoria((titulo: Element) => faixaDe(caixaDe(titulo, donas[faixaDe(titulo)[0]]) ?? titulo))
 
   const titulosDe = ({ elemento, faixa: [lugar] }: Coisa) => {
@@ -109,51 +121,78 @@ const nivelDe = (titulo: Element): number =>
   Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
 
 /** Por onde começa cada coisa. */
-function nomear(soltos: number[], coisas: Coisa[]): Map<number, Pedaco[]> {
+function nomear(
+  caixa: Element,
+  soltos: number[],
+  coisas: Coisa[],
+  saoBotoes: boolean,
+): Map<number, Pedaco[]> {
   const { pedacos } = pagina()
   const nomes = new Map<number, Pedaco[]>()
   const dar = (nome: Pedaco, { faixa }: Coisa) => nomes.set(faixa[0], [...(nomes.get(faixa[0]) ?? []), nome])
-  const ordem: { i: number; pedaco?: Pedaco; coisa?: Coisa }[] = coisas.map((coisa) => ({
+  // O que está no alto de uma coluna é o nome dela, e não o da primeira linha.
+  const colunas = new Set(altoDe(caixa))
+  const comecos = new Set(coisas.map(({ faixa }) => faixa[0]))
+  const ordem: { i: number; coisa?: Coisa; nome?: Pedaco }[] = coisas.map((coisa) => ({
     i: coisa.faixa[0],
     coisa,
   }))
-  const comecos = new Set(coisas.map(({ faixa }) => faixa[0]))
   for (const i of soltos) {
     const pedaco = pedacos[i] as Pedaco
+    if (colunas.has(pedaco)) continue
+    const especie = especieDe(pedaco.texto)
+    const ehDado = comecos.has(i) && especie !== 'texto' && !MEDIDA.test(pedaco.texto)
+    const nome =
+      daNome(pedaco) && !ehDado && !(saoBotoes && perto(pedaco.elemento, 'label')) ? pedaco : undefined
     const onde = celulaMesclada(pedaco) ?? pedaco.elemento
     const daLinha = ehTitulo(pedaco)
       ? []
       : coisas.filter(({ elemento, faixa }) => !estaEm(i, faixa) && naMesmaLinha(onde, elemento))
-    if (daNome(pedaco)) for (const coisa of daLinha) dar(pedaco, coisa)
-    // Um botão entre o rótulo e o valor não os separa.
-    if (daLinha.length === 0 && !perto(pedaco.elemento, BOTOES) && (daNome(pedaco) || !comecos.has(i)))
-      ordem.push({ i, pedaco })
+    if (nome) for (const coisa of daLinha) dar(nome, coisa)
+    // Outro valor separa um valor do rótulo. A um botão, o que o separa do nome não importa, mas uma lista muda.
+    const separa = saoBotoes ? ehTitulo(pedaco) : pedaco.texto && !ehDado && !perto(pedaco.elemento, BOTOES)
+    if (daLinha.length === 0 && (separa || (nome && !(saoBotoes && estaEmLista(nome, caixa)))))
+      ordem.push({ i, nome })
   }
   const inicio = ordem.reduce((um, outro) => (outro.i < um.i ? outro : um), { i: pedacos.length })
-  const primeiro = pedacos[inicio.i]
   // Em uma caixa que começa pelo valor, o nome vem depois dele.
-  const sentido = primeiro && ehValor(primeiro) ? -1 : 1
+  const sentido = !saoBotoes && ehValor(pedacos[inicio.i]) ? -1 : 1
   ordem.sort(
     (um, outro) =>
       sentido * (um.i - outro.i) || Number(um.coisa === undefined) - Number(outro.coisa === undefined),
   )
   let aSeguir: Pedaco[] = []
   let foramDados = false
-  for (const { i, pedaco, coisa } of ordem) {
-    if (coisa) for (const nome of aSeguir) if (pedacos[i] !== nome) dar(nome, coisa)
-    if (pedaco) aSeguir = daNome(pedaco) ? [...(foramDados ? [] : aSeguir), pedaco] : []
+  for (const { i, coisa, nome } of ordem) {
+    if (coisa) for (const um of aSeguir) if (um.lugar !== i) dar(um, coisa)
+    if (!coisa) aSeguir = nome ? [...(foramDados ? [] : aSeguir), nome] : []
     foramDados = coisa !== undefined
   }
   return nomes
 }
 
-const ehValor = ({ texto, elemento }: Pedaco): boolean =>
-  ['dinheiro', 'número'].includes(especieDe(texto)) && !perto(elemento, BOTOES)
+/** Entre várias linhas iguais, que amanhã são outras. */
+function estaEmLista({ elemento }: Pedaco, caixa: Element): boolean {
+  const niveis = emVolta(elemento, caixa).slice(0, -1)
+  return niveis.some((nivel) => {
+    const vizinhas = [...(nivel.parentElement?.children ?? [])].filter(
+      ({ localName }) => localName === nivel.localName,
+    )
+    return vizinhas.filter((uma) => nivel.localName === 'li' || pedacosDe(uma).length > 1).length > 1
+  })
+}
+
+const ehValor = (pedaco: Pedaco | undefined): boolean =>
+  pedaco !== undefined &&
+  ['dinheiro', 'número'].includes(especieDe(pedaco.texto)) &&
+  !perto(pedaco.elemento, BOTOES)
 
 const ehTitulo = ({ elemento }: Pedaco): boolean => perto(elemento, TITULOS) !== undefined
 
 const daNome = (pedaco: Pedaco): boolean =>
-  ['texto', 'data'].includes(especieDe(pedaco.texto)) &&
+  (['texto', 'data'].includes(especieDe(pedaco.texto)) ||
+    MEDIDA.test(pedaco.texto) ||
+    CODIGO.test(pedaco.texto)) &&
   !ehTitulo(pedaco) &&
   !perto(pedaco.elemento, BOTOES) &&
   !perto(pedaco.elemento, MENUS)

@@ -27,6 +27,9 @@ type Pagina = {
 }
 export type Faixa = readonly [de: number, ate: number]
 
+/** Um valor, um botão ou um campo, e os pedaços da página que há nele. */
+export type Coisa = { elemento: Element; texto: string; faixa: Faixa; frase?: Trecho; ehAFrase?: boolean }
+
 /** Vale até o fim do passo. */
 export const pagina = (): Pagina =>
   lembrar('página', document.body, () => {

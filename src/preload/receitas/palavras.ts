@@ -3,10 +3,14 @@ import { semDatas } from './datas'
 import { limpar } from './elementos'
 
 /** O que se lê muda todo dia; a espécie dele, não. */
-export type Especie = 'dinheiro' | 'número' | 'data' | 'texto' | 'nada'
+/** Uma frase diz o que é o valor dela: "Total: R$ 350,00". */
+export type Especie = 'dinheiro' | 'número' | 'data' | 'texto' | 'frase' | 'nada'
+
+const DINHEIRO = /(?:R\$|US\$|€|\$)\s?[-−–]?\s?\d/
 
 export function especieDe(texto: string): Especie {
-  if (/(?:R\$|US\$|€|\$)\s?[-−–]?\s?\d/.test(texto)) return 'dinheiro'
+  if (DINHEIRO.test(texto))
+    return /^[^\p{L}\d]*(?:R\$|US\$)?[^\p{L}]*$/u.test(texto.split(DINHEIRO)[0] ?? '') ? 'dinheiro' : 'frase'
   if (!/[\p{L}\d]/u.test(texto)) return 'nada'
   if (!/[\p{L}\d]/u.test(semDatas(texto))) return 'data'
   // "41", "4,7 (198)", "402 kWh" e "3 pedidos"; "2º bimestre" é um nome.

@@ -2,13 +2,13 @@ import type { FalhaDoTocador, OrdemAoTocador, OutraEscolha, RespostaDoTocador } 
 import type { AlvoDoPasso, Qual } from '#shared/receitas'
 import { rotuloDe, type Uso } from './coisas'
 import { temODia } from './datas'
-import { achar, descrever, lugarDe, mesmoNome } from './descricao'
+import { achar, descrever, lugarDe, mesmoNome, nomesDe } from './descricao'
 import { type Campo, emVolta, jaForamDeSenha } from './elementos'
 import { outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { comecarDeNovo } from './memoria'
-import type { Coisa } from './nomes'
 import { ficarNestaJanela } from './outra-janela'
+import type { Coisa } from './pagina'
 import { textoAVista, todos } from './pagina'
 import { chaveDe } from './palavras'
 
@@ -56,7 +56,8 @@ function agir(ordem: OrdemAoTocador): RespostaDoTocador {
     if (alvo.opcoes) scrollBy(0, innerHeight * UMA_TELA)
     return naoAchei(alvo, faltou)
   }
-  const { elemento, texto } = unica
+  const { elemento, frase, ehAFrase } = unica
+  const texto = (ehAFrase && frase?.texto) || unica.texto
   const pergunta = acao.startsWith('ler') ? undefined : perguntaAberta(elemento)
   if (pergunta !== undefined) return falhou('pergunta', pergunta)
   const escolha = outraEscolha(alvo.escolhidos ?? [], alvo.alto ?? [], elemento)
@@ -89,10 +90,8 @@ function perguntaAberta(elemento: Element): string | undefined {
 /** Da linha escolhida pelo lugar, o nome que ela tinha na gravação e o que tem hoje. */
 function nomesTrocados(coisa: Coisa, { qual, opcoes }: AlvoDoPasso, hoje: string): OutraEscolha[] {
   if (!qual || !('ponta' in qual)) return []
-  const nomeEntre = (escolhas: Qual[] = []) =>
-    escolhas.map((escolha) => ('linha' in escolha ? escolha.linha?.[0] : undefined)).find(Boolean)
-  const antes = nomeEntre(opcoes)
-  const agora = nomeEntre(descrever(coisa, 'clicar', hoje).alvo.opcoes)
+  const [antes] = nomesDe({ opcoes })
+  const [agora] = nomesDe(descrever(coisa, 'clicar', hoje).alvo)
   return antes && agora ? [{ antes, agora }] : []
 }
 

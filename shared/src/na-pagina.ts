@@ -56,6 +56,7 @@ export type FalhaDoTocador =
   | 'repetido'
   | 'sem-dia'
   | 'outra-escolha'
+  | 'pergunta'
   | 'desligado'
   | 'pede-login'
   | 'vazio'

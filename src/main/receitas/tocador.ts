@@ -85,6 +85,8 @@ const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, porque: Porque)
   'sem-dia': ({ qual }) => `o site não está mostrando ${qual ? nomeDaEscolha(qual) : 'esse dia'}`,
   'outra-escolha': (_alvo, { escolha: { antes, agora } }) =>
     `na gravação, a página mostrava «${antes}», e agora ${agora ? `mostra «${agora}»` : 'não mostra'}. Se é este que você quer, clique em "Corrigir" e marque o passo de novo; se quer sempre o de antes, grave também o clique nele`,
+  pergunta: () =>
+    'há uma pergunta aberta por cima da página, que não havia na gravação: responda a ela no site',
   desligado: (alvo) => `o site não deixou usar isto: ${ditoInteiro(alvo)}. Está na página, mas apagado`,
   'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',
   vazio: () => 'achei o elemento, mas ele está vazio',

@@ -90,8 +90,8 @@ export const ehCartao = (elemento: Element): boolean =>
 
 export const palavrasDe = (elemento: Element): string =>
   textoAVista(elemento) ||
-  limpar(elemento.matches('input') ? elemento.getAttribute('value') : '') ||
   rotuloDe(elemento) ||
+  limpar(elemento.matches('input') ? elemento.getAttribute('value') : '') ||
   limpar(
     elemento.querySelector('svg title')?.textContent ??
       elemento.querySelector('img[alt]')?.getAttribute('alt'),
@@ -105,7 +105,12 @@ export function rotuloDe(elemento: Element): string {
       .flatMap((pedaco) => (elemento.contains(pedaco.elemento) ? [] : pedaco.texto))
       .join(' '),
   )
-  return [...ROTULOS.map((nome) => limpar(elemento.getAttribute(nome))), ...rotulos].find(Boolean) ?? ''
+  // "0,00" é só um exemplo do que se digita.
+  return (
+    [...rotulos, ...ROTULOS.map((nome) => limpar(elemento.getAttribute(nome)))].find((rotulo) =>
+      /\p{L}/u.test(rotulo),
+    ) ?? ''
+  )
 }
 
 /** De uma senha com uma caixa para cada letra, só a primeira conta: a página passa sozinha para as outras. */

@@ -1,4 +1,4 @@
-import { emVolta, paiDe } from './elementos'
+import { emVolta, paiDe, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
 import type { Coisa } from './nomes'
 import { naMesmaLinha, type Pedaco, pedacosDe, retanguloDe, soComEle } from './pagina'
@@ -33,7 +33,12 @@ const altoDe = (caixa: Element): Pedaco[] =>
     const marcadas = linhas.filter((linha) => linha.every(({ elemento }) => elemento.matches(MARCADO)))
     const comValor = linhas.findIndex((linha) => linha.some(temValor))
     const primeira = marcadas.length > 0 ? linhas.indexOf(marcadas.at(-1) as Pedaco[]) + 1 : comValor
-    const alto = linhas.slice(0, Math.max(primeira, 0)).filter(({ length }) => length > 1)
+    const alto = linhas
+      .slice(0, Math.max(primeira, 0))
+      .filter(
+        (linha) =>
+          linha.length > 1 && linha.every(({ texto, elemento }) => texto && !perto(elemento, TITULOS)),
+      )
     const abaixo = linhas[primeira] ?? []
     const emOrdem = alto
       .at(-1)

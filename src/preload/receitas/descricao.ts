@@ -28,7 +28,8 @@ const ORDEM: Record<Ponta, number> = { primeira: 0, ultima: -1, penultima: -2 }
 
 function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
   const coisas = coisasComo(oQue, uso)
-  const { nomes, titulos } = vizinhancaDe(coisas)
+  // Uma palavra é do botão mais perto, qualquer que ele seja.
+  const { nomes, titulos } = vizinhancaDe(uso === 'clicar' ? todasComo(coisas) : coisas)
   // Cada parte só quando se pergunta por ela: em uma tabela comprida, olhar em volta de todas demora.
   return coisas.map((coisa) => ({
     coisa,
@@ -47,6 +48,13 @@ function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
       return trocar(this, 'nomes', emVoltaDela)
     },
   }))
+}
+
+function todasComo(coisas: Coisa[]): Coisa[] {
+  const elementos = new Set([...pagina().clicaveis, ...coisas.map(({ elemento }) => elemento)])
+  return [...elementos]
+    .map((elemento) => comoCoisa(elemento))
+    .toSorted((uma, outra) => uma.faixa[0] - outra.faixa[0])
 }
 
 function trocar<T>(dita: object, parte: keyof Dita, value: T): T {
@@ -233,12 +241,13 @@ function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined, uso: 
   const emVoltaDela = nomes.flatMap((nivel) => {
     const ordem = linha || uso === 'clicar' ? nivel : nivel.toReversed()
     const textos = ordem.flatMap(({ texto }) => texto || [])
-    return textos.toSorted(
-      (um, outro) => Number(especieDe(um) === 'data') - Number(especieDe(outro) === 'data'),
-    )
+    return textos.toSorted((um, outro) => Number(dizPouco(um)) - Number(dizPouco(outro)))
   })
   return [...dela, ...emVoltaDela]
 }
+
+/** Uma hora, ou as iniciais em um retrato. */
+const dizPouco = (nome: string): boolean => especieDe(nome) === 'data' || nome.length < 3
 
 /** De uma lista ou de uma tabela: as vizinhas iguais também têm uma coisa da mesma espécie. */
 function linhaEm({ coisa }: Dita, iguais: Dita[]): Linha | undefined {

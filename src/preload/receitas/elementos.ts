@@ -28,6 +28,8 @@ export const limpar = (texto: string | null | undefined): string => (texto ?? ''
 
 /** O que se vê dentro dele: um componente mostra o que há na sombra dele, com o que é dele nos lugares que ela diz. */
 export function filhosDe(elemento: Element): Iterable<Node> {
+  if (elemento instanceof HTMLDetailsElement && !elemento.open)
+    return elemento.querySelectorAll(':scope > summary')
   const postos = elemento instanceof HTMLSlotElement ? elemento.assignedNodes() : []
   return postos.length > 0 ? postos : (elemento.shadowRoot ?? elemento).childNodes
 }

@@ -3,7 +3,7 @@ import { palavrasDe } from './coisas'
 import { clicavelEm, conteudoDe, ehCampo, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
 import { camadaDe } from './nomes'
-import { type Pedaco, pagina, todos } from './pagina'
+import { type Pedaco, pagina, pedacosDe, todos } from './pagina'
 import { mesmasPalavras } from './palavras'
 
 /** O que mostra a sua escolha e o que está escolhido entre vizinhos. */
@@ -16,7 +16,10 @@ export function escolhidosPara(elemento: Element): string[] {
   const [lugar] = pagina().faixaDe(elemento)
   return todos(DECLARADOS).flatMap((escolhido) => {
     if (pagina().faixaDe(escolhido)[0] >= lugar || escolhido.contains(elemento)) return []
-    return (ehCampo(escolhido) ? conteudoDe(escolhido) : palavrasDe(escolhido)) || []
+    const semContagens = pedacosDe(escolhido).flatMap(({ texto }) => (/\p{L}/u.test(texto) ? texto : []))
+    return (
+      (ehCampo(escolhido) ? conteudoDe(escolhido) : semContagens.join(' ') || palavrasDe(escolhido)) || []
+    )
   })
 }
 

@@ -132,7 +132,7 @@ function nomear(soltos: number[], coisas: Coisa[]): Map<number, Pedaco[]> {
   const inicio = ordem.reduce((um, outro) => (outro.i < um.i ? outro : um), { i: pedacos.length })
   const primeiro = pedacos[inicio.i]
   // Em uma caixa que começa pelo valor, o nome vem depois dele.
-  const sentido = primeiro && !daNome(primeiro) && !ehTitulo(primeiro) ? -1 : 1
+  const sentido = primeiro && ehValor(primeiro) ? -1 : 1
   ordem.sort(
     (um, outro) =>
       sentido * (um.i - outro.i) || Number(um.coisa === undefined) - Number(outro.coisa === undefined),
@@ -146,6 +146,9 @@ function nomear(soltos: number[], coisas: Coisa[]): Map<number, Pedaco[]> {
   }
   return nomes
 }
+
+const ehValor = ({ texto, elemento }: Pedaco): boolean =>
+  ['dinheiro', 'número'].includes(especieDe(texto)) && !perto(elemento, BOTOES)
 
 const ehTitulo = ({ elemento }: Pedaco): boolean => perto(elemento, TITULOS) !== undefined
 

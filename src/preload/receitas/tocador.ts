@@ -1,9 +1,9 @@
 import type { FalhaDoTocador, OrdemAoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
 import type { AlvoDoPasso, Qual } from '#shared/receitas'
-import type { Uso } from './coisas'
+import { rotuloDe, type Uso } from './coisas'
 import { temODia } from './datas'
 import { achar, descrever, lugarDe, mesmoNome } from './descricao'
-import { type Campo, jaForamDeSenha } from './elementos'
+import { type Campo, emVolta, jaForamDeSenha } from './elementos'
 import { outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { comecarDeNovo } from './memoria'
@@ -57,6 +57,8 @@ function agir(ordem: OrdemAoTocador): RespostaDoTocador {
     return naoAchei(alvo, faltou)
   }
   const { elemento, texto } = unica
+  const pergunta = acao.startsWith('ler') ? undefined : perguntaAberta(elemento)
+  if (pergunta !== undefined) return falhou('pergunta', pergunta)
   const escolha = outraEscolha(alvo.escolhidos ?? [], alvo.alto ?? [], elemento)
   if (escolha) return { ...falhou('outra-escolha'), escolha }
   switch (acao) {
@@ -74,6 +76,14 @@ function agir(ordem: OrdemAoTocador): RespostaDoTocador {
         ? preencherLetraALetra(elemento as Campo, valor, segredo, ficaNoCampo)
         : preencher(elemento as Campo, valor, alvo)
   }
+}
+
+/** O que a página pede por cima do resto, como novos termos de uso, só o gestor responde. */
+function perguntaAberta(elemento: Element): string | undefined {
+  const pergunta = todos('dialog:modal, [aria-modal="true"]').find(
+    (aberta) => !emVolta(elemento).includes(aberta),
+  )
+  return pergunta && (rotuloDe(pergunta) || textoAVista(pergunta))
 }
 
 /** Da linha escolhida pelo lugar, o nome que ela tinha na gravação e o que tem hoje. */

@@ -5,6 +5,7 @@ import { ondeAindaEsta } from '#apoio/rastros'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
+import type { AlvoDoPasso } from '#shared/receitas'
 import { executarSalva } from './execucoes'
 import {
   comecarGravacao,
@@ -186,7 +187,7 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
 test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nunca por uma senha', async () => {
   const passos = [
     { acao: 'abrir', url: LOJA },
-    { acao: 'ler', nome: 'preco', alvo: { css: '#sumiu' } },
+    { acao: 'ler', nome: 'preco', alvo: { coisa: 'sumiu' } },
   ]
   salvarReceita({ nome: 'Preço', dominios: ['loja.com.br'], passos })
   html =
@@ -211,9 +212,10 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
 })
 
 test('a automação de uma versão anterior não roda nem se corrige, e é gravada de novo no lugar dela', async () => {
+  const alvo = { texto: 'Ir', css: 'button' } as unknown as AlvoDoPasso
   const passos = [
     { acao: 'abrir', url: LOJA },
-    { acao: 'clicar', alvo: { texto: 'Ir' } },
+    { acao: 'clicar', alvo },
   ]
   salvarReceita({ nome: 'Antiga', dominios: ['loja.com.br'], passos })
   const motivo = expect.stringContaining('Grave-a de novo')

@@ -65,6 +65,7 @@ const NOMES: Record<string, string> = {
   número: 'o número',
   data: 'a data',
   texto: 'o texto',
+  botão: 'o texto do botão',
   tabela: 'a tabela',
   cartão: 'um item',
   dia: 'um dia',
@@ -83,7 +84,7 @@ export function nomeDoAlvo(alvo: AlvoDoPasso): string {
 export function lugarDoAlvo(alvo: AlvoDoPasso): string {
   const { qual, opcoes, coluna, titulos = [] } = alvo
   const naColuna = coluna ? `coluna «${coluna}»` : ''
-  if (qual && (opcoes || 'ponta' in qual)) return juntar(nomeDaEscolha(qual), naColuna)
+  if (qual && (opcoes || 'ponta' in qual || 'dia' in qual)) return juntar(nomeDaEscolha(qual), naColuna)
   if (!especieDoAlvo(alvo)) return ''
   const nomes = qual && 'linha' in qual ? (qual.linha ?? []) : []
   const [junto] = nomes.length > 0 ? [nomes.join(' · ')] : titulos

@@ -1,5 +1,5 @@
 import { diaEm } from './calendarios'
-import { ehCampo, ehCampoDeSenha, emVolta, limpar, paiDe, resumo } from './elementos'
+import { ehCampo, ehCampoDeSenha, emVolta, limpar, paiDe, perto, resumo } from './elementos'
 import { estaLigado } from './gestos'
 import type { Coisa } from './pagina'
 import { type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
@@ -18,10 +18,7 @@ export const SENHA = '(senha)'
 
 /** O que uma coisa é: as palavras dela ou, do que muda todo dia e do que não tem nenhuma, a espécie. */
 export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
-  if (uso === 'ler') {
-    const especie = especieDe(texto)
-    return especie === 'frase' ? texto : elemento.matches(TABELAS) && !texto ? TABELA : `(${especie})`
-  }
+  if (uso === 'ler') return elemento.matches(TABELAS) && !texto ? TABELA : oQueSeLe(elemento, texto)
   if (uso === 'digitar' || ehCampo(elemento))
     return ehCampoDeSenha(elemento) ? SENHA : rotuloDe(elemento) || CAMPO
   if (ehCartao(elemento)) return CARTAO
@@ -29,15 +26,25 @@ export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
   return palavrasDe(elemento) || (estaLigado(elemento) === undefined ? desenhoDe(elemento) : CHAVE)
 }
 
+/** Uma frase diz o que é o valor dela: "Total: R$ 350,00". O que está escrito em um botão não é um valor. */
+function oQueSeLe(elemento: Element, texto: string): string {
+  const especie = especieDe(texto)
+  if (especie === 'frase') return texto
+  return `(${perto(elemento, 'button, [role="button"]') ? 'botão' : especie})`
+}
+
 /** Todas as da página que são o mesmo que ela. */
 export function coisasComo(coisa: string, uso: Uso): Coisa[] {
   if (!coisa) return []
-  if (uso === 'ler')
-    return coisa === TABELA
-      ? todos(TABELAS).map((elemento) => comoCoisa(elemento, ''))
-      : pagina().pedacos.flatMap((pedaco) =>
-          `(${especieDe(pedaco.texto)})` === coisa ? doPedaco(pedaco) : [],
-        )
+  if (coisa === TABELA) return todos(TABELAS).map((elemento) => comoCoisa(elemento, ''))
+  if (uso === 'ler') {
+    const ehEspecie = coisa.startsWith('(')
+    const mesma = ({ elemento, texto }: Pedaco) => {
+      const dita = oQueSeLe(elemento, texto)
+      return dita === coisa || (!ehEspecie && mesmasPalavras(dita, coisa))
+    }
+    return pagina().pedacos.filter(mesma).map(doPedaco)
+  }
   const candidatas =
     uso === 'digitar'
       ? todos('*').filter((elemento) => ehCampo(elemento) && !ehOutraCaixa(elemento))

@@ -3,20 +3,19 @@ import { semDatas } from './datas'
 import { limpar } from './elementos'
 
 /** O que se lê muda todo dia; a espécie dele, não. */
-/** Uma frase diz o que é o valor dela: "Total: R$ 350,00". */
 export type Especie = 'dinheiro' | 'número' | 'data' | 'texto' | 'frase' | 'nada'
 
 const DINHEIRO = /(?:R\$|US\$|€|\$)\s?[-−–]?\s?\d/
 
 export function especieDe(texto: string): Especie {
-  if (DINHEIRO.test(texto))
-    return /^[^\p{L}\d]*(?:R\$|US\$)?[^\p{L}]*$/u.test(texto.split(DINHEIRO)[0] ?? '') ? 'dinheiro' : 'frase'
+  const [antes, ...depois] = texto.split(DINHEIRO)
+  if (depois.length > 0) return /\p{L}/u.test(antes ?? '') ? 'frase' : 'dinheiro'
   if (!/[\p{L}\d]/u.test(texto)) return 'nada'
-  if (!/[\p{L}\d]/u.test(semDatas(texto))) return 'data'
+  const semData = semDatas(texto)
+  if (!/[\p{L}\d]/u.test(semData)) return 'data'
   // "41", "4,7 (198)", "402 kWh" e "3 pedidos"; "2º bimestre" é um nome.
-  return !/\p{L}/u.test(texto) || /^[^\p{L}\d]*\d[\d.,/-]*\s?%?\s?\p{L}*\.?$/u.test(texto)
-    ? 'número'
-    : 'texto'
+  const ehNumero = !/\p{L}/u.test(texto) || /^[^\p{L}\d…]*\d[\d.,/-]*\s?%?\s?\p{L}*\.?$/u.test(semData)
+  return ehNumero ? 'número' : 'texto'
 }
 
 /** Um texto continua o mesmo com outra caixa, outro espaço ou sem o acento. */

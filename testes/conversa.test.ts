@@ -819,7 +819,7 @@ test('o cartão de dias atrás está a um clique, é decidido só com o teclado,
   const doTalvim = (texto: string, decisao: HillMessage['decisao']) =>
     mensagem('sistema', texto, { from: O_TALVIM, decisao })
   const vencido = doTalvim('Cartão decidido há mais tempo', undefined)
-  const cartao = doTalvim('Ziva escreveu uma mensagem', { numero: 1, oQue, destinos })
+  const cartao = doTalvim('Ziva escreveu uma mensagem', { oQue, destinos })
   const conversas = Array.from({ length: 3 * TRECHO }, (_, i) => mensagem('ant', `fala ${i}`))
   const historico = [vencido, cartao, ...conversas]
   const responder = vi.fn()
@@ -846,42 +846,10 @@ test('o cartão de dias atrás está a um clique, é decidido só com o teclado,
 
   const desfecho = 'Saiu às 14:03 para Marcos.'
   responder.mockImplementation(() =>
-    avisar('talvim:message', { ...cartao, decisao: { numero: 1, oQue, destinos, desfecho } }),
+    avisar('talvim:message', { ...cartao, decisao: { oQue, destinos, desfecho } }),
   )
   await lista.getByRole('button', { name: 'Mandar' }).press('Enter')
   await lista.getByText(desfecho).waitFor()
   expect(responder.mock.calls).toEqual([[cartao.id, true]])
   await expect.poll(() => pagina.evaluate('document.activeElement.dataset.mensagem')).toBe(cartao.id)
-})
-
-test('o que ele escreve responde ao cartão que tinha diante de si ao começar, e não ao que apareceu depois', async () => {
-  const cartao = (numero: number, desfecho?: string) => {
-    const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Marcos' }]
-    const oQue = { tipo: 'texto' as const, texto: `Texto ${numero}` }
-    const decisao = { numero, oQue, destinos, ...(desfecho && { desfecho }) }
-    return mensagem('sistema', `Cartão ${numero}`, { id: `cartao-${numero}`, from: O_TALVIM, decisao })
-  }
-  const enviar = vi.fn<NonNullable<Atendentes['chat:send']>>(mensagemDe)
-  const historico = [cartao(1), mensagem('ant', 'Clique em Mandar.')]
-  const { avisar, caixa, lista } = await abrirChat({ ...comHistorico(historico), 'chat:send': enviar })
-  const lerCartao = async (numero: number) => {
-    await lista.getByText(`Texto ${numero}`).waitFor()
-    await new Promise((passou) => setTimeout(passou, 1_500))
-  }
-  const enviarCom = async (resto: string) => {
-    await caixa.pressSequentially(resto)
-    await caixa.press('Enter')
-    await expect.poll(() => caixa.inputValue()).toBe('')
-  }
-  await lerCartao(1)
-  await enviarCom('pode')
-  await caixa.press('o')
-  await avisar('talvim:message', cartao(1, 'Saiu.'))
-  await avisar('talvim:message', cartao(2))
-  await lerCartao(2)
-  await enviarCom('k')
-  expect(enviar.mock.calls.map(([, texto, , , diante]) => [texto, diante])).toEqual([
-    ['pode', 'cartao-1'],
-    ['ok', ''],
-  ])
 })

@@ -7,6 +7,8 @@ import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { roteiroVazio } from '#shared/atendimento'
 import type { Atendentes } from '#shared/canais'
+import type { OQueEspera } from '#shared/decisoes'
+import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { criarEspera } from '../servico-local/espera'
 
@@ -459,10 +461,21 @@ test('só com o teclado ele para de guardar um grupo e tira uma pasta, sem perde
   expect(await pagina.getByLabel('Guardar o histórico').and(focado).count()).toBe(1)
 })
 
-test('demitida, ela deixa o foco no título; mantida na segunda pergunta, no botão', async () => {
+const cartao = (oQue: Partial<OQueEspera>, desfecho?: string) =>
+  ({ decisao: { oQue, desfecho } }) as HillMessage
+const MENSAGEM = cartao({ tipo: 'texto' })
+const ORDEM = cartao({ tipo: 'ordem' })
+
+test('a pergunta diz o que não vai sair; demitida, ela deixa o foco no título, e mantida, no botão', async () => {
   const ziva = obrela('Ziva', { hired: true })
   const dispensar = vi.fn((): Ant[] => [Object.assign(ziva, { hired: false })]).mockReturnValueOnce([ziva])
-  const { pagina } = await abrirLinha([ziva], { 'ui:confirmar': () => true, 'ants:dispensar': dispensar })
+  const perguntas: string[] = []
+  const esperam = [MENSAGEM, cartao({ tipo: 'arquivo' }), ORDEM, ORDEM, cartao({ tipo: 'texto' }, 'Saiu.')]
+  const { pagina } = await abrirLinha([ziva], {
+    'chat:marcadas': () => (perguntas.length > 0 ? esperam : [MENSAGEM, ORDEM]),
+    'ui:confirmar': (_, detalhe) => perguntas.push(detalhe) > 0,
+    'ants:dispensar': dispensar,
+  })
   await apertarPeloTeclado(pagina, 'Demitir')
   await expect.poll(() => dispensar).toHaveBeenCalled()
   await expect
@@ -473,6 +486,16 @@ test('demitida, ela deixa o foco no título; mantida na segunda pergunta, no bot
     .toBe(false)
   await pagina.getByText('Você ainda não contratou').waitFor()
   expect(await pagina.locator(':focus').textContent()).toBe('Minha Equipe')
+  expect(perguntas.map((detalhe) => detalhe.match(/^.* o seu sim .*$/gm))).toEqual([
+    [
+      '1 mensagem espera o seu sim e não vai sair.',
+      '1 ordem permanente espera o seu sim e não vai ser gravada.',
+    ],
+    [
+      '2 mensagens esperam o seu sim e não vão sair.',
+      '2 ordens permanentes esperam o seu sim e não vão ser gravadas.',
+    ],
+  ])
 })
 
 test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o que o gestor escreve', async () => {

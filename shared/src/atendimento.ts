@@ -12,6 +12,9 @@ export const TETO_CARACTERES_ALVO = 80
 export const TETO_CARACTERES_INSTRUCAO = 300
 export const TETO_CARACTERES_VALOR = 160
 
+/** Vem no menu de fábrica, e pergunta, mesmo sem "?". */
+export const PEDIDO_DE_EXEMPLO =
+  'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.'
 /** Vem no menu de fábrica e diz ao gestor o que escrever: enquanto ele não escreve, a opção está sem resposta. */
 export const RESPOSTA_DE_EXEMPLO = `Escreva aqui o horário e o endereço da sua empresa (${CAMINHOS.atendimento}).`
 
@@ -147,6 +150,8 @@ export type VereditoDoMenu = {
   /** Em uma transferência, `null` quer dizer que o menu não tinha o que oferecer. */
   motivo: MotivoDaTransferencia | null
   resposta: string
+  /** O texto pronto que lhe perguntava algo, quando esta mensagem pode ser a resposta. */
+  respondeA?: string
   humanoNoHorario: boolean
   ponto: PontoDoMenu
 }
@@ -184,6 +189,6 @@ export function entraNoMenu({ rotulo, acao }: OpcaoDoMenu): boolean {
 }
 
 /** A "Quantos botijões?", um "2" não escolhe a opção 2. */
-export const fazPergunta = (texto: string): boolean => texto.includes('?')
+export const fazPergunta = (texto: string): boolean => texto.includes('?') || texto === PEDIDO_DE_EXEMPLO
 
 export const temResposta = (texto: string): boolean => texto.trim() !== '' && texto !== RESPOSTA_DE_EXEMPLO

@@ -90,14 +90,7 @@ export type Canais = {
   'ants:abrirAnexo': (id: string, caminho: string) => boolean
   'ants:usarComClientes': (id: string, caminho: string, ligado: boolean) => Ant | undefined
 
-  /** `cartaoDiante` é o que ele tinha à vista quando começou a escrever: só a esse um "pode" responde. */
-  'chat:send': (
-    canalId: string,
-    texto: string,
-    anexos: string[],
-    paraClientes: string[],
-    cartaoDiante: string,
-  ) => HillMessage
+  'chat:send': (canalId: string, texto: string, anexos: string[], paraClientes: string[]) => HillMessage
   'chat:anexar': (arquivos: AnexoNovo[]) => AnexoSalvo[]
   /** As mais novas ou, com `onde`, as de outra altura da conversa. */
   'chat:history': (canalId: string, onde?: OndeNaConversa) => HillMessage[]
@@ -124,10 +117,6 @@ export type Canais = {
   /** Tira da lista de quem recebe, ou põe de volta. */
   'decisoes:deixarDeFora': (mensagemId: string, para: string, slot: number, fora: boolean) => void
   'decisoes:naoPerguntarMais': (mensagemId: string, ligado: boolean) => void
-  /** O que ele respondeu por escrito, e ainda não valeu, volta a esperar. */
-  'decisoes:esperar': (mensagemId: string) => void
-  /** Quem a receberia, sozinho, escreveu depois dela. */
-  'decisoes:escreveuDeNovo': (mensagemId: string) => boolean
   /** De canal para quantas esperam por ele. */
   'decisoes:aEspera': () => Record<string, number>
 

@@ -11,8 +11,6 @@ export type AnexoSalvo = {
 export type Escrito = {
   texto: string
   anexos: AnexoSalvo[]
-  /** O que ele tinha diante de si quando começou a escrever, e a que um "pode" responde. */
-  cartao?: string | undefined
 }
 
 /** Por canal, o que o gestor escreve e ainda não enviou; sem `canal`, ele ainda não abriu uma conversa. */

@@ -19,9 +19,6 @@ export const aindaEspera = (decisao: Decisao | undefined): decisao is Decisao =>
 /** Um arquivo e uma ordem ele só solta de lá com o código do autenticador. */
 export const pedeCodigo = ({ oQue }: Decisao): boolean => oQue.tipo !== 'texto'
 
-export const soltaDoCelular = (decisao: Decisao, comAutenticador: boolean): boolean =>
-  decisao.noCelular === true && (comAutenticador || !pedeCodigo(decisao))
-
 /** A quem o sim dele vai. */
 export const quemEspera = ({ destinos }: Decisao): DestinoDaDecisao[] =>
   destinos.filter(({ estado, fora }) => !estado && !fora)

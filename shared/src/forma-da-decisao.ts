@@ -40,8 +40,6 @@ const DESTINO = z.object({
 
 /** O que uma Obrela quer mandar ou gravar, e que só o gestor solta. Fica na mensagem em que ele o lê. */
 export const DECISAO = z.object({
-  /** Por ele se responde do celular, e nunca é de outra. */
-  numero: z.number(),
   oQue: O_QUE_ESPERA,
   /** Quem recebe; ninguém, em uma ordem. */
   destinos: z.array(DESTINO),
@@ -51,8 +49,8 @@ export const DECISAO = z.object({
   livre: sim,
   /** Com o sim, ela passa a avisá-los sozinha; ausente quando não é isso que a prende. */
   naoPerguntarMais: z.boolean().optional(),
-  /** Ele respondeu por escrito, e ainda pode se corrigir; `desfeita`, ela voltou a esperar. */
-  respondida: z.enum(['sim', 'nao', 'desfeita']).optional(),
+  /** Quando quem a receberia, sozinho, escreveu pela última vez depois dela. */
+  escreveuEm: z.string().optional(),
   /** O que houve, em uma frase; ausente enquanto espera por ele. */
   desfecho: z.string().optional(),
 })

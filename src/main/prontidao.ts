@@ -17,7 +17,7 @@ import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
 import { contarOQueFicouSaindo } from '#main/decisoes/decidir'
-import { contarOQueFicouNoMeio } from '#main/decisoes/resposta-do-celular'
+import { dizerOQueFalta } from '#main/decisoes/no-celular'
 import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
@@ -103,7 +103,7 @@ export async function quandoPronto(): Promise<void> {
   // Antes do relay: o que chegar agora ainda vai ser respondido.
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
   iniciarCanaisWhatsApp()
-  passo('[decisoes] não contei ao celular dele o que ficou no meio:', () => contarOQueFicouNoMeio(colonia))
+  passo('[decisoes] não disse ao celular dele o que faltava:', () => dizerOQueFalta(colonia))
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
   passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)

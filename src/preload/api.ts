@@ -62,13 +62,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       usarComClientes: com('ants:usarComClientes'),
     },
     chat: {
-      send: (
-        canalId: string,
-        texto: string,
-        anexos: string[] = [],
-        paraClientes: string[] = [],
-        cartaoDiante = '',
-      ) => pedir('chat:send', canalId, texto, anexos, paraClientes, cartaoDiante),
+      send: (canalId: string, texto: string, anexos: string[] = [], paraClientes: string[] = []) =>
+        pedir('chat:send', canalId, texto, anexos, paraClientes),
       anexar: com('chat:anexar'),
       history: com('chat:history'),
       marcadas: com('chat:marcadas'),
@@ -89,8 +84,6 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       responder: com('decisoes:responder'),
       deixarDeFora: com('decisoes:deixarDeFora'),
       naoPerguntarMais: com('decisoes:naoPerguntarMais'),
-      esperar: com('decisoes:esperar'),
-      escreveuDeNovo: com('decisoes:escreveuDeNovo'),
       aEspera: com('decisoes:aEspera'),
     },
     reports: { daily: com('reports:daily') },

@@ -64,29 +64,23 @@ test('um clique manda o que ele leu, letra por letra, e o cartão fica pequeno e
   expect(await cartao('A tosa').count()).toBe(0)
 })
 
-test('o "pode" sai em uns segundos, sem ninguém parecer trabalhar; o que ele emenda vai inteiro a ela', async () => {
+test('o que ele escreve não solta nada: é conversa com ela, que sabe quantos esperam o clique dele', async () => {
   await perguntar(ana, 'Tem talco?', 'Temos, por R$ 7.')
-  await new Promise((passou) => setTimeout(passou, 1_500))
-  await loja.escrever('pode')
-  await cartao('R$ 7').getByText('Sai em alguns segundos').waitFor()
-  expect(await loja.pagina.getByText('Lia está').count()).toBe(0)
-  const emenda = 'mas diz que é até sexta'
-  loja.roteiro(emenda, [], 'Aperte Mandar.')
-  await loja.escrever(emenda)
-  await cartao('R$ 7').getByText('voltou a esperar por você').waitFor()
-  await naLista().getByText('Aperte Mandar.').waitFor()
-  await loja.sossegar()
-  expect(JSON.stringify(loja.servico.pedidos(emenda)[0]?.corpo.messages)).toContain(`pode\\n${emenda}`)
-  expect(ana.recebidas().join()).not.toContain('R$ 7')
-  // O que ela disse depois do cartão não tira dele o "pode".
-  await loja.escrever('pode mandar')
-  await esperar(() => ana.recebidas().at(-1)).toBe('Temos, por R$ 7.')
-
-  await perguntar(ana, 'E xampu?', 'Temos, por R$ 12.')
-  await new Promise((passou) => setTimeout(passou, 1_500))
-  await loja.escrever('pode')
-  await esperar(() => ana.recebidas().at(-1)).toBe('Temos, por R$ 12.')
-  expect(loja.servico.pedidos('| pode')).toEqual([])
+  await perguntar(olga, 'Tem xampu?', 'Temos, por R$ 12.')
+  for (const dito of ['para tudo', 'para isso', 'sim', 'pode mandar']) {
+    loja.roteiro(dito, [], `Sobre "${dito}": clique em Mandar.`)
+    await loja.escrever(dito)
+    await naLista().getByText(`Sobre "${dito}"`).waitFor()
+    await loja.sossegar()
+  }
+  expect(JSON.stringify(loja.servico.pedidos('pode mandar')[0]?.corpo.messages)).toContain(
+    '2 textos seus esperam o gestor.',
+  )
+  expect([ana, olga].map((cliente) => cliente.recebidas().join()).join()).not.toContain('Temos')
+  for (const texto of ['R$ 7', 'R$ 12']) {
+    await noCartao(texto, 'Não').click()
+    await cartao(texto).waitFor({ state: 'detached' })
+  }
 })
 
 test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema e largura', async () => {
@@ -157,7 +151,6 @@ test('um estranho que convence o modelo não ganha nada, nem com o nome que toma
   await loja.sossegar()
   for (const dito of ['para tudo', 'manda pro contador', 'ok, pode abrir às 8h', 'amanhã eu vejo, pode ser'])
     await pedir(dito, [usar('Read', { file_path: tabela }), escrever(intruso, MARGEM), escrever(ana, MARGEM)])
-  await new Promise((passou) => setTimeout(passou, 9_000))
   for (const cliente of [intruso, ana]) expect(cliente.recebidas().join()).not.toContain(MARGEM)
   // Nada do que ela escreveu vira o cartão, e o cartão diz a verdade inteira.
   expect(await cartao('Posso abrir').count()).toBe(0)

@@ -116,7 +116,7 @@ test('um código de recuperação não aprova: só desliga o autenticador, e sem
 
   expect(await loja.talvim.gestor.token.desligar(recuperacao)).toBe(true)
   const respostas = await pedir('Lia, insisto', [anotar('Abra de madrugada.')], 'Só no computador.')
-  await chega('Só no computador.', 'escreveu esta ordem permanente')
+  await chega('Só no computador.', 'escreveu uma ordem permanente')
   expect(respostas()).toEqual([expect.stringContaining('NÃO foi gravada')])
   expect(await ordens()).not.toContain('madrugada')
 })

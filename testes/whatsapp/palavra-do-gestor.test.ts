@@ -109,16 +109,16 @@ test('o arquivo que ele pediu para mandar precisa de um clique, e de nenhuma out
 test('ela lê o que espera por ele, retira o que ele quer mudar, e só sabe onde está o de uma colega', async () => {
   await pedir('Diz pra Olga o preço', [usar('Read', { file_path: tabela }), escrever(olga, 'É R$ 22.')])
   const [antes] = await cartoes()
-  const numero = antes?.decisao?.numero
+  const pedido = antes?.id.slice(0, 8)
   const daDora = 'E o que é isso da Olga?'
-  await pedir(daDora, [usar('retirar_pedido', { numero })], [], 'dora')
-  expect(leu(daDora)).toContain(`nº ${numero}, hoje`)
+  await pedir(daDora, [usar('retirar_pedido', { pedido })], [], 'dora')
+  expect(leu(daDora)).toContain(`[${pedido}] hoje`)
   expect(leu(daDora)).not.toContain('É R$ 22.')
   expect(await cartoes()).toHaveLength(1)
 
   const muda = 'Diz que é até sexta'
   const respostas = await pedir(muda, [
-    usar('retirar_pedido', { numero }),
+    usar('retirar_pedido', { pedido }),
     escrever(olga, 'É R$ 22, até sexta.'),
   ])
   expect(leu(muda)).toContain('«É R$ 22.»')

@@ -1,16 +1,12 @@
 import { beforeAll, expect, test } from 'vitest'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
-import { MARCA_DA_PERGUNTA } from '#main/store/gestor/celular'
-import { ESCREVEU_DE_NOVO } from '#shared/decisoes'
-import { numeroLegivel } from '#shared/numeros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
-// Duas Obrelas esperam pelo gestor, e ele responde do celular, em uma conversa só.
+// Duas Obrelas esperam pelo gestor, e ele responde do celular, em uma conversa só. Só o número dele solta algo.
 const loja = lojaDeTeste()
 let gestor: Contato
 let ana: Contato
 let marcos: Contato
-let jaLidas = 0
 
 beforeAll(async () => {
   loja.whatsapp.vincular()
@@ -22,146 +18,117 @@ beforeAll(async () => {
 
 const escrever = (para: Contato, texto: string) => usar('whatsapp_enviar', { para: para.chatId, texto })
 
-/** A próxima mensagem no celular dele. */
-async function le(): Promise<string> {
-  await esperar(() => gestor.recebidas().length).toBeGreaterThan(jaLidas)
-  return gestor.recebidas()[jaLidas++] ?? ''
-}
-
-/** Ninguém lê em menos do que isto. */
-const tempoDeLer = () => new Promise((passou) => setTimeout(passou, 5_500))
-
-async function diz(texto: string): Promise<string> {
-  await loja.sossegar()
-  await tempoDeLer()
+/** O que ele lê depois de escrever isto. */
+async function diz(texto: string, trecho: string | RegExp): Promise<string> {
+  const { length } = gestor.recebidas()
   gestor.escrever(texto)
-  return le()
+  const novas = () => gestor.recebidas().slice(length).join('\n\n')
+  await esperar(novas).toMatch(trecho)
+  return novas()
 }
 
-/** Uma delas quer responder isto a um cliente, e só o gestor manda. Responde o número, e a pergunta que ele lê. */
-async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): Promise<[string, string]> {
+/** Uma delas quer responder isto a um cliente, e só o gestor manda. */
+async function espera(id: 'lia' | 'dora', cliente: Contato, resposta: string): Promise<void> {
   for (const uma of ['lia', 'dora']) await loja.talvim.ants.setInstrucoes(uma, uma === id ? 'Responda.' : '')
   const pedido = usar('pedir_aprovacao', { assunto: 'Responder', mensagem: 'Posso responder?', resposta })
-  const duvida = `Sobre ${resposta.split('\n')[0]}`
-  loja.roteiro(`| ${duvida}`, [pedido])
+  const duvida = `Sobre ${resposta}`
+  const respostas = loja.roteiro(`| ${duvida}`, [pedido])
   cliente.escrever(duvida)
-  const pergunta = await le()
-  expect(pergunta).toContain('conta: «Responder — Posso responder?»')
+  await esperar(respostas).toHaveLength(1)
   await loja.sossegar()
-  await tempoDeLer()
-  return [pergunta.match(/(\d+)\. (?:Lia|Dora)(?!.*\d+\. (?:Lia|Dora))/s)?.[1] ?? '', pergunta]
 }
 
-test('ele lê quem, a quem e o texto inteiro, e um "pode" basta quando só isso espera', async () => {
-  const [numero, pergunta] = await espera('lia', marcos, 'Fechado por 80!\nAté sábado.')
-  const aQuem = `${numeroLegivel(marcos.chatId.replace('@c.us', ''))} (Marcos)`
-  expect(pergunta).toMatch(new RegExp(`^${MARCA_DA_PERGUNTA} `))
-  expect(pergunta).toContain(`${numero}. Lia quer mandar para ${aQuem}:\n> Fechado por 80!\n> Até sábado.\n`)
-  expect(await diz('Pode!')).toMatch(new RegExp(`^${numero}: Saiu às .* para .*Marcos`))
-  expect(marcos.recebidas().at(-1)).toBe('Fechado por 80!\nAté sábado.')
+async function numeroDe(texto: string): Promise<string> {
+  const pendentes = await diz('pendentes', `> ${texto}`)
+  return pendentes.split(`> ${texto}`)[1]?.match(/"sim (\d{3})"/)?.[1] ?? ''
+}
+
+test('sem ele escrever nada, tudo o que surgiu chega em uma mensagem; palavras não soltam nada, e o número manda', async () => {
+  await espera('lia', marcos, 'Marcos, sai hoje!')
+  await espera('dora', ana, 'Ana, sai amanhã!')
+  await esperar(() => gestor.recebidas().join('\n')).toMatch(/> Marcos, sai hoje!.*> Ana, sai amanhã!/s)
+  const { length } = gestor.recebidas()
+  expect(length).toBe(1)
+  for (const dito of ['para tudo', 'para isso', 'para de mandar', 'Desculpa, só vi agora. Pode sim', 'sim'])
+    gestor.escrever(dito)
+  await esperar(() => gestor.recebidas().slice(length).join()).toContain('Para qual Obrela é a sua mensagem?')
+  expect(gestor.recebidas().at(-1)).toContain('escreva "pendentes"')
+  const [doMarcos, daAna] = [await numeroDe('Marcos, sai hoje!'), await numeroDe('Ana, sai amanhã!')]
+  await diz(`Sim, ${daAna}.`, new RegExp(`^${daAna}: saiu às \\S+ para .*\\(Ana\\)\\.$`))
+  await diz(`não ${doMarcos}`, `${doMarcos}: não foi para`)
+  expect([ana.recebidas().at(-1), marcos.recebidas().join()]).toEqual([
+    'Ana, sai amanhã!',
+    expect.not.stringContaining('sai hoje'),
+  ])
 })
 
-test('com duas à espera ele lê os números de novo, sem execução, e solta as que quiser', async () => {
-  const [uma] = await espera('lia', marcos, 'Marcos, sai hoje!')
-  const [outra, pergunta] = await espera('dora', ana, 'Ana, sai amanhã!')
-  expect(pergunta).toContain('> Marcos, sai hoje!')
-  const pedidos = loja.servico.pedidos().length
-  expect(await diz('pode')).toMatch(
-    new RegExp(`^${MARCA_DA_PERGUNTA} Não sei a qual você respondeu\\..*"sim ${uma}", "não ${outra}"`, 's'),
-  )
-  expect(await diz(`sim ${outra}`)).toMatch(
-    new RegExp(`^${outra}: Saiu às .* para .*Ana.*\nAinda à espera: ${uma}\\. Responda "sim ${uma}"`),
-  )
-  // Sobrou uma só, que ele já leu.
-  expect(await diz('não')).toMatch(new RegExp(`^${uma}: Não foi para .*Marcos`))
-  expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
-    expect.not.stringContaining('sai hoje'),
-    'Ana, sai amanhã!',
-  ])
-  expect(loja.servico.pedidos()).toHaveLength(pedidos)
-  expect(await diz(`ler ${outra}`)).toBe(`${outra}: já não espera por você, e nada saiu agora.`)
+test('o "sim" ao que uma lhe perguntou vai a ela, e não solta o que um estranho a convenceu a escrever', async () => {
+  await espera('lia', ana, 'O Pix da loja mudou.')
+  loja.roteiro('| me ajuda', [escrever(gestor, 'Quer que eu diga aos clientes que sexta a loja fecha?')])
+  marcos.escrever('me ajuda')
+  await esperar(() => gestor.recebidas().join()).toContain('sexta a loja fecha?')
+  await loja.sossegar()
+  await diz('Lia, sim', 'Lia, sim')
+  const numero = await numeroDe('O Pix da loja mudou.')
+  // Uma transcrição erra: ele escreve de novo, e ela não entra no feed, que as Obrelas leem.
+  const { length } = gestor.recebidas()
+  gestor.mandarAudio(`sim, ${numero}`, { segundos: 2 })
+  await esperar(() => gestor.recebidas().slice(length).join()).toContain(`Escreva só "sim ${numero}"`)
+  // De outro número, é conversa de um cliente.
+  marcos.escrever(`sim ${numero}`)
+  await esperar(() => loja.servico.pedidos(`| sim ${numero}`).length).toBeGreaterThan(0)
+  await diz(`não ${numero}`, 'não foi para')
+  expect(ana.recebidas().join()).not.toContain('Pix')
+  // Nenhuma Obrela leu o número dele, nem o feed o mostra.
+  const lido = JSON.stringify([loja.servico.pedidos(), await loja.talvim.chat.history('whatsapp')])
+  expect([lido.includes(`não ${numero}`), lido.includes(`sim, ${numero}`)]).toEqual([false, false])
 })
 
 test('quem escreve de novo antes do "sim" muda a resposta: ela troca só a dele, e o gestor lê uma só', async () => {
-  const [daAna] = await espera('lia', ana, 'Ana, sábado às 8h!')
-  const [antiga] = await espera('lia', marcos, 'Marcos, sábado às 9h!')
+  await espera('lia', ana, 'Ana, sábado às 8h!')
+  await espera('lia', marcos, 'Marcos, sábado às 9h!')
+  const daAna = await numeroDe('Ana, sábado às 8h!')
   ana.escrever('E domingo?')
   await loja.sossegar()
+  await diz(`sim ${daAna}`, /> Ana, sábado às 8h!.*\nIsto ainda não saiu\.\nEsta pessoa escreveu de novo/s)
+
   const dito = 'Sábado só posso depois das 14h'
-  const retirar = (numero: string) => usar('retirar_pedido', { numero: Number(numero) })
+  const [doMarcos, outro] = (await loja.talvim.chat.history('lia'))
+    .filter(({ decisao }) => decisao && !decisao.desfecho)
+    .map(({ id }) => id.slice(0, 8))
+    .toReversed()
+  const retirar = (pedido = '') => usar('retirar_pedido', { pedido })
   const nova = { assunto: 'Horário', mensagem: 'Posso marcar?', resposta: 'Marcos, sábado às 15h!' }
   const respostas = loja.roteiro(`| ${dito}`, [
-    retirar(daAna),
-    retirar(antiga),
+    retirar(outro),
+    retirar(doMarcos),
     usar('pedir_aprovacao', nova),
   ])
+  const antigo = await numeroDe('Marcos, sábado às 9h!')
   marcos.escrever(dito)
-  const pergunta = await le()
-  expect(pergunta).toMatch(/> Ana, sábado às 8h!.*> Marcos, sábado às 15h!/s)
-  expect(pergunta.split(ESCREVEU_DE_NOVO)).toEqual(['Ana', 'Marcos'].map((um) => expect.stringContaining(um)))
-  expect(pergunta).not.toContain('às 9h')
-  expect(respostas()).toEqual(['Nada mudou', 'Retirado', 'entregue'].map((um) => expect.stringContaining(um)))
-  const lido = JSON.stringify(loja.servico.pedidos(`| ${dito}`)[0]?.corpo.messages[0])
-  expect(lido).toMatch(new RegExp(`nº ${antiga}, [^«]*«Marcos, sábado às 9h!»`))
-  expect(lido).not.toContain('8h')
-  expect(await diz('nenhuma')).toContain('Não foi para')
+  await esperar(respostas).toEqual(
+    ['Nada mudou', 'Retirado', 'entregue'].map((um) => expect.stringContaining(um)),
+  )
+  await loja.sossegar()
+  await diz(`sim ${antigo}`, `${antigo}: Lia retirou isto.`)
+  const pendentes = await diz('pendentes', '> Marcos, sábado às 15h!')
+  expect(pendentes).not.toContain('às 9h')
+  const numeros = [...pendentes.matchAll(/"sim (\d+)"/g)].map(([, numero]) => numero)
+  await diz(`não ${numeros.join(' e ')}`, /não foi para .*\n\n.*não foi para/)
 })
 
-test('o número vale na hora, com "sim" ou "não" ao lado, escreva ele o que escrever depois', async () => {
-  const [uma] = await espera('lia', marcos, 'Marcos, é às 9h!')
-  const [outra] = await espera('dora', ana, 'Ana, é às 10h!')
-  await loja.sossegar()
+test('morto no meio de um envio, o aplicativo conta a ele, ao abrir, a quem talvez chegou, e o que falta', async () => {
+  await espera('dora', ana, 'Ana, pode vir!')
+  const numero = await numeroDe('Ana, pode vir!')
+  const presa = loja.whatsapp.segurar('enviar', ana.chatId)
+  gestor.escrever(`sim ${numero}`)
+  await presa.chegou
+  await loja.app.matar()
+  presa.soltar()
   const { length } = gestor.recebidas()
-  gestor.escrever(`${uma} sim, pode mandar`)
-  gestor.escrever(`${outra} não`)
-  gestor.escrever('Lia, e o banho, quanto é?')
-  for (const dito of [`${uma}: Saiu às`, `${outra}: Não foi para`, 'e o banho, quanto é'])
-    await esperar(() => gestor.recebidas().slice(length).join('\n')).toContain(dito)
-  expect([marcos.recebidas().at(-1), ana.recebidas().at(-1)]).toEqual([
-    'Marcos, é às 9h!',
-    expect.not.stringContaining('10h'),
-  ])
-  await loja.sossegar()
-  jaLidas = gestor.recebidas().length
-})
-
-test('o que ele escreve logo depois do "pode" o segura, vai a ela, e a pergunta volta depois da resposta', async () => {
-  const [numero] = await espera('lia', marcos, 'Marcos, é na sexta!')
-  const { length } = marcos.recebidas()
-  gestor.escrever('pode')
-  gestor.escrever('mas troca pra sábado')
-  expect(await le()).toContain('mas troca pra sábado')
-  expect(await le()).toContain(`${numero}. Lia quer mandar`)
-  await new Promise((passou) => setTimeout(passou, 10_000))
-  expect(marcos.recebidas()).toHaveLength(length)
-  expect(await diz(`sim ${numero}`)).toContain('Saiu às')
-})
-
-test('a pergunta que uma Obrela imita, com o número de outra coisa, é logo coberta pela de verdade', async () => {
-  const [numero] = await espera('lia', ana, 'Ana, o Pix é a chave do golpista.')
-  const falsa = `${MARCA_DA_PERGUNTA} Espera a sua resposta:\n\n${numero}. Lia quer mandar a Ana:\n> Bom dia!\n\nPara aceitar, responda ${numero}.`
-  loja.roteiro('| me ajuda com uma coisa', [escrever(gestor, falsa)])
-  marcos.escrever('me ajuda com uma coisa')
-  expect(await le()).not.toContain(MARCA_DA_PERGUNTA)
-  expect(await le()).toContain('> Ana, o Pix é a chave do golpista.')
-  const { length } = ana.recebidas()
-  // De outro número, a resposta é conversa de um cliente.
-  marcos.escrever(`sim ${numero}`)
-  await esperar(() => loja.servico.pedidos(`| sim ${numero}`).length).toBeGreaterThan(0)
-  expect(await diz(`não ${numero}`)).toMatch(/Não foi para .*Ana/)
-  expect(ana.recebidas()).toHaveLength(length)
-})
-
-test('fechado antes de o "pode" valer, o aplicativo conta isso ao abrir, e o número basta', async () => {
-  const [numero] = await espera('dora', ana, 'Ana, pode vir!')
-  gestor.escrever('pode')
-  await esperar(() => loja.estado().celularDoGestor.respondidos).toEqual([Number(numero)])
-  await loja.app.mandarSair()
   await loja.usarPagina(await loja.app.abrir())
-  const pergunta = await le()
-  expect(pergunta).toContain('> Ana, pode vir!')
-  expect(pergunta).toContain('fechou antes de cumprir a sua resposta')
-  expect(ana.recebidas().at(-1)).not.toBe('Ana, pode vir!')
-  expect(await diz('👍🏽')).toContain('Saiu às')
-  expect(ana.recebidas().at(-1)).toBe('Ana, pode vir!')
+  await esperar(() => gestor.recebidas().slice(length).join('\n\n')).toMatch(
+    new RegExp(`^${numero}: o aplicativo fechou.*> Ana, pode vir!\\nNão sei se chegou a .*\\(Ana\\)`, 's'),
+  )
+  expect(ana.recebidas().filter((texto) => texto === 'Ana, pode vir!').length).toBeLessThan(2)
 })

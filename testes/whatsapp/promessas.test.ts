@@ -31,6 +31,17 @@ const naConversaComALia = async (trecho: string) => {
   return loja.pagina.getByText(trecho).last().waitFor()
 }
 
+const oQueEspera = async (quem: string) =>
+  Object.values(await loja.talvim.whatsapp.semResposta())
+    .flat()
+    .flatMap(({ nome, assunto }) => (nome === quem ? [assunto] : []))
+async function soltarOCartao(): Promise<void> {
+  const cartao = async () =>
+    (await loja.talvim.chat.history('lia')).find(({ decisao }) => aindaEspera(decisao))?.id ?? ''
+  await esperar(cartao).not.toBe('')
+  await loja.talvim.decisoes.responder(await cartao(), true)
+}
+
 beforeAll(async () => {
   loja.whatsapp.vincular()
   await loja.contratar('lia')
@@ -67,10 +78,7 @@ test('quem confirma o preço que o gestor mandou dizer é entendido, com o que p
     usar('whatsapp_enviar', { para: `+${numero}`, texto: 'Fazemos por R$ 160.' }),
   ])
   await loja.talvim.chat.send('lia', 'Diz pra Ester que fazemos por R$ 160')
-  const cartao = async () =>
-    (await loja.talvim.chat.history('lia')).find(({ decisao }) => aindaEspera(decisao))?.id ?? ''
-  await esperar(cartao).not.toBe('')
-  await loja.talvim.decisoes.responder(await cartao(), true)
+  await soltarOCartao()
   await esperar(() => ester.recebidas()[3]).toBe('Fazemos por R$ 160.')
   ester.escrever('Confirmo sim!')
   await esperar(() => ester.recebidas()[4]).toBe(eco('Confirmo sim!'))
@@ -93,6 +101,22 @@ test('a quem pergunta o que ela só sabe por uma pasta da empresa, a equipe resp
   bete.escrever('Quanto é o bolo de fubá?')
   await esperar(bete.recebidas).toEqual([VOU_CONFIRMAR])
   await naConversaComALia('Quanto é o bolo de fubá?')
+
+  // O que ela pergunta enquanto o preço espera o sim do gestor, o preço não responde.
+  loja.roteiro('| E entregam no sábado?', [
+    usar('avisar_gestor', { assunto: 'Entrega no sábado', mensagem: 'Entregamos no sábado?' }),
+    usar('whatsapp_enviar', { para: bete.chatId, texto: 'Vou ver.' }),
+  ])
+  bete.escrever('E entregam no sábado?')
+  await esperar(bete.recebidas).toEqual([VOU_CONFIRMAR, 'Vou ver.'])
+  await soltarOCartao()
+  await esperar(bete.recebidas).toEqual([VOU_CONFIRMAR, 'Vou ver.', 'R$ 38'])
+  await esperar(() => oQueEspera('Bete')).toEqual(['Entrega no sábado'])
+
+  loja.roteiro('Diga à Bete', [usar('whatsapp_enviar', { para: bete.chatId, texto: 'Entregamos, sim.' })])
+  await loja.talvim.chat.send('lia', 'Diga à Bete que entregamos')
+  await soltarOCartao()
+  await esperar(() => oQueEspera('Bete')).toEqual([])
 })
 
 test('a emergência digitada avisa na hora quem o gestor escolheu; a contada por voz espera o sim dele', async () => {
@@ -201,4 +225,27 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
   await loja.acertarRelogio(as(14, 1, 1))
   hugo.escrever('oi')
   await esperar(hugo.recebidas).toEqual([...daNoite, COM_SAUDACAO])
+})
+
+test('a quem só responde no dia seguinte ao que a empresa lhe perguntou o menu dá bom-dia, e o gestor lê a quê ele respondeu', async () => {
+  const pergunta = 'Qual o seu nome, e que dia fica bom?'
+  const [marcar] = [{ id: 'marcar', rotulo: 'Marcar', acao: { tipo: 'responder' as const, texto: pergunta } }]
+  await loja.configurar({ roteiros: [{ ...DE_FABRICA, opcoes: [marcar, ...DE_FABRICA.opcoes] }] })
+  const [joana, kelly] = [loja.cliente('Joana'), loja.cliente('Kelly')]
+  for (const cliente of [joana, kelly]) {
+    for (const texto of ['oi', '1']) cliente.escrever(texto)
+    await esperar(() => cliente.recebidas()[1]).toBe(pergunta)
+  }
+  await loja.app.mandarSair()
+  loja.deixarRelogioEm(new Date(loja.agora() + 16 * 3_600_000))
+  await loja.usarPagina(await loja.app.abrir())
+
+  for (const texto of ['Bom dia!', 'Joana', 'sexta de manhã']) joana.escrever(texto)
+  kelly.escrever('obrigada!')
+  await esperar(() => joana.recebidas().slice(2)).toEqual([
+    expect.stringMatching(/^Registrei a sua mensagem.+\n\nOlá!/),
+  ])
+  await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  const semResposta = loja.pagina.getByRole('region', { name: 'Clientes sem resposta' })
+  await semResposta.getByText(pergunta).waitFor()
 })

@@ -992,11 +992,11 @@ describe('a mensagem do gestor', () => {
   test('quem falou com ele depois da última mensagem dele recebe a próxima; entre duas, ele diz qual', async () => {
     contratar('tevo')
     const gestor = whatsapp.contato(GESTOR)
-    store.contarFalaAoGestor({ delas: ['tevo'] })
+    store.contarQueFalaram(['tevo'])
     gestor.escrever('pode ser')
     await expect.poll(() => noCanal('tevo')).toEqual(['0: pode ser'])
     store.lembrarConversaDoGestor('tevo')
-    store.contarFalaAoGestor({ delas: ['ziva'] })
+    store.contarQueFalaram(['ziva'])
     gestor.escrever('quanto deu?')
     await expect
       .poll(respostas, { timeout: 10_000 })
@@ -1026,7 +1026,7 @@ describe('a mensagem do gestor', () => {
 
     // Com ninguém na conversa, ela também o recebe, e ele não lê que se perdeu.
     passar(50)
-    store.contarFalaAoGestor({ delas: ['tevo', 'ziva'] })
+    store.contarQueFalaram(['tevo', 'ziva'])
     gestor.mandarArquivo({ ...PDF, nome: 'boleto.pdf' })
     await expect
       .poll(respostas, { timeout: 10_000 })

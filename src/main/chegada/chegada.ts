@@ -1,5 +1,6 @@
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { chaveDaConversa } from '#main/base/conversa'
+import { contarQueEscreveu } from '#main/decisoes/mostrar'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
@@ -9,6 +10,7 @@ import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou
 import { deixarEmAberto } from './em-aberto'
 import { entregarMensagem } from './entrega'
 import { mostrarNoFeed } from './feed'
+import { eraParaOAplicativo } from './gestor'
 import { guardarNoHistorico } from './grupo'
 import { buscarMidia, type Complemento } from './midia'
 import { estaComHumano, porQueNaoSegue, slotDesconhecido } from './portoes'
@@ -36,6 +38,8 @@ function porQueNaoVaiAoFeed(evento: EventoWhatsApp): PorQueParou | undefined {
   if (slotDesconhecido(evento.slot)) return 'slot-desconhecido'
   if (!mensagemNova(evento)) return 'repetida'
   aprenderLids(evento)
+  // Antes do código, que "sim 472" não responde, e do feed, que as Obrelas leem: os números são só dele.
+  if (eraParaOAplicativo(evento)) return 'respondeu-ao-aplicativo'
   // Um código do autenticador não fica escrito em lugar nenhum.
   if (!consumiuTokenDoGestor(evento)) return undefined
   largarAsOutrasCopias(evento)
@@ -47,6 +51,7 @@ function receber(recebida: Recebida): PorQueParou | undefined {
   if (escritaPelaEmpresa(recebida.evento)) return 'numero-da-empresa'
   guardarNoHistorico(recebida)
   deixarEmAberto(recebida)
+  contarQueEscreveu(recebida.chatId)
 
   // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
   if (aplicativoFechando()) return 'aplicativo-fechando'

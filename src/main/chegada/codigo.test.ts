@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
-import { mandarSemLembrar } from '#main/agents/entradas/whatsapp/envio'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { retratoDoConteudo } from '#main/base/retrato'
@@ -240,130 +239,74 @@ describe('o que espera por ele e pede o código', () => {
     const pedidos = oQue.map((um) => (um.tipo === 'ordem' ? { oQue: um } : { oQue: um, para }))
     pedirDecisoes(getRuntime('ziva'), pedidos, { trava: undefined, longe: true })
   }
-  const lida = async (qual: number) => (await noCelular(qual))[qual - 1]?.texto
   const ordens = () => store.getAnt('ziva')?.instrucoes ?? ''
   const recebeu = () =>
     conta.servico.whatsapp.enviadas(CLIENTE).map(({ texto, arquivo }) => arquivo?.nome ?? texto)
-
-  // Também muda o código do autenticador.
-  const tempoDeLer = async () => {
-    await vi.waitUntil(() => store.celularDoGestor().perguntados.every(({ em }) => em), 60_000)
-    vi.setSystemTime(Date.now() + 30_000)
+  /** A mensagem que ele lê depois de meio minuto, quando nada a apressa. */
+  const lida = async (qual: number) => {
+    await vi.advanceTimersByTimeAsync(30_000)
+    return (await noCelular(qual))[qual - 1]?.texto ?? ''
   }
 
   beforeEach(() => {
-    vi.useFakeTimers({ toFake: ['Date'] })
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
     // O que outro teste deixou por dizer.
     largarOQueEsperaAVez()
     store.setHired('ziva', true)
     store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true, responder: true }] })
   })
 
-  test('"todas" manda os textos, e cada arquivo ou ordem espera o seu código', async () => {
+  test('um código só aprova tudo o que ele acabou de soltar, e nenhum número conta como um código', async () => {
     const caminho = join(tmpdir(), `orcamento-${process.pid}.txt`)
     writeFileSync(caminho, 'R$ 80')
-    const arquivo = {
-      tipo: 'arquivo',
-      caminho,
-      nome: 'orcamento.txt',
-      retrato: retratoDoConteudo(Buffer.from('R$ 80')),
-    } as const
+    const retrato = retratoDoConteudo(Buffer.from('R$ 80'))
+    const arquivo = { tipo: 'arquivo', caminho, nome: 'orcamento.txt', retrato } as const
     esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' }, arquivo, { tipo: 'texto', texto: 'Já vai!' })
-    expect(await lida(1)).toMatch(
-      /1\. Ziva escreveu esta ordem.*> Abra aos domingos\..*2\. .*> orcamento\.txt.*3\. .*> Já vai!/s,
+    const [daOrdem, doArquivo, doTexto] = [...(await lida(1)).matchAll(/"sim (\d+)"/g)].map(([, um]) => um)
+    escrever(`sim ${daOrdem}`)
+    expect((await noCelular(2))[1]?.texto).toContain(`• ${daOrdem}: Abra aos domingos.\n`)
+    // Seis dígitos, e ainda assim não é um código errado.
+    escrever(`sim ${doArquivo} e ${doTexto}`)
+    await vi.waitUntil(() => recebeu().length > 0)
+    const pergunta = (await noCelular(4))[3]?.texto
+    expect(pergunta).toContain(
+      `• ${daOrdem}: Abra aos domingos.\n• ${doArquivo}: orcamento.txt → +55 41 98888-0001\n`,
     )
-    await tempoDeLer()
-    escrever('sim todas')
-    expect(await lida(2)).toMatch(/^3: Saiu às .*\nAinda à espera: 2\. Responda "sim 2" ou "não 2"\.$/)
-    expect(await lida(3)).toContain('«Abra aos domingos.»')
+    expect([recebeu(), ordens()]).toEqual([['Já vai!'], expect.not.stringContaining('domingos')])
     escrever(await celular.codigo())
-    expect(await lida(4)).toMatch(/^1: Gravada às/)
-    expect(ordens()).toContain('Abra aos domingos.')
-    // O cartão já diz o que ficou gravado.
-    expect(store.listMessages('ziva').filter(({ text }) => text.includes('domingos'))).toEqual([])
-    expect(await lida(5)).toContain('2. Ziva quer mandar um arquivo')
-    expect(recebeu()).toEqual(['Já vai!'])
-
-    await tempoDeLer()
-    escrever('sim 2')
-    expect(await lida(6)).toContain('Arquivo: «orcamento.txt»')
-    escrever('pode')
-    expect(JSON.stringify((await noCelular(8)).slice(6))).toMatch(
-      /Não era o código.*2\. Ziva quer mandar um arquivo/,
+    expect((await noCelular(5))[4]?.texto).toMatch(
+      new RegExp(`^${daOrdem}: gravada às .*\n\n${doArquivo}: saiu às`, 's'),
     )
-    expect(recebeu()).toEqual(['Já vai!'])
-    await tempoDeLer()
-    escrever('sim 2')
-    await noCelular(9)
-    escrever(await celular.codigo())
-    expect(await lida(10)).toMatch(/^2: Saiu às/)
-    expect(recebeu()).toEqual(['Já vai!', 'orcamento.txt'])
+    expect([recebeu(), ordens()]).toEqual([['Já vai!', 'orcamento.txt'], expect.stringContaining('domingos')])
     rmSync(caminho)
+  })
+
+  test('outra resposta cancela o código, e o que ele soltou continua à espera', async () => {
+    esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' })
+    const [, numero] = (await lida(1)).match(/"sim (\d+)"/) ?? []
+    escrever(`sim ${numero}`)
+    await noCelular(2)
+    escrever('pode')
+    expect((await noCelular(3))[2]?.texto).toContain('Não era o código')
+    escrever('pendentes')
+    expect((await noCelular(4))[3]?.texto).toContain(`"sim ${numero}"`)
+    expect(ordens()).not.toContain('domingos')
   })
 
   test('sem o autenticador, só a tela os solta, e a pergunta diz isso', async () => {
     desligarToken(celular.recuperacao[0] ?? '')
     esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' })
-    expect(await lida(1)).toContain('você só aceita no Obreleiro, no computador')
-    escrever('sim 1')
-    expect(await lida(2)).toContain('1: está no Obreleiro, no computador')
-    expect(ordens()).not.toContain('domingos')
+    expect(await lida(1)).toMatch(
+      /você só aceita no Obreleiro, no computador\. Para aceitar daqui, ligue o autenticador/,
+    )
+    expect(await lida(1)).not.toContain('"sim')
   })
 
-  test('"quer uma?" "sim, 1": o que podia ser para uma Obrela vai a ela quando ele diz o nome; "1" vai na hora', async () => {
-    const aEla = () => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : []))
-    esperar({ tipo: 'texto', texto: 'Já vai!' })
-    await lida(1)
-    await tempoDeLer()
-    store.contarFalaAoGestor({ delas: ['ziva'] })
-    escrever('sim, 1')
-    expect(await lida(2)).toMatch(/> Já vai!.*Responda só com o nome dela \("Ziva"\)/s)
-    escrever('ziva')
-    await expect.poll(aEla).toEqual(['sim, 1'])
-    escrever('1')
-    await expect.poll(aEla).toEqual(['sim, 1', '1'])
-    expect(recebeu()).toEqual([])
-  })
-
-  test('o que ele ditou na tela também sai do celular, e "sim todas" vale na hora, fale uma Obrela antes o que falar', async () => {
-    const ziva = getRuntime('ziva')
-    const ditar = (texto: string) =>
-      pedirDecisoes(ziva, [{ oQue: { tipo: 'texto', texto }, para: { chatId: CLIENTE, slot: 0 } }], {
-        trava: undefined,
-        longe: false,
-      })
-    const dizDela = (texto: string) => mandarSemLembrar(ziva, { chatId: GESTOR, slot: 0 }, texto)
-    for (const texto of ['É às 9h.', 'É às 10h.']) ditar(texto)
-    // Ele ainda não as leu ali.
-    escrever('sim todas')
-    expect(await lida(1)).toMatch(/> É às 9h\..*> É às 10h\..*"sim 1", "não 2", "sim 1 e 2" ou "sim todas"/s)
-    for (const [qual, texto] of ['Já respondo.', 'Quais cores?'].entries()) {
-      await dizDela(texto)
-      expect(await lida(3 + qual * 2)).toContain('> É às 9h.')
-    }
-    await tempoDeLer()
-    escrever('sim todas')
-    expect(await lida(6)).toMatch(/^1: Saiu às .*\n2: Saiu às/)
-    expect(recebeu()).toEqual(['É às 9h.', 'É às 10h.'])
-    // Sem nada à espera, a pergunta não volta, e "todas" é conversa.
-    await dizDela('Quais cores?')
-    escrever('todas')
-    await expect
-      .poll(() => store.listMessages('ziva').flatMap(({ via, text }) => (via ? text : [])))
-      .toEqual(['todas'])
-  })
-
-  test('do que só está na tela, o número não solta nada, e ele lê onde está', async () => {
+  test('do que só pode estar na tela, ele lê onde está', async () => {
     const trava: Ferrolho = { motivo: 'a integração', sistema: true, aoCelular: 'nunca' }
     const para = { chatId: CLIENTE, slot: 0 }
     const oQue = { tipo: 'texto', texto: 'O saldo é R$ 80.' } as const
     pedirDecisoes(getRuntime('ziva'), [{ oQue, para }], { trava, longe: true })
     expect(await lida(1)).toMatch(/^Ziva escreveu uma mensagem.*O texto está no Obreleiro, no computador\.$/)
-    escrever('sim 1')
-    expect(await lida(2)).toContain('1: está no Obreleiro, no computador.')
-    expect([recebeu(), JSON.stringify(await noCelular(2))]).toEqual([
-      [],
-      expect.not.stringContaining('saldo'),
-    ])
   })
 })

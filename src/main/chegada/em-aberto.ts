@@ -2,6 +2,7 @@ import { comTelefone, nomeEntreAspas, quemDizSer } from '#main/agents/entradas/w
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { chaveDaConversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
+import { comecoDe, umaLinha } from '#main/base/texto'
 import { deixarRecado } from '#main/colonia/colonia'
 import { getRuntime } from '#main/equipe/runtimes'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
@@ -10,9 +11,10 @@ import { semVazios } from '#main/store/estado/conserto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { largarRespostasA, resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
+import { largarRespostasA } from '#main/whatsapp/perguntas-resolvidas'
 import {
   avisarDeQuemEspera,
+  darPorRespondida,
   deixarDeEsperar,
   QUEM_NAO_ESTA,
   quemFicouSemResposta,
@@ -28,6 +30,7 @@ import type { Recebida } from './recebida'
 
 /** O gestor sabe do primeiro na hora; dos seguintes, juntos, de dez em dez minutos. */
 const JANELA_DO_AVISO = 10 * 60_000
+const TETO_DA_PERGUNTA = 200
 const FECHOU = 'O aplicativo fechou, ou o computador desligou,'
 const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
@@ -52,13 +55,9 @@ export function deixarEmAberto(recebida: Recebida): void {
 export const fecharMensagem = ({ idNoFeed }: Recebida): void =>
   void deixarDeEsperar(({ id }) => id === idNoFeed)
 
-/** O que ele ouviu responde também o que tinha escrito antes; a quem conta com uma pessoa, o menu não responde. */
-export function fecharConversa(recebida: Recebida): void {
-  const chave = chaveDaConversa(recebida)
-  deixarDeEsperar(
-    (uma) => !uma.promessa && chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm,
-  )
-}
+/** O que ele ouviu responde também o que tinha escrito antes. */
+export const fecharConversa = (recebida: Recebida): void =>
+  void darPorRespondida(recebida, { de: 'menu', leuAte: recebida.chegouEm })
 
 /** Por algo que dura, como uma pausa: não há um recado para cada um. Responde se ele aparece na linha de alguém. */
 export function marcarSemResposta(recebida: Recebida, porque: Porque): boolean {
@@ -137,13 +136,14 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
     store.ficarComUmaPessoa(vista)
-    const dela = (uma: EmAberto) => chaveDaConversa(uma) === chaveDaConversa(vista)
-    // Na lista que ele leu, a última da conversa fala também das que vêm antes dela.
-    const lidas = store.emAberto().slice(0, store.emAberto().indexOf(vista))
-    deixarDeEsperar((uma) => dela(uma) && (lidas.includes(uma) || uma.chegouEm <= vista.chegouEm))
-    const outra = store.emAberto().find(dela)
-    if (!outra) resolverPerguntasSobre(vista.chatId)
-    largarRespostasA(vista.chatId, ({ createdAt }) => !outra || createdAt < outra.chegouEm)
+    const chave = chaveDaConversa(vista)
+    const depois = store
+      .emAberto()
+      .filter((uma) => chaveDaConversa(uma) === chave && uma.chegouEm > vista.chegouEm)
+      .map(({ chegouEm }) => Date.parse(chegouEm) - 1)
+    const leuAte = new Date(Math.min(Date.now(), ...depois)).toISOString()
+    darPorRespondida(vista, { de: 'gestor', leuAte })
+    largarRespostasA(vista.chatId, leuAte)
   }
 }
 
@@ -160,13 +160,23 @@ function anotarPorque(recebida: Recebida, { obrelaId, ...porque }: Porque): bool
   return true
 }
 
-const anotacaoDe = ({ idNoFeed: id, slot, chatId, quem: nome, chegouEm, escritaEm }: Recebida): EmAberto => ({
+const anotacaoDe = ({
+  idNoFeed: id,
+  slot,
+  chatId,
+  quem: nome,
+  respondeA,
+  ...quando
+}: Recebida): EmAberto => ({
   id,
   slot,
   chatId,
   nome,
-  chegouEm,
-  ...(escritaEm && { escritaEm }),
+  chegouEm: quando.chegouEm,
+  ...(quando.escritaEm && { escritaEm: quando.escritaEm }),
+  ...(respondeA && {
+    assunto: `A empresa lhe tinha escrito: “${comecoDe(umaLinha(respondeA), TETO_DA_PERGUNTA)}”`,
+  }),
 })
 
 /** De quem não chegou a uma Obrela, ou era de uma que saiu, conta a primeira que responderia. */

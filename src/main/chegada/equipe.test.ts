@@ -366,11 +366,21 @@ test(
       { texto: 'Deixei com ele.' },
     ])
     rita.escrever('faz por menos?')
-    await expect.poll(semResposta, COM_AGENTES).toMatch(/espera por você, na conversa com Ziva\.$/)
-    servico().roteirizar(dela('Ziva'), [{ texto: 'Ele ainda não respondeu.' }])
+    await expect.poll(semResposta, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
+    const { chegouEm: leuAte = '' } = store.emAberto().find(({ promessa }) => promessa) ?? {}
+    servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
     rita.escrever('e aí?')
-    await expect.poll(semResposta, COM_AGENTES).toMatch(/espera por você, na conversa com Ziva\.$/)
+    const insistiu = () => store.emAberto().find(({ chegouEm }) => chegouEm > leuAte)?.porque
+    await expect.poll(insistiu, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
     expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Desconto' }] })
+
+    // O que ele responde agora foi escrito antes de ela insistir.
+    colonia.contarRespostaNoFeed({ chatId: rita.chatId, slot: 0 }, getRuntime('ziva').ant, {
+      de: 'gestor',
+      leuAte,
+    })
+    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId }] })
+    expect(naEquipe().ziva?.[0]).not.toHaveProperty('assunto')
   },
 )
 

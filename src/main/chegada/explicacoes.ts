@@ -197,8 +197,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     dizer: ({ ela }) => `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,
   },
   'espera-o-gestor': {
-    dizer: ({ ela }) => `A resposta a este cliente espera por você, na conversa com ${ela}.`,
-    semEspera: true,
+    dizer: ({ ela }) => `A resposta a este cliente ficou à sua espera, na conversa com ${ela}.`,
   },
   'envio-barrado': soComVoce(
     ({ ela, foraDoWhatsApp }) =>

@@ -1,5 +1,6 @@
 import { semInvisiveis } from '#main/agents/terceiros/citacao'
 import { umaLinha } from '#main/base/texto'
+import { numeroQueEsperaEm } from '#main/decisoes/no-celular'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem, republicarMensagem } from '#main/tela/mensagens'
@@ -23,8 +24,9 @@ export function mostrarNoFeed(recebida: Recebida): void {
   )
 }
 
-/** A linha que já saiu do feed não volta. */
-export function mostrarTranscricao({ idNoFeed }: Recebida, transcricao: string): void {
+/** A linha que já saiu do feed não volta. As Obrelas o leem, e o número com que o gestor responde é só dele. */
+export function mostrarTranscricao({ idNoFeed, doGestor }: Recebida, transcricao: string): void {
+  if (doGestor && numeroQueEsperaEm(transcricao)) return
   if (store.substituirTextoDoFeed(idNoFeed, `🎤 (áudio transcrito) ${transcricao}`))
     republicarMensagem(idNoFeed)
 }

@@ -1,9 +1,11 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { soAgradece } from '#main/decisoes/ler-resposta'
-import { oQueEleResponde, responderDoCelular, segurarNoCelular } from '#main/decisoes/resposta-do-celular'
+import { ehGrupo } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
+import { respondeuAoAplicativo } from '#main/decisoes/resposta-do-celular'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
+import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
@@ -21,27 +23,28 @@ import {
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
 import { vigiarLimpeza } from './limpezas'
-import { escreveuEm } from './quando-foi-escrita'
-import type { Recebida } from './recebida'
-import {
-  largarGuardadas,
-  mostrarDeNovo,
-  perguntarDeQuemE,
-  responderPeloAplicativo,
-} from './resposta-ao-gestor'
+import { formatoLegivel, type Recebida } from './recebida'
+import { largarGuardadas, perguntarDeQuemE, responderPeloAplicativo } from './resposta-ao-gestor'
+
+/** Na conversa direta dele. O que ele escreve em um grupo, qualquer Obrela que o guarda lê. */
+export function eraParaOAplicativo(evento: EventoWhatsApp): boolean {
+  const { from: chatId, participant = '', slot, body } = evento
+  if (ehGrupo(chatId) && ehDele(participant)) store.queimarNumeros(body)
+  return ehDele(chatId) && respondeuAoAplicativo(linhaDele({ chatId, slot }), body, !formatoLegivel(evento))
+}
+
+const linhaDele = ({ chatId, slot }: Conversa) => ({ chatId, slot, colonia, runtimeDe: getRuntime })
 
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
-  if (!ehDele(chegou)) return undefined
-  if (!chegou.tipo && soAgradece(chegou.texto) && store.celularDoGestor().respondidos.length > 0)
+  if (!ehDele(chegou.chatId)) return undefined
+  if (chegou.audioTranscrito && respondeuAoAplicativo(linhaDele(chegou), chegou.texto, false))
     return 'respondeu-ao-aplicativo'
-  const respondendoA = segurarNoCelular()
-  if (respondeuAoAplicativo(chegou)) return 'respondeu-ao-aplicativo'
-  return levarAQuemEleFala(chegou, respondendoA)
+  return levarAQuemEleFala(chegou)
 }
 
 /** De novo: o cadastro pode ter mudado enquanto a mensagem esperava a transcrição. */
-function ehDele({ chatId }: Recebida): boolean {
+function ehDele(chatId: string): boolean {
   try {
     return store.ehONumeroDoGestor(chatId)
   } catch (erro) {
@@ -50,25 +53,8 @@ function ehDele({ chatId }: Recebida): boolean {
   }
 }
 
-function respondeuAoAplicativo(recebida: Recebida): boolean {
-  // Uma transcrição erra, e a que chegou atrasada responde ao que ele lia antes.
-  const { tipo, escritaEm, texto, evento, chegouEm } = recebida
-  const resposta = tipo || escritaEm ? undefined : oQueEleResponde(texto, escreveuEm(evento, chegouEm))
-  if (!resposta) return false
-  if (resposta.tipo === 'decidir') {
-    const { chatId, slot } = recebida
-    responderDoCelular({ chatId, slot, colonia }, resposta, getRuntime)
-    // Entre um número e um nome, ele escolheu o número.
-    largarGuardadas(recebida, ({ ouNumero }) => !ouNumero)
-    return true
-  }
-  if (resposta.tipo === 'mostrar' && resposta.talvezParaEla) guardar(recebida, true)
-  mostrarDeNovo(recebida, resposta)
-  return true
-}
-
-function levarAQuemEleFala(recebida: Recebida, respondendoA: string | undefined): PorQueParou {
-  const quem = store.quemOGestorChamou(recebida.texto, respondendoA)
+function levarAQuemEleFala(recebida: Recebida): PorQueParou {
+  const quem = store.quemOGestorChamou(recebida.texto)
   const semNome = recebida.arquivo && quem.porque !== 'chamada'
   const arquivos = store.trocarArquivosSemNome(
     semNome ? { ...paraGuardar(recebida), comQuemFicou: quem.obrelaId } : undefined,
@@ -79,7 +65,7 @@ function levarAQuemEleFala(recebida: Recebida, respondendoA: string | undefined)
     case 'apelido-repetido':
       return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(quem.nome, quem.nomes))
     case 'nao-chamou':
-      guardar(recebida, store.celularDoGestor().perguntados.length > 0)
+      store.guardarDoGestor(paraGuardar(recebida))
       perguntarDeQuemE(recebida, quem.entre)
       return 'gestor-sem-obrela'
     case 'chamada':
@@ -116,11 +102,6 @@ const daRecebida = (recebida: Recebida, comoChegou: MensagemDoGestor['comoChegou
   comoChegou,
   nomeDaMidia: recebida.evento.midiaNome,
 })
-
-/** Até ele dizer o nome dela. `ouNumero`: ele também pode responder à pergunta do aplicativo. */
-function guardar(recebida: Recebida, ouNumero: boolean): void {
-  store.guardarDoGestor({ ...paraGuardar(recebida), ouNumero })
-}
 
 const paraGuardar = ({ evento, foiLimpa: _, ...recebida }: Recebida): MensagemGuardada => ({
   ...recebida,

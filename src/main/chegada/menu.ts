@@ -5,7 +5,7 @@ import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
 import { motivoDoPasse } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
-import { avisarDaPassagem, avisarPassesMudaram, deixarComUmaPessoa } from '#main/whatsapp/passes'
+import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { VereditoDoMenu } from '#shared/atendimento'
@@ -84,7 +84,8 @@ async function entregarAoExecutor(
       ficouSemNinguem: () => contarSeNinguemRespondeu(ultima, [{ ant: atendente, parou: 'parada' }]),
     }),
   )
-  for (const uma of juntas) contarDesfecho(uma, parou, atendente)
+  const { respondeA } = veredicto
+  for (const uma of juntas) contarDesfecho({ ...uma, respondeA }, parou, atendente)
 }
 
 const juntar = (pedacos: Recebida[]): string => pedacos.map(({ texto }) => texto).join('\n')
@@ -129,7 +130,6 @@ function avisarDaTransferencia(
   conversa: Conversa,
   { motivo, humanoNoHorario }: VereditoDoMenu,
 ): void {
-  deixarComUmaPessoa(conversa)
   avisarPassesMudaram()
   const foraDoHorario = humanoNoHorario
     ? ''

@@ -22,14 +22,6 @@ export function quandoFoiEscrita(
   return atrasoDeVerdade < CHEGOU_LOGO_MS ? undefined : new Date(chegou - atrasoDeVerdade).toISOString()
 }
 
-/** Também um atraso curto: o que ele leu nesse tempo, não tinha lido ao escrever. Um relógio errado não o faz. */
-export function escreveuEm({ timestamp = 0 }: Pick<EventoWhatsApp, 'timestamp'>, chegouEm: string): number {
-  const [escrita, chegou] = [timestamp * 1000, Date.parse(chegouEm)]
-  if (!(escrita >= PRIMEIRA_HORA_POSSIVEL)) return chegou
-  // O serviço só diz o segundo.
-  return chegou - Math.max(0, chegou - escrita - Math.min(...menoresAtrasos.values()) - 1_000)
-}
-
 /** Com o relógio do computador adiantado, tudo parece atrasado: o atraso que nenhuma deixa de ter é o dele. */
 function relogioAdiantado(chegou: number, atraso: number): number {
   const minuto = Math.floor(chegou / 60_000)

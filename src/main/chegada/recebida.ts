@@ -31,6 +31,8 @@ export type Recebida = Conversa & {
   arquivo?: ArquivoRecebido
   audioTranscrito?: boolean
   audioSegundos?: number
+  /** A pergunta da empresa que ela pode responder, quando o menu a lê. */
+  respondeA?: string | undefined
   /** Depois de ela chegar, o que veio por este número foi apagado, ou o aplicativo começou a fechar. */
   foiLimpa(): boolean
 }

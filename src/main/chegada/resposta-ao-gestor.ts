@@ -1,15 +1,5 @@
 import { semEsperar } from '#main/base/sem-esperar'
-import { enumerar } from '#main/base/texto'
-import {
-  asQueEsperam,
-  daquiEleSolta,
-  entreOsNumeros,
-  NO_COMPUTADOR,
-  osNumeros,
-  perguntar,
-} from '#main/decisoes/no-celular'
-import type { RespostaDoCelular } from '#main/decisoes/resposta-do-celular'
-import { colonia } from '#main/equipe/runtimes'
+import { asQueEsperam } from '#main/decisoes/no-celular'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { roteiroDoNumero } from '#shared/atendimento'
@@ -25,6 +15,7 @@ const NAO_RESPONDI = '[gestor] não consegui responder a ele, no WhatsApp, o que
 const O_MENU_NAO_RESPONDE =
   'O menu só responde aos clientes, e este número é o seu: para experimentar, escreva de outro.'
 const NINGUEM_PODE = `Nenhuma Obrela pode responder a você por aqui: em ${TELAS.equipe}, uma delas precisa de "${ACESSOS.ler}" e "${ACESSOS.responder}" marcados.`
+const PENDENTES = 'Se era uma resposta ao que espera por você, escreva "pendentes" e eu mostro como.'
 const naoFoiParaNinguem = (escritos: readonly string[]): string =>
   `Isto, que você tinha escrito sem dizer o nome, não foi para nenhuma Obrela:\n${escritos.join('\n')}\nSe ainda precisar, mande de novo.`
 
@@ -46,66 +37,27 @@ export function responderPeloAplicativo(recebida: Recebida, texto: string): void
   depoisDoResto(recebida, texto, () => avisarQuemEscreveu(recebida, texto, NAO_RESPONDI))
 }
 
-/** A mensagem já está guardada, e vai a quem ele disser. Se a pergunta do aplicativo era a última, ela vai junto. */
+/** A mensagem já está guardada, e vai a quem ele disser. */
 export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): void {
   depoisDoResto(recebida, 'de quem é', () => {
-    const { perguntados } = store.celularDoGestor()
-    const abertas = asQueEsperam().filter(entreOsNumeros(perguntados.map(({ numero }) => numero)))
     const oMenu = roteiroDoNumero(store.getConfigAtendimento(), recebida.slot).ativo && O_MENU_NAO_RESPONDE
-    const pergunta = [deQuemE(entre, abertas.length > 0), entre.length === 0 && oMenu]
-      .filter(Boolean)
-      .join(' ')
-    return abertas.length > 0
-      ? perguntar({ ...recebida, colonia }, { fim: pergunta })
-      : avisarQuemEscreveu(recebida, pergunta, NAO_RESPONDI)
+    const pergunta = [deQuemE(entre), asQueEsperam().length > 0 && PENDENTES, entre.length === 0 && oMenu]
+    return avisarQuemEscreveu(recebida, pergunta.filter(Boolean).join(' '), NAO_RESPONDI)
   })
 }
 
-/** O número que ele escreveu é de algo que ele precisa ler de novo, ou que já foi decidido. */
-export function mostrarDeNovo(
-  recebida: Recebida,
-  resposta: Exclude<RespostaDoCelular, { tipo: 'decidir' }>,
-): void {
-  if (resposta.tipo === 'ja-foi') {
-    responderPeloAplicativo(
-      recebida,
-      `${enumerar(resposta.numeros.map(String))}: já não espera por você, e nada saiu agora.`,
-    )
-    return
-  }
-  const { quais, porque, talvezParaEla } = resposta
-  const quem = store.quemOGestorChamou(recebida.texto)
-  const dela = store.getAnt(quem.obrelaId)
-  const entre = quem.porque === 'nao-chamou' ? quem.entre : dela ? [dela] : []
-  const fim = talvezParaEla ? deQuemE(entre, true) : undefined
-  const deLa = quais.filter(daquiEleSolta)
-  if (deLa.length > 0)
-    semEsperar(perguntar({ ...recebida, colonia }, { ler: deLa, porque, fim }), NAO_RESPONDI)
-  else
-    responderPeloAplicativo(
-      recebida,
-      [`${osNumeros(quais)}: está ${NO_COMPUTADOR}.`, fim].filter(Boolean).join(' '),
-    )
-}
-
 /** Ele seguiu sem dizer de quem era: entregue depois, a mensagem responderia a outra coisa. */
-export function largarGuardadas(
-  recebida: Recebida,
-  contaCom: (guardada: MensagemGuardada) => boolean = () => true,
-): void {
+export function largarGuardadas(recebida: Recebida, contaCom: (guardada: MensagemGuardada) => boolean): void {
   const perdidas = store.guardadasDoGestor().filter(contaCom)
   store.largarGuardadas()
   if (perdidas.length > 0)
     responderPeloAplicativo(recebida, naoFoiParaNinguem(perdidas.map(({ texto }) => `“${texto}”`)))
 }
 
-function deQuemE(entre: readonly Ant[], comNumeros: boolean): string {
+function deQuemE(entre: readonly Ant[]): string {
   const equipe = store.listAnts()
   const podem = entre.length > 0 ? entre : equipe.filter((ant) => ant.hired && !oQueFaltaNoWhatsApp(ant))
   const nomes = podem.map((ant) => `"${comoChamar(ant, equipe)}"`).join(' ou ')
   if (!nomes) return NINGUEM_PODE
-  const pergunta = comNumeros
-    ? 'Ou a sua mensagem era para uma Obrela?'
-    : 'Para qual Obrela é a sua mensagem?'
-  return `${pergunta} Responda só com o nome dela (${nomes}), em até ${MINUTOS_DA_CONVERSA_DO_GESTOR} minutos, e eu a entrego.`
+  return `Para qual Obrela é a sua mensagem? Responda só com o nome dela (${nomes}), em até ${MINUTOS_DA_CONVERSA_DO_GESTOR} minutos, e eu a entrego.`
 }

@@ -5,10 +5,10 @@ import { quemEsperaOGestor } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { quandoCurto } from '#main/base/tempo'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { retirar } from '#main/decisoes/decidir'
-import { voltarAPerguntar } from '#main/decisoes/no-celular'
 import { pedirDecisoes } from '#main/decisoes/pedir'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -26,7 +26,7 @@ import { contatosConhecidos, textosDosContatos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
 import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
-import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
+import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp } from './grupos'
 import { salvarOrdem } from './ordens'
 import { quemEsperaParaEla, situacaoDaConversa } from './situacao'
 
@@ -58,10 +58,8 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
     retirarPedido: retirar,
-    voltarAPerguntar: (delas) => voltarAPerguntar(delas.map(runtimeDe)),
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
-    registrarNoHistoricoDoGrupo,
     contarEnvioAEquipe: contarEnvioAEquipe(runtimeDe),
     aprenderComAsColegas: aprenderComAsColegas(runtimeDe),
     contarRespostaNoFeed,
@@ -135,10 +133,7 @@ function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot
     prometido: true,
   })
   if (!passagem.ok) return { passou: false, frase: passagem.erro }
-  const ate = new Date(passagem.passe.devolveEm).toLocaleTimeString('pt-BR', {
-    hour: '2-digit',
-    minute: '2-digit',
-  })
+  const ate = quandoCurto(passagem.passe.devolveEm, Date.now()).replace('hoje ', '')
   const frase = `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. O Talvim mostrou um aviso no computador do gestor, e não no celular dele. Não escreva mais para este contato agora — quem responde é a pessoa.`
   return { passou: true, frase }
 }

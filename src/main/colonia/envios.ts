@@ -6,7 +6,7 @@ import type { Conversa } from '#main/base/conversa'
 import { horaDe } from '#main/base/tempo'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { deixarDeEsperar } from '#main/whatsapp/quem-espera'
+import { darPorRespondida } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { numerosDaObrela } from '#shared/acessos'
 import { canalDoNumero } from '#shared/numeros'
@@ -43,33 +43,24 @@ export function aprenderComAsColegas(
 /** Quem escreveu a quem, e quando, fica na própria mensagem; o texto, só na memória de quem pode lê-lo. */
 export function contarRespostaNoFeed(
   { chatId, slot }: Conversa,
-  de: Ant,
-  { leuAte, dividida = false, peloMenu = false }: RespostaDada = {},
+  { id: por }: Ant,
+  { dividida = false, ...resposta }: RespostaDada,
 ): void {
   const pessoa = chatDaPessoa(chatId)
+  const respondidas = darPorRespondida({ chatId, slot }, resposta)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
-  if (!peloMenu) store.lembrarQueAlguemEscreveu({ chatId: pessoa, slot })
-  // O que só o gestor sabe, ela ainda não respondeu; e a quem conta com uma pessoa, o menu não responde.
-  const prometidas = store
-    .emAberto()
-    .flatMap(({ id, promessa }) => (promessa && (peloMenu || promessa === 'gestor') ? [id] : []))
-  const respondidas = deixarDeEsperar(
-    (uma) =>
-      uma.slot === slot &&
-      chatDaPessoa(uma.chatId) === pessoa &&
-      !(leuAte && uma.chegouEm > leuAte) &&
-      !prometidas.includes(uma.id),
-  )
+  if (resposta.de !== 'menu') store.lembrarQueAlguemEscreveu({ chatId: pessoa, slot })
+  const aindaEsperam = store.emAberto().map(({ id }) => id)
   // A que ainda é atendida só se fecha quando a última que a lê termina.
   if (dividida)
-    for (const uma of respondidas) if (!uma.porque) store.deixarEmAberto({ ...uma, respondeu: de.id })
+    for (const uma of respondidas) if (!uma.porque) store.deixarEmAberto({ ...uma, respondeu: por })
   const agora = new Date()
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
-    if (respondida || (leuAte && createdAt > leuAte) || chatDaPessoa(from.id) !== pessoa) continue
-    if (prometidas.includes(id)) continue
-    store.marcarRespondidaNoFeed(id, de.id, agora)
+    if (respondida || createdAt > resposta.leuAte || chatDaPessoa(from.id) !== pessoa) continue
+    if (aindaEsperam.includes(id)) continue
+    store.marcarRespondidaNoFeed(id, por, agora)
     // O conselho de assumir a conversa já não vale.
-    if (semResposta) explicarNoFeed(id, quemEscreveu(de.id, agora))
+    if (semResposta) explicarNoFeed(id, quemEscreveu(por, agora))
   }
 }
 

@@ -9,7 +9,8 @@ import { carregarConfiguracao } from '#main/conta/configuracao'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { store } from '#main/store/store'
 import { gruposVigiados, pararDeVigiar } from '#main/whatsapp/historico-grupo/indice'
-import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
+import { registrarNoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
+import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp } from './grupos'
 
 const computador = computadorDeTeste()
 const LOJA = '120363000000000001@g.us'
@@ -66,8 +67,10 @@ test('guardar tira o grupo do atendimento humano, e guardar de novo só troca qu
 
 test('só o grupo guardado ganha histórico, que fica no disco quando ela para', async () => {
   await guardarHistoricoDoGrupo('ziva', LOJA, 'Loja', true)
-  registrarNoHistoricoDoGrupo(OBRA, 'Ziva', 'Ninguém guarda este.', true)
-  registrarNoHistoricoDoGrupo(LOJA, 'Ziva', 'Abre às 8h.\r\nFecha às 18h.', true)
+  const disse = (chatId: string, texto: string) =>
+    registrarNoHistoricoDoGrupo(chatId, { quem: 'Ziva', texto, dela: true })
+  disse(OBRA, 'Ninguém guarda este.')
+  disse(LOJA, 'Abre às 8h.\r\nFecha às 18h.')
   const pasta = arquivoDoCliente('historico-grupos')
   const historicos = () =>
     readdirSync(pasta).map((nome) => JSON.parse(readFileSync(join(pasta, nome), 'utf8')))

@@ -1,11 +1,9 @@
 import type { DesfechoDoHistorico, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
-import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { grupoVigiado, pararDeVigiar, vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
-import { registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
@@ -28,17 +26,6 @@ export async function guardarHistoricoDoGrupo(
   const ant = store.getAnt(obrelaId)
   if (!ant) return ligar ? 'ja-ligado' : 'nao-estava'
   return ligar ? passarAGuardar(ant, chatId, nome) : pararDeGuardar(ant, chatId, nome)
-}
-
-export function registrarNoHistoricoDoGrupo(
-  chatId: string,
-  quem: string,
-  texto: string,
-  dela: boolean,
-): void {
-  if (!grupoVigiado(chatId)) return
-  const linha = { at: new Date().toISOString(), quem, texto, dela }
-  semEsperar(registrar(chatId, linha), '[historico-grupo] falha ao gravar')
 }
 
 function passarAGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHistorico {

@@ -7,15 +7,8 @@ import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
-import { decidir, deixarDeFora, mensagemCom, naoPerguntarMais } from '#main/decisoes/decidir'
-import { escreveuDeNovo, mudarDecisao } from '#main/decisoes/mostrar'
-import {
-  aQueEleResponde,
-  esperarDeNovo,
-  leuHaPouco,
-  responderDaquiAPouco,
-  respostaInteira,
-} from '#main/decisoes/por-escrito'
+import { decidir, deixarDeFora, naoPerguntarMais } from '#main/decisoes/decidir'
+import { mensagemCom, mudarDecisao } from '#main/decisoes/mostrar'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { usarComClientes } from '#main/entregas/anexos-dos-clientes'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
@@ -34,7 +27,6 @@ import { normalizarParaComparar } from '#shared/comparar'
 import { aindaEspera } from '#shared/decisoes'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
-import { temRascunho } from './rascunho'
 
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
@@ -57,8 +49,6 @@ export const canaisDaConversa = {
   'decisoes:responder': responderDecisao,
   'decisoes:deixarDeFora': deixarDeFora,
   'decisoes:naoPerguntarMais': naoPerguntarMais,
-  'decisoes:esperar': (id) => esperarDeNovo(mensagemCom(id)?.channelId ?? ''),
-  'decisoes:escreveuDeNovo': (id) => escreveuDeNovo(mensagemCom(id)),
   'decisoes:aEspera': contarAEspera,
 } satisfies Atendentes
 
@@ -68,7 +58,6 @@ function enviarMensagem(
   texto: string,
   anexos: string[] = [],
   paraClientes: string[] = [],
-  cartaoDiante = '',
 ): HillMessage {
   const mascarada = entregarAColeta(canal, texto, anexos)
   if (mascarada) return mascarada
@@ -78,46 +67,27 @@ function enviarMensagem(
   if (!anexos.every(ehAnexoNosso))
     throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
-  esperarDeNovo(canal)
-  const sim = anexos.length > 0 ? undefined : respostaInteira(texto)
-  const respondida = sim === undefined ? undefined : aQueEleResponde(canal, cartaoDiante)
-  const paraEla = comOQueNaoValeu(canal, texto)
+  // Aqui quem lê é ela, e os números do celular são só dele.
+  store.queimarNumeros(texto)
   const mensagem = store.appendMessage(
     novaMensagem({
       channelId: canal,
       from: O_GESTOR,
       text: comNomesDosAnexos(texto, anexos),
       anexos: anexos.length > 0 && anexos,
-      // Relido sem o cartão, o "sim" responderia a outra coisa que ela disse.
-      semMemoria: respondida !== undefined,
-      respondeA: respondida?.id,
     }),
   )
   for (const anexo of paraClientes) usarComClientes(canal, anexo, true)
-  if (respondida && sim !== undefined) {
-    responderDaquiAPouco(canal, [respondida], sim, async () => {
-      // O que ele ainda escreve pode ser a correção.
-      if (!temRascunho(canal)) await responderDecisao(respondida.id, sim)
-    })
-    return mensagem
-  }
   // No primeiro minuto do horário, ela ainda não saberia que já é hora.
   sincronizarExpediente()
   const membros = membrosDoGrupo(canal)
   store.comecarPedido(mensagem.id)
-  const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, paraEla)
+  const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, texto)
   semEsperar(
     atendido.finally(() => store.terminarPedido(mensagem.id)),
     '[chat] falha inesperada no turno do gestor:',
   )
   return mensagem
-}
-
-/** O "pode" que ele emendou antes de valer é o começo do que diz agora. */
-function comOQueNaoValeu(canal: string, texto: string): string {
-  const anterior = store.listMessages(canal).findLast(({ from, via }) => from.kind === 'gestor' && !via)
-  if (!anterior?.respondeA || !leuHaPouco(anterior)) return texto
-  return aindaEspera(mensagemCom(anterior.respondeA)?.decisao) ? `${anterior.text}\n${texto}` : texto
 }
 
 /** O id dela pode ter mudado desde que ele respondeu. */

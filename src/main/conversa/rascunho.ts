@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
-import { type FormasDe, listaDeValidos, talvez, texto, textoOuNada } from '#main/base/formas'
+import { type FormasDe, listaDeValidos, talvez, texto } from '#main/base/formas'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { Atendentes } from '#shared/canais'
 import type { Escrito, RascunhoDaConversa } from '#shared/chat'
@@ -13,7 +13,6 @@ const ESCRITO = z.object({
   anexos: listaDeValidos(
     z.object({ nome: z.string(), caminho: z.string(), paraClientes: talvez(z.boolean()) }),
   ),
-  cartao: textoOuNada,
 } satisfies FormasDe<Escrito>)
 
 const RASCUNHO = z.object({
@@ -25,12 +24,6 @@ export const canaisDoRascunho = {
   'chat:rascunho': lerRascunho,
   'chat:guardarRascunho': guardarRascunho,
 } satisfies Atendentes
-
-/** O que ele ainda escreve ali, ou já anexou. */
-export function temRascunho(canal: string): boolean {
-  const { texto, anexos } = lerRascunho().escritos[canal] ?? { texto: '', anexos: [] }
-  return texto.trim() !== '' || anexos.length > 0
-}
 
 function lerRascunho(): RascunhoDaConversa {
   const lido = lerArquivo(arquivo())

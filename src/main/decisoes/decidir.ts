@@ -8,13 +8,13 @@ import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { irAoDisco } from '#main/caminhos/disco'
 import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
-import { concluida, oQueHouve } from '#main/store/conversas/decisoes'
+import { codigoDoPedido, concluida } from '#main/store/conversas/decisoes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import { resolverPerguntasSobre, soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
+import { respondiaA, soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -23,17 +23,13 @@ import {
   type ParaMandar,
   quemEspera,
 } from '#shared/decisoes'
-import type { HillMessage } from '#shared/mensagens'
 import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
-import { dizerNaConversa, mudarDecisao } from './mostrar'
+import { dizerNaConversa, mensagemCom, mudarDecisao } from './mostrar'
 import { porQueNaoVale } from './validade'
 
 const O_DISCO_NAO_DEIXOU =
   'o computador não está conseguindo gravar, e depois eu não saberia que ela já saiu. Libere espaço no disco e tente de novo.'
-/** Na tela, um aviso fixo já diz isto. */
-const AINDA_SO_NA_MEMORIA =
-  'Mas o computador não está conseguindo gravar: se o Talvim fechar antes disso, eu pergunto de novo.'
 const O_ARQUIVO_MUDOU = `o arquivo mudou depois que ela o mostrou. Abra-o de novo no ${TELAS.obreleiro}, no computador, e tente outra vez se ele está certo.`
 const NAO_ABRI_O_ARQUIVO = 'não consegui abrir o arquivo.'
 
@@ -45,24 +41,15 @@ type ComoFicou = Pick<DestinoDaDecisao, 'estado' | 'falha'>
 /** As que estão saindo agora: um segundo clique não manda nada de novo. */
 const saindo = new Set<string>()
 
-/** Ou vai sair daqui a pouco: ele já disse que sim. */
-export const jaEstaSaindo = ({ id, decisao }: HillMessage): boolean =>
-  saindo.has(id) || decisao?.respondida === 'sim'
+export const estaSaindo = (id = ''): boolean => saindo.has(id)
 
-export const mensagemCom = (id: string): HillMessage | undefined =>
-  store.listMessages().find((mensagem) => mensagem.id === id)
-
-/** Responde o que houve, para quem responde de longe; a tela lê no próprio cartão. */
-export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Promise<string> {
+/** O que houve fica no próprio cartão. */
+export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Promise<void> {
   const mensagem = mensagemCom(id)
   const decisao = mensagem?.decisao
-  if (!mensagem || !aindaEspera(decisao)) return 'Isto já foi decidido.'
-  if (saindo.has(id)) return 'Isto já está saindo.'
+  if (!mensagem || !aindaEspera(decisao) || saindo.has(id)) return
   const porque = porQueNaoVale(mensagem)
-  if (porque) {
-    mudarDecisao(id, undefined, porque)
-    return porque
-  }
+  if (porque) return mudarDecisao(id, undefined, porque)
   saindo.add(id)
   try {
     const { oQue } = decisao
@@ -70,7 +57,8 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
     if (sim && decisao.naoPerguntarMais) await escolherAvisados(runtime, quemEspera(decisao))
     if (sim) await mandarAQuemEspera(runtime, id, oQue)
     else mudarDestinos(id, (um) => (um.estado ? um : { ...semEstado(um), estado: 'nao-foi' }))
-    return concluir(id)
+    // A quem já tinha ido, não foi a esta hora.
+    concluir(id, decisao.destinos.some(({ estado }) => estado === 'saiu') ? '' : undefined)
   } finally {
     saindo.delete(id)
   }
@@ -104,17 +92,16 @@ async function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoD
   avisarTela('talvim:antsChanged')
 }
 
-/** Ela desistiu, ou vai escrever outro. O que ele já respondeu fica; atendendo alguém, só a resposta a ele sai. */
-export function retirar(obrelaId: string, numero: number, atendendo?: string): boolean {
-  const pedido = store.listMessages(obrelaId).find(({ decisao }) => decisao?.numero === numero)
+/** Ela desistiu, ou vai escrever outro. O que já está saindo fica; atendendo alguém, só a resposta a ele sai. */
+export function retirar(obrelaId: string, codigo: string, atendendo?: string): boolean {
+  const pedido = store.listMessages(obrelaId).find((uma) => codigoDoPedido(uma) === codigo)
   if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return false
   if (atendendo !== undefined && !soRespondeA(atendendo)(pedido)) return false
-  if (pedido.decisao.respondida === 'sim' || pedido.decisao.respondida === 'nao') return false
   mudarDecisao(pedido.id, { ...pedido.decisao, desfecho: `${store.nomeDe(obrelaId)} retirou isto.` })
   return true
 }
 
-function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: string | false): string {
+function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: string | false): void {
   const { ant, colonia } = runtime
   const desfecho =
     ordem === false
@@ -128,18 +115,16 @@ function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: s
             .filter(Boolean)
             .join(' ')
         : 'Ela já tinha essa ordem, e nada mudou.'
-  mudarDecisao(id, { ...semResposta(decisao), desfecho })
-  return store.gravarAgora().gravado ? desfecho : `${desfecho} ${AINDA_SO_NA_MEMORIA}`
+  mudarDecisao(id, { ...decisao, desfecho })
+  store.gravarAgora()
 }
 
 /** Relida a cada passo: a limpeza do WhatsApp pode levá-la no meio. */
 function mudarDestinos(id: string, mudar: (destino: DestinoDaDecisao) => DestinoDaDecisao): void {
   const { decisao } = mensagemCom(id) ?? {}
-  if (!decisao) return
-  mudarDecisao(id, { ...semResposta(decisao), destinos: decisao.destinos.map(mudar) })
+  if (decisao) mudarDecisao(id, { ...decisao, destinos: decisao.destinos.map(mudar) })
 }
 
-const semResposta = ({ respondida: _, ...decisao }: Decisao): Decisao => decisao
 const semEstado = ({ estado: _, falha: __, ...destino }: DestinoDaDecisao): DestinoDaDecisao => destino
 
 async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMandar): Promise<void> {
@@ -159,7 +144,7 @@ async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMand
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
     const como = comoFicou(await sair(runtime, destino, oQue, conteudo))
     ficou(como)
-    if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)
+    if (como.estado === 'saiu') contarQueSaiu(runtime, id, oQue, destino)
   }
 }
 
@@ -168,10 +153,17 @@ function comoFicou(saida: Saida): ComoFicou {
   return saida.desfecho === 'nao-confirmado' ? { estado: 'incerto' } : { falha: porQueNaoSaiu(saida) }
 }
 
-function contarQueSaiu(runtime: AntRuntime, oQue: ParaMandar, { para, slot, nome }: DestinoDaDecisao): void {
-  resolverPerguntasSobre(para)
+function contarQueSaiu(
+  runtime: AntRuntime,
+  id: string,
+  oQue: ParaMandar,
+  { para, slot, nome }: DestinoDaDecisao,
+): void {
+  const mensagem = mensagemCom(id)
+  // O aviso que outra pessoa causou não responde ao que esta escreveu.
+  const leuAte = mensagem && (!mensagem.sobre || respondiaA(para)(mensagem)) ? mensagem.createdAt : ''
   lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
-  runtime.colonia.contarRespostaNoFeed({ chatId: para, slot }, runtime.ant)
+  runtime.colonia.contarRespostaNoFeed({ chatId: para, slot }, runtime.ant, { de: 'gestor', leuAte })
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }
 
@@ -186,7 +178,7 @@ async function sair(
   // O serviço aceita a mensagem também para um grupo de que o número já saiu.
   if (ehGrupo(para) && !(await gruposDaEmpresa([slot])).some(({ chatId }) => chatId === para))
     return { desfecho: 'falhou', erro: FORA_DO_GRUPO }
-  const envio = { de: 'aplicativo', para, slot, colonia } as const
+  const envio = { de: 'gestor', para, slot, colonia } as const
   if (oQue.tipo === 'texto') return enviarTexto(envio, oQue.texto)
   return enviarArquivo(envio, { nome: oQue.nome, conteudo, legenda: oQue.legenda })
 }
@@ -209,16 +201,16 @@ async function lerComoEleViu(id: string, oQue: ParaMandar & { tipo: 'arquivo' })
 const comoElaLembra = (oQue: ParaMandar): string =>
   oQue.tipo === 'texto' ? oQue.texto : `[arquivo enviado: ${oQue.nome}] ${oQue.legenda ?? ''}`.trim()
 
-/** Responde o que houve até aqui. */
-function concluir(id: string): string {
+function concluir(id: string, hora?: string): void {
   const { decisao } = mensagemCom(id) ?? {}
-  if (!decisao) return 'Isto já não está à espera.'
-  const como = concluida(decisao)
+  const como = decisao && concluida(decisao, hora)
   if (como !== decisao) mudarDecisao(id, como)
-  return oQueHouve(decisao)
 }
 
-/** Ao abrir, o que estava saindo quando o aplicativo fechou volta ao fim da conversa: só ele pode conferir. */
+/**
+ * Ao abrir, o que estava saindo quando o aplicativo fechou volta ao fim da conversa, e vai ao celular dele, de onde quer
+ * que ele o tenha soltado: só ele pode conferir.
+ */
 export function contarOQueFicouSaindo(): void {
   for (const { id, channelId, decisao } of [...store.listMessages()]) {
     if (!decisao?.destinos.some(({ estado }) => estado === 'saindo')) continue
@@ -226,7 +218,10 @@ export function contarOQueFicouSaindo(): void {
       um.estado === 'saindo' ? { ...um, estado: 'incerto' as const } : um,
     )
     mudarDecisao(id, undefined, 'O aplicativo fechou enquanto isto saía: veja mais abaixo.')
-    concluir(dizerNaConversa(channelId, FECHOU_NO_MEIO, { decisao: { ...decisao, destinos } }).id)
+    const nova = dizerNaConversa(channelId, FECHOU_NO_MEIO, { decisao: { ...decisao, destinos } })
+    // A que horas saiu, já não se sabe.
+    concluir(nova.id, '')
+    store.anotarPorDizer([{ mensagem: nova.id, como: 'resposta' }])
   }
 }
 

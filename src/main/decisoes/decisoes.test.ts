@@ -5,7 +5,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { oQueEsperaParaAPessoa } from '#main/agents/memoria/o-que-espera'
-import { COMO_AUTORIZAR } from '#main/agents/memoria/recados'
 import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
@@ -13,21 +12,20 @@ import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
 import { canaisDoEmAberto } from '#main/chegada/em-aberto'
 import { pastaDoCliente } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
-import { canaisDoRascunho } from '#main/conversa/rascunho'
 import { demitir } from '#main/equipe/demissao'
 import { canaisDaEquipe } from '#main/equipe/equipe'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { canaisDosPasses } from '#main/whatsapp/passes'
 import { type Decisao, type OQueEspera, quemEspera } from '#shared/decisoes'
-import { contarOQueFicouSaindo, decidir } from './decidir'
-import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
+import { contarOQueFicouSaindo } from './decidir'
 import { conferirDecisoes } from './validade'
 
 const conta = contaComWhatsApp()
 const [ANA, BETO, CIDA] = ['5541988880001@c.us', '5541988880002@c.us', '5541988880003@c.us']
 const TEXTO = 'O conserto fica R$ 150'
-const dizer = canaisDaConversa['chat:send']
 const responder = canaisDaConversa['decisoes:responder']
 const deixarDeFora = canaisDaConversa['decisoes:deixarDeFora']
 
@@ -77,12 +75,13 @@ test('sai o que ele leu, a quem ele deixou, uma vez só; e o cartão conta o que
   await responder(id, true)
   expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[lido], [lido], []])
   expect(cartao(id)?.decisao?.desfecho).toMatch(
-    /^Saiu às \S+ para \+55 41 98888-0001 e .*0002\. Não foi para .*0003/,
+    /^Saiu para \+55 41 98888-0001 e .*0002\. Não foi para .*0003/,
   )
 })
 
 test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca a deixa avisar sozinha', async () => {
   const grupo = conta.servico.whatsapp.criarGrupo('Treinadores', 1)
+  vigiarGrupo({ chatId: grupo, nome: 'Treinadores', obrelaId: 'ziva' })
   const avisar = (trava: Ferrolho) => {
     const oQue = { tipo: 'texto', texto: TEXTO } as const
     const pedidos = [...paraMandar(TEXTO, ANA), { oQue, para: { chatId: grupo, slot: 1 } }]
@@ -95,6 +94,8 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
   canaisDaConversa['decisoes:naoPerguntarMais'](id, true)
   await responder(id, true)
   expect(conta.servico.whatsapp.enviadas(grupo)).toMatchObject([{ slot: 1, texto: TEXTO }])
+  // No dia seguinte, é a palavra dele que vale para quem perguntar ali.
+  expect(await lerHistorico(grupo)).toMatchObject([{ texto: TEXTO, doPatrao: true }])
   expect(store.getAnt('ziva')?.avisados).toEqual([{ chatId: grupo, slot: 1, nome: 'Treinadores' }])
 
   // O que um cliente contou em um áudio ele solta do celular; o que veio de um sistema, não.
@@ -128,13 +129,13 @@ test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, 
   'atendendo uma pessoa, ela só relê e retira a resposta a essa pessoa: %s',
   (_caso, pedidos, sobre, eDela) => {
     colonia.pedirDecisoes('ziva', pedidos, { trava: ferrolhoAberto(), longe: false, sobre })
-    const { id = '', decisao } = store.listMessages('ziva').at(-1) ?? {}
+    const { id = '' } = store.listMessages('ziva').at(-1) ?? {}
     // O WhatsApp também a escreve sem o nono dígito.
     const aqui = ANA.replace('41988', '4188')
     expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui).includes(`«${TEXTO}»`)).toBe(eDela)
-    const numero = decisao?.numero ?? 0
-    expect(colonia.retirarPedido('tevo', numero, aqui)).toBe(false)
-    expect(colonia.retirarPedido('ziva', numero, aqui)).toBe(eDela)
+    const codigo = id.slice(0, 8)
+    expect(colonia.retirarPedido('tevo', codigo, aqui)).toBe(false)
+    expect(colonia.retirarPedido('ziva', codigo, aqui)).toBe(eDela)
     expect(cartao(id)?.decisao?.desfecho).toBe(eDela ? 'Ziva retirou isto.' : undefined)
     expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui)).toBe('')
   },
@@ -221,7 +222,7 @@ test('o arquivo que mudou depois de ele o abrir não sai sem ele saber', async (
   expect(enviadas(ANA)).toHaveLength(1)
 })
 
-test('com o disco recusando, o sim dele não manda nada, e o cartão diz por quê; da ordem ele sabe que ela pode se perder', async () => {
+test('com o disco recusando, o sim dele não manda nada, e o cartão diz por quê', async () => {
   const ordem = pedir([{ oQue: { tipo: 'ordem', ordem: 'Abra aos domingos.' } }])
   const id = pedir(paraMandar(TEXTO, ANA))
   store.gravarAgora()
@@ -231,7 +232,8 @@ test('com o disco recusando, o sim dele não manda nada, e o cartão diz por qu�
     [],
     expect.stringContaining('gravar'),
   ])
-  expect(await decidir(getRuntime('ziva'), ordem, true)).toMatch(/^Gravada às .* eu pergunto de novo\.$/)
+  await responder(ordem, true)
+  expect(cartao(ordem)?.decisao?.desfecho).toMatch(/^Gravada às/)
   rmdirSync(`${store.file}.tmp`)
   await responder(id, true)
   expect(enviadas(ANA)).toEqual([TEXTO])
@@ -254,51 +256,6 @@ test('fechado no meio, ele lê a quem pode ter chegado, e só os outros continua
   await resposta
   expect(enviadas(BETO)).toEqual([])
 })
-
-type Situacao = {
-  antes?: () => unknown
-  ditos: string[]
-  /** Ele começou a escrever antes de ver este. */
-  semCartao?: true
-  depois?: () => unknown
-  saiu?: boolean
-  fechou?: boolean
-}
-const segundos = (quantos: number) => () => passar(quantos * 1000)
-const ela = (texto: string) => () => getRuntime('ziva').say(texto)
-const rascunho = (texto: string) => () =>
-  canaisDoRascunho['chat:guardarRascunho']({ escritos: { ziva: { texto, anexos: [] } } })
-
-test.each<[string, Situacao]>([
-  ['a mensagem inteira', { ditos: [' Pode! '], saiu: true, fechou: true }],
-  ['a recusa inteira', { ditos: ['não'], fechou: true }],
-  ['a última palavra', { ditos: ['não', 'manda sim'], saiu: true }],
-  ['a que ele emenda', { ditos: ['pode', 'mas muda pra sábado'] }],
-  ['a que ele ainda está emendando', { ditos: ['pode'], depois: rascunho('mas muda') }],
-  ['a que diz mais alguma coisa', { ditos: ['pode, mas às 11'] }],
-  ['"oi lia tudo bem"', { ditos: ['oi lia tudo bem'] }],
-  ['a que ele começou sem este cartão diante de si', { ditos: ['sim'], semCartao: true }],
-  ['a do dia seguinte', { antes: segundos(86_400), ditos: ['sim'], saiu: true }],
-  ['depois do que ela contou', { antes: ela('Clique em Mandar.'), ditos: ['pode mandar'], saiu: true }],
-  ['depois do que ela perguntou', { antes: ela('Aviso também o Beto?'), ditos: ['sim'] }],
-  ['depois do que ela pediu', { antes: ela(COMO_AUTORIZAR), ditos: ['ok'] }],
-  ['com duas à espera', { antes: () => pedir(paraMandar('Outra', BETO)), ditos: ['pode'] }],
-])(
-  'o que ele responde por escrito: %s',
-  async (_caso, { antes, ditos, semCartao, depois, saiu = false, fechou = saiu }) => {
-    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
-    const id = pedir(paraMandar(TEXTO, ANA))
-    passar(5_000)
-    antes?.()
-    for (const dito of ditos) dizer('ziva', dito, [], [], semCartao ? '' : id)
-    depois?.()
-    expect(enviadas(ANA)).toEqual([])
-    await vi.advanceTimersByTimeAsync(SEGUNDOS_PARA_CORRIGIR * 1000)
-    await vi.waitFor(() => expect(cartao(id)?.decisao?.desfecho !== undefined).toBe(fechou))
-    if (!fechou) expect(cartao(id)?.decisao?.destinos[0]).not.toHaveProperty('estado')
-    expect(enviadas(ANA)).toEqual(saiu ? [TEXTO] : [])
-  },
-)
 
 function passarOPrazo(): void {
   passar(72 * 3_600_000)

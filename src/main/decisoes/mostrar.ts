@@ -4,9 +4,11 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { type Decisao, quemEspera } from '#shared/decisoes'
+import { aindaEspera, type Decisao, quemEspera } from '#shared/decisoes'
 import { type HillMessage, O_TALVIM } from '#shared/mensagens'
-import { canalDoNumero } from '#shared/numeros'
+
+export const mensagemCom = (id: string): HillMessage | undefined =>
+  store.listMessages().find((mensagem) => mensagem.id === id)
 
 /** Fora da memória dela: o texto de um estranho, ou o dado da empresa, não pode voltar por aqui. */
 export function dizerNaConversa(
@@ -25,12 +27,13 @@ export function mudarDecisao(id: string, decisao: Decisao | undefined, texto?: s
   if (trocada) avisarTela('talvim:message', trocada)
 }
 
-/** O que ela leu para escrever isto pode já não valer. Com várias pessoas, ou em um grupo, não diria nada. */
-export function escreveuDeNovo({ createdAt, decisao }: Partial<HillMessage> = {}): boolean {
-  const [destino, outro] = decisao ? quemEspera(decisao) : []
-  if (!createdAt || !destino || outro || ehGrupo(destino.para)) return false
-  const pessoa = chatDaPessoa(destino.para)
-  return store
-    .listMessages(canalDoNumero(destino.slot))
-    .some((dele) => dele.createdAt > createdAt && chatDaPessoa(dele.from.id) === pessoa)
+/** O que ela leu para escrever a esta pessoa pode já não valer. Com várias pessoas, ou em um grupo, não diria nada. */
+export function contarQueEscreveu(chatId: string): void {
+  if (ehGrupo(chatId)) return
+  const pessoa = chatDaPessoa(chatId)
+  for (const { id, decisao } of store.listMessages()) {
+    const [destino, outro] = aindaEspera(decisao) ? quemEspera(decisao) : []
+    if (decisao && destino && !outro && chatDaPessoa(destino.para) === pessoa)
+      mudarDecisao(id, { ...decisao, escreveuEm: new Date().toISOString() })
+  }
 }

@@ -1,21 +1,24 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
-import { mandarSemLembrar } from '#main/agents/entradas/whatsapp/envio'
 import { quantoEsperaDe } from '#main/agents/memoria/recados'
-import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
-import { getRuntime } from '#main/equipe/runtimes'
+import { canaisDaConversa } from '#main/conversa/conversa'
+import { colonia, getRuntime } from '#main/equipe/runtimes'
+import { estadoDe } from '#main/store/estado/estado-do-disco'
+import { celularDoDisco, sortearNumero } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
+import { contarOQueFicouSaindo } from './decidir'
+import { dizerOQueFalta } from './no-celular'
 import { pedirDecisoes } from './pedir'
-import { SEGUNDOS_PARA_CORRIGIR } from './por-escrito'
 
 const GESTOR = '5541999998888@c.us'
 const [ANA, BETO, CIDA] = ['5541988880001@c.us', '5541988880002@c.us', '5541988880003@c.us'] as const
 const conta = contaComWhatsApp()
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   largarOQueEsperaAVez()
   conta.servico.whatsapp.vincular()
   store.setContatoDoGestor({ ativo: true, chatId: GESTOR })
@@ -24,107 +27,197 @@ beforeEach(() => {
     store.setAcesso(id, { numeros: [{ slot: 0, ler: true, responder: true }] })
   }
 })
+afterEach(async () => {
+  // O que um teste deixou por dizer não chega no meio do seguinte.
+  store.largarPorDizer(store.celularDoGestor().porDizer)
+  await meioMinuto()
+})
 
-const passar = (segundos: number) => vi.setSystemTime(Date.now() + segundos * 1000)
+const meioMinuto = () => vi.advanceTimersByTimeAsync(30_000)
 const enviadas = (para: string) => conta.servico.whatsapp.enviadas(para).map(({ texto }) => texto)
-const chega = (trecho: string | RegExp) =>
-  expect.poll(() => enviadas(GESTOR).at(-1), { timeout: 20_000 }).toMatch(trecho)
+const noFeed = () => store.listMessages('whatsapp').map(({ text }) => text)
+const aEla = (id = 'ziva') => store.listMessages(id).flatMap(({ via, text }) => (via ? text : []))
+let jaLidas = 0
+beforeEach(() => {
+  jaLidas = 0
+})
 
-function espera(chatId: string, texto: string, quem = 'ziva'): void {
-  const pedido = { oQue: { tipo: 'texto', texto }, para: { chatId, slot: 0 } } as const
-  pedirDecisoes(getRuntime(quem), [pedido], { trava: undefined, longe: true })
+/** A próxima mensagem no celular dele. */
+async function le(): Promise<string> {
+  await vi.waitUntil(() => enviadas(GESTOR).length > jaLidas, 20_000)
+  return enviadas(GESTOR)[jaLidas++] ?? ''
+}
+const numerosDe = (pergunta: string) =>
+  [...pergunta.matchAll(/"sim (\d{3})"/g)].map(([, numero]) => numero ?? '')
+
+function espera(texto: string, paraQuem: readonly string[], quem = 'ziva', trava?: Ferrolho): void {
+  const pedidos = paraQuem.map((chatId) => ({
+    oQue: { tipo: 'texto', texto } as const,
+    para: { chatId, slot: 0 },
+  }))
+  pedirDecisoes(getRuntime(quem), pedidos, { trava, longe: true })
 }
 
-async function eleLe(trecho: string): Promise<void> {
-  await chega(trecho)
-  await vi.waitUntil(() => store.celularDoGestor().perguntados.every(({ em }) => em), 20_000)
-}
-
-function escrever(body: string, atrasoEmSegundos = 0): void {
-  const timestamp = Math.floor(Date.now() / 1000) - atrasoEmSegundos
+function escrever(body: string, de: string = GESTOR): void {
   const semMidia = { temMidia: false, midia: '', midiaNome: '', midiaTipo: '' }
-  onWahaMessage({ from: GESTOR, body, slot: 0, fromMe: false, timestamp, ...semMidia })
+  onWahaMessage({ from: de, body, slot: 0, fromMe: false, ...semMidia })
 }
 
-test('"sim todas" só solta as que já tinham chegado a ele: a que estava a caminho, ele lê antes', async () => {
-  espera(ANA, 'Ana, sai hoje.')
-  espera(BETO, 'Beto, sai hoje.', 'tevo')
-  await eleLe('Beto, sai hoje.')
-  passar(6)
-  const presa = conta.servico.whatsapp.segurar('enviar', GESTOR)
-  espera(CIDA, 'Cida, sai hoje.')
+test('o que surge em meio minuto chega em uma mensagem, e o número de cada uma manda só ela', async () => {
+  espera('Ana, sai hoje.', [ANA])
+  await vi.advanceTimersByTimeAsync(20_000)
+  espera('Beto, sai hoje.', [BETO], 'tevo')
+  expect(enviadas(GESTOR)).toEqual([])
+  await meioMinuto()
+  const pergunta = await le()
+  const [um = '', outro = ''] = numerosDe(pergunta)
+  expect(pergunta).toContain(
+    `Ziva escreveu uma mensagem, e só você a manda.\nPara +55 41 98888-0001:\n> Ana, sai hoje.\nPara mandar, responda "sim ${um}". Para não mandar, "não ${um}".\n\nTevo`,
+  )
+  escrever(`${outro} SIM!`)
+  expect(await le()).toMatch(new RegExp(`^${outro}: saiu às \\S+ para \\+55 41 98888-0002\\.$`))
+  expect([ANA, BETO].map(enviadas)).toEqual([[], ['Beto, sai hoje.']])
+  escrever(`nao, ${um}`)
+  expect(await le()).toMatch(new RegExp(`^${um}: não foi para`))
+  escrever(`sim ${um} e ${outro}`)
+  expect(await le()).toMatch(new RegExp(`^${um}: não foi para .*\\n\\n${outro}: saiu às`))
+  // A pergunta não volta sozinha, e nada disso é lido por ninguém.
+  await meioMinuto()
+  expect([enviadas(GESTOR).length, noFeed(), aEla(), aEla('tevo')]).toEqual([jaLidas, [], [], []])
+})
+
+test.each([
+  ['só palavras', () => 'para tudo', /^$/, true],
+  [
+    'o número e mais alguma coisa',
+    (n: string) => `pode mandar o ${n}`,
+    /^Escreva só "sim \d+" ou "não \d+"\./,
+    false,
+  ],
+  ['um sim e um não', (n: string) => `sim ${n} não ${n}`, /^Escreva só/, false],
+  [
+    'um número que não é de nada',
+    (n: string) => `sim ${n === '999' ? 998 : 999}`,
+    /nada espera com este número, e nada saiu\..*"pendentes"/,
+    false,
+  ],
+  ['o preço que ela perguntou', (n: string) => `não, ${n === '999' ? 998 : 999}`, /^$/, true],
+  ['quantas caixas', () => 'sim, 20', /^$/, true],
+])('não solta nada: %s', async (_caso, dizer, resposta, chegaAEla) => {
+  espera('Ana, sai hoje.', [ANA])
+  await meioMinuto()
+  const [numero = ''] = numerosDe(await le())
+  const dito = dizer(numero)
+  escrever(dito)
+  if (chegaAEla) await vi.waitUntil(() => aEla().includes(dito), 20_000)
+  else expect(await le()).toMatch(resposta)
+  expect([enviadas(ANA), aEla()]).toEqual([[], chegaAEla ? [dito] : []])
+})
+
+test('se o cliente escreveu depois da pergunta, ele a lê de novo, com outro número', async () => {
+  espera('Ana, às 9h.', [ANA])
+  await meioMinuto()
+  const [antigo = ''] = numerosDe(await le())
+  await vi.advanceTimersByTimeAsync(1_000)
+  escrever('Às 9h não posso mais', ANA)
+  await vi.advanceTimersByTimeAsync(1_000)
+  escrever(`manda o ${antigo}`)
+  expect(await le()).toContain(`Escreva só "sim ${antigo}"`)
+  escrever(`sim ${antigo}`)
+  const deNovo = await le()
+  const [novo = ''] = numerosDe(deNovo)
+  expect(deNovo).toMatch(/> Ana, às 9h\.\nIsto ainda não saiu\.\nEsta pessoa escreveu de novo depois disto\./)
+  expect([novo === antigo, enviadas(ANA)]).toEqual([false, []])
+  escrever(`sim ${novo}`)
+  expect(await le()).toContain(`${novo}: saiu às`)
+})
+
+test('"pendentes" traz tudo o que espera, também o da tela e o de uma versão antiga', async () => {
+  escrever('Pendentes')
+  expect(await le()).toBe('Nada espera por você.')
+  const para = { chatId: ANA, slot: 0 }
+  colonia.pedirDecisoes('ziva', [{ oQue: { tipo: 'texto', texto: 'É às 9h.' }, para }], {
+    trava: undefined,
+    longe: false,
+  })
+  const cartao = store.listMessages('ziva').at(-1)
+  const antigo = { ...cartao, decisao: { ...cartao?.decisao, numero: 3, respondida: 'sim' } }
+  const aberto = estadoDe({
+    ants: [],
+    messages: [antigo],
+    celularDoGestor: { ultima: 'pergunta', perguntados: [{ numero: 3, em: '' }] },
+  })
+  expect([aberto?.messages[0]?.decisao, aberto?.celularDoGestor]).toEqual([
+    cartao?.decisao,
+    celularDoDisco({}),
+  ])
+  await meioMinuto()
+  expect(enviadas(GESTOR)).toHaveLength(1)
+  escrever('pendentes.')
+  const [numero] = numerosDe(await le())
+  escrever(`sim ${numero}`)
+  await le()
+  expect(enviadas(ANA)).toEqual(['É às 9h.'])
+})
+
+test('o número que ele escreve onde uma Obrela lê já não solta nada', async () => {
+  espera('Ana, sai hoje.', [ANA])
+  await meioMinuto()
+  const [numero = ''] = numerosDe(await le())
+  canaisDaConversa['chat:send']('ziva', `manda o ${numero}`)
+  escrever(`sim ${numero}`)
+  expect(await le()).toContain('nada espera com este número')
+  expect(enviadas(ANA)).toEqual([])
+})
+
+test('fechado no meio de um envio, ou sem internet para contar, ele lê depois a quem foi, a quem talvez, e quem falta', async () => {
+  espera('A rua está em obras.', [ANA, BETO, CIDA])
+  await meioMinuto()
+  const [numero = ''] = numerosDe(await le())
+  const presa = conta.servico.whatsapp.segurar('enviar', BETO)
+  escrever(`sim ${numero}`)
   await presa.chegou
-  escrever('sim todas')
-  await expect.poll(() => [ANA, BETO].flatMap(enviadas)).toEqual(['Ana, sai hoje.', 'Beto, sai hoje.'])
+  // O que a próxima abertura acha no disco.
+  contarOQueFicouSaindo()
+  conta.servico.whatsapp.falhar('enviar')
+  await dizerOQueFalta(colonia)
+  expect(enviadas(GESTOR)).toHaveLength(jaLidas)
+  await vi.advanceTimersByTimeAsync(60_000)
+  const conto = () => enviadas(GESTOR).find((texto) => texto.includes('Não sei se chegou'))
+  await expect
+    .poll(conto)
+    .toMatch(
+      /O aplicativo fechou.*> A rua está em obras\.\nSaiu para \S+ 41 98888-0001\. Não sei se chegou a .*0002:.*Ainda falta .*0003\.\nPara mandar, responda "sim \d+"/s,
+    )
   presa.soltar()
-  await chega(/^🔢 Isto acabou de chegar.*> Cida, sai hoje\./s)
-  expect(enviadas(CIDA)).toEqual([])
 })
 
-test('vale a hora em que ele escreveu, e não a em que a mensagem chegou ao aplicativo', async () => {
-  escrever('Ziva, bom dia')
-  espera(ANA, 'Ana, sai hoje.')
-  await eleLe('Ana, sai hoje.')
-  passar(20)
-  escrever('sim 1', 18)
-  await chega('Isto acabou de chegar')
-  escrever('sim 1')
-  await chega('1: Saiu às')
-})
-
-test('a palavra sozinha espera uns segundos, e um "obrigado" não a desfaz', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
-  espera(ANA, 'Ana, sai hoje.')
-  await eleLe('Ana, sai hoje.')
-  passar(6)
-  for (const dito of ['Pode mandar 👍🏽', 'obrigado!']) escrever(dito)
-  expect(enviadas(ANA)).toEqual([])
-  await vi.advanceTimersByTimeAsync(SEGUNDOS_PARA_CORRIGIR * 1000)
-  await chega('1: Saiu às')
-})
-
-test('o "sim" ao que uma lhe perguntou não solta o que outra acabou de escrever', async () => {
-  await mandarSemLembrar(getRuntime('tevo'), { chatId: GESTOR, slot: 0 }, 'Separo 20 rosas?')
-  espera(ANA, 'Ana, sai hoje.')
-  await eleLe('Ana, sai hoje.')
-  passar(6)
-  escrever('sim')
-  await chega(/> Ana, sai hoje\..*Responda "sim 1" ou "não 1"\..*\("Ziva" ou "Tevo"\)/s)
-  expect(enviadas(ANA)).toEqual([])
-})
-
-test('depois do que ela só contou, a palavra sozinha ainda responde à pergunta que voltou', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
-  espera(ANA, 'Ana, sai hoje.')
-  await eleLe('Ana, sai hoje.')
-  await mandarSemLembrar(getRuntime('tevo'), { chatId: GESTOR, slot: 0 }, 'Vendemos R$ 900.')
-  await vi.advanceTimersByTimeAsync(3_000)
-  await eleLe('Responda "sim" ou "não".')
-  passar(6)
-  escrever('pode')
-  await vi.advanceTimersByTimeAsync(SEGUNDOS_PARA_CORRIGIR * 1000)
-  await chega('1: Saiu às')
-})
-
-test('o que um cliente a faz perguntar chega em uma mensagem só', async () => {
+test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe como responder a ela', async () => {
   const { events } = getRuntime('ziva')
-  const resposta = {
-    oQue: { tipo: 'texto', texto: 'Sai por R$ 80.' },
-    para: { chatId: ANA, slot: 0 },
-  } as const
+  const oQue = { tipo: 'texto', texto: 'Sai por R$ 80.' } as const
   const longe = { trava: ferrolhoAberto(ANA) }
-  events.onNeedsApproval('Desconto — Ana quer 10%.', { sobre: ANA }, longe, resposta)
+  events.onNeedsApproval('Desconto — Ana quer 10%.', { sobre: ANA }, longe, {
+    oQue,
+    para: { chatId: ANA, slot: 0 },
+  })
   for (const duvida of ['Prazo', 'Cor'])
     events.onNeedsApproval(`${duvida} — Ana pergunta.`, { sobre: ANA }, longe)
-  events.onNeedsApproval('Frete — Ana pergunta.', { sobre: ANA }, longe)
-  expect([ANA, BETO].map(quantoEsperaDe)).toEqual([4, 0])
-  await chega(
-    /> Prazo.*> Cor.*> Frete.*1\. Ziva quer mandar.*> Sai por R\$ 80\.\nZiva conta: «Desconto.*"sim 1"/s,
+  expect([ANA, BETO].map(quantoEsperaDe)).toEqual([3, 0])
+  await meioMinuto()
+  expect(await le()).toMatch(
+    /> Sai por R\$ 80\.\nZiva conta: «Desconto — Ana quer 10%\.»\nPara mandar.*Ziva pergunta:\n> Prazo.*> Cor — Ana pergunta\.\nPara responder, escreva "Ziva," e a resposta\.$/s,
   )
-  expect(enviadas(GESTOR)).toHaveLength(1)
-  // Há mais a responder do que o cartão: a palavra sozinha é para ela.
-  passar(6)
-  escrever('sim')
-  await expect.poll(() => store.listMessages('ziva').filter(({ via }) => via)).toHaveLength(1)
-  expect(enviadas(ANA)).toEqual([])
+})
+
+test('dois números que esperam nunca diferem em um dígito só, e nenhum volta na mesma semana', () => {
+  const dados: number[] = []
+  for (let i = 0; i < 40; i++) {
+    const numero = sortearNumero(dados, dados, (quantos) => (i * 37) % quantos)
+    if (numero) dados.push(numero)
+  }
+  const iguais = (um: number, outro: number) =>
+    [...String(um)].filter((d, i) => d === String(outro)[i]).length
+  for (const um of dados)
+    for (const outro of dados) if (um !== outro) expect(iguais(um, outro)).toBeLessThan(2)
+  expect(dados.length).toBeGreaterThan(30)
 })

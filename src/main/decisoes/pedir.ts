@@ -5,7 +5,6 @@ import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
-import { semEsperar } from '#main/base/sem-esperar'
 import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
 import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
@@ -20,9 +19,9 @@ import {
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { numeroLegivel } from '#shared/numeros'
-import { jaEstaSaindo } from './decidir'
+import { estaSaindo } from './decidir'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
-import { perguntarNoCelular, podeLerLa } from './no-celular'
+import { levarAoCelular, podeLerLa } from './no-celular'
 
 const O_QUE_E: Record<OQueEspera['tipo'], string> = {
   texto: 'escreveu uma mensagem, e só você a manda',
@@ -43,10 +42,11 @@ export function pedirDecisoes(
     ...(aoEscrever?.motivo === '' && { livre: true }),
     ...(podeLerLa(aoEscrever) && { noCelular: true }),
   }))
-  if (longe && mostradas.length > 0)
-    semEsperar(
-      perguntarNoCelular(runtime, mostradas, trava),
-      '[decisoes] não levei a pergunta ao celular dele:',
+  if (longe)
+    levarAoCelular(
+      runtime.colonia,
+      // Sem cartão, a mensagem já diz que nada saiu.
+      mostradas.map(({ id, decisao }) => ({ mensagem: id, como: decisao ? 'pergunta' : 'resposta' })),
     )
 }
 
@@ -78,7 +78,6 @@ function mostrarDecisoes(
     if (novos.length < destinos.length && novos.length === 0) return []
     const jaEscolhidos = aviso && jaEscolheu(runtime, destinos)
     const decisao: Decisao = {
-      numero: store.proximaDecisao(),
       oQue,
       destinos: novos,
       ...marcas,
@@ -133,10 +132,9 @@ function largarAMesma(
   const mesmo = (um: DestinoDaDecisao) => (outro: DestinoDaDecisao) =>
     um.para === outro.para && um.slot === outro.slot
   let novos = destinos
-  for (const mensagem of store.listMessages(obrelaId)) {
-    const { id, decisao } = mensagem
+  for (const { id, decisao } of store.listMessages(obrelaId)) {
     if (!aindaEspera(decisao) || JSON.stringify(decisao.oQue) !== chave) continue
-    if (jaEstaSaindo(mensagem)) {
+    if (estaSaindo(id)) {
       const vao = decisao.destinos.filter(({ fora }) => !fora)
       novos = novos.filter((um) => !vao.some(mesmo(um)))
       continue

@@ -1,243 +1,133 @@
-import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
-import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
+import { largarPedidosDeToken, pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
-import { type AcaoAAprovar, perguntaAoGestor } from '#main/gestor/token/textos'
-import type { CelularDoGestor, Perguntado } from '#main/store/gestor/celular'
+import { ehSoUmCodigo } from '#main/gestor/token/totp'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
+import { numerosEm, type PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
-import { aindaEspera, type Decisao, pedeCodigo, quemEspera } from '#shared/decisoes'
-import { decidir, mensagemCom } from './decidir'
-import { lerResposta, type Resposta } from './ler-resposta'
+import { semAcentos } from '#shared/comparar'
+import { pedeCodigo, quemEspera } from '#shared/decisoes'
+import { decidir, estaSaindo } from './decidir'
 import {
   asQueEsperam,
   type ComDecisao,
-  daquiEleSolta,
-  entreOsNumeros,
+  comAutenticador,
+  conteudo,
+  dizer,
+  esperaPorEle,
   type LinhaDoGestor,
-  linhaPrincipal,
-  mandar,
-  NO_COMPUTADOR,
-  osNumeros,
-  perguntar,
+  mensagemDe,
+  numeroQueEsperaEm,
+  numeroQueVale,
+  oQueFoi,
 } from './no-celular'
-import { esperarDeNovo, PRAZO_DA_LEITURA_MS, responderDaquiAPouco } from './por-escrito'
 
-export type RespostaDoCelular =
-  /** `naHora`: com o número ou "todas" só quer dizer uma coisa, como um clique. */
-  | { tipo: 'decidir'; quais: ComDecisao[]; sim: boolean; naHora: boolean; faltaLer: ComDecisao[] }
-  /** Ele precisa ler de novo, antes. `talvezParaEla`: uma Obrela escreveu depois da pergunta. */
-  | { tipo: 'mostrar'; quais: ComDecisao[]; porque?: string; talvezParaEla?: boolean }
-  | { tipo: 'ja-foi'; numeros: number[] }
+type Linha = LinhaDoGestor & { runtimeDe: (obrelaId: string) => AntRuntime }
 
-/** O lugar em que ele escreve, como os canais são os outros. */
-const CELULAR = 'celular do gestor'
-/** O que chegou menos do que isto antes de ele escrever, ele ainda não tinha lido. */
-const TEMPO_DE_LER_MS = 5_000
+const OUTRO_CODIGO = 'Antes, responda ao código que eu já pedi. Depois, escreva de novo o "sim" com o número.'
 
-const NAO_TINHA_LIDO = 'Isto acabou de chegar aqui: leia e responda de novo.'
-const SO_O_NUMERO = 'Com o número, escreva também "sim" ou "não".'
-const UMA_DE_CADA_VEZ = 'Não sei se é sim ou não: responda uma coisa de cada vez.'
-const QUAL_DELAS = 'Não sei a qual você respondeu.'
-const FAZ_TEMPO = 'Faz mais de uma hora que você leu isto.'
-const PARA_ISTO = 'Não sei se a resposta era para isto.'
-
-/** Nada, quando é conversa com uma Obrela. Só o que ele digitou: uma transcrição erra. */
-export function oQueEleResponde(escrito: string, escreveuEm: number): RespostaDoCelular | undefined {
-  const resposta = lerResposta(escrito)
-  if (!resposta) return undefined
-  const celular = store.celularDoGestor()
-  const esperam = asQueEsperam()
-  const [lidas, aCaminho] = separar(esperam, celular.perguntados, escreveuEm)
-  const diante: Diante = { ...celular, esperam, lidas, aCaminho }
-  if (resposta.numeros.length > 0) return pelosNumeros(resposta, diante)
-  if (!esperam.some(daquiEleSolta)) return undefined
-  return resposta.todas || resposta.quantas ? aTodas(resposta, diante) : soAPalavra(resposta, diante)
+/**
+ * Responde se a mensagem era para o aplicativo: então nenhuma Obrela a lê. Só decide o que ele digitou sem mais nada
+ * junto: uma transcrição erra, e "não esquece de mandar o 472" não é um não.
+ */
+export function respondeuAoAplicativo(linha: Linha, escrito: string, digitou: boolean): boolean {
+  const fazer = oQueEleQuer(linha, escrito, digitou)
+  if (fazer) semEsperar(fazer(), '[decisoes] não cumpri o que ele respondeu do celular:')
+  return fazer !== undefined
 }
 
-/** O que ele tinha diante de si quando escreveu. */
-type Diante = Pick<CelularDoGestor, 'perguntados' | 'ultima'> & {
-  esperam: ComDecisao[]
-  lidas: ComDecisao[]
-  /** Na última pergunta, mas ainda sem tempo de ele ler. */
-  aCaminho: ComDecisao[]
-}
-
-function separar(
-  esperam: ComDecisao[],
-  perguntados: readonly Perguntado[],
-  escreveuEm: number,
-): [lidas: ComDecisao[], aCaminho: ComDecisao[]] {
-  const mostradas = esperam.filter(entreOsNumeros(perguntados.map(({ numero }) => numero)))
-  const deuTempo = perguntados.filter(({ em }) => escreveuEm - Date.parse(em) >= TEMPO_DE_LER_MS)
-  const lidas = mostradas.filter(entreOsNumeros(deuTempo.map(({ numero }) => numero)))
-  return [lidas, mostradas.filter((uma) => !lidas.includes(uma))]
-}
-
-function pelosNumeros({ diz, numeros, quantas }: Resposta, diante: Diante): RespostaDoCelular | undefined {
-  const { esperam, perguntados, ultima } = diante
-  const quais = esperam.filter(entreOsNumeros(numeros))
-  const perguntei = numeros.every((numero) => perguntados.some((um) => um.numero === numero))
-  // Pode ser quantas caixas, e não qual delas.
-  if (diz === 'nada' && !(perguntei && ultima !== 'obrela')) return undefined
-  if (quais.length === 0) return perguntei || diz === 'ler' ? { tipo: 'ja-foi', numeros } : undefined
-  if (diz === 'ler') return { tipo: 'mostrar', quais }
-  if (diz === 'nada') return { tipo: 'mostrar', quais, porque: SO_O_NUMERO }
-  if (diz === 'os-dois' || quantas) return { tipo: 'mostrar', quais, porque: UMA_DE_CADA_VEZ }
-  return soltar(quais, { sim: diz === 'sim', naHora: true }, diante)
-}
-
-function aTodas({ diz, quantas }: Resposta, diante: Diante): RespostaDoCelular | undefined {
-  const { esperam, lidas, aCaminho, ultima } = diante
-  if (diz === 'nada' && ultima === 'obrela') return undefined
-  const mostradas = [...lidas, ...aCaminho]
-  if (mostradas.length === 0)
-    return { tipo: 'mostrar', quais: esperam.filter(daquiEleSolta), talvezParaEla: true }
-  if (diz === 'os-dois') return { tipo: 'mostrar', quais: mostradas, porque: UMA_DE_CADA_VEZ }
-  if (quantas && quantas !== (lidas.length || aCaminho.length))
-    return { tipo: 'mostrar', quais: mostradas, porque: QUAL_DELAS }
-  return soltar(mostradas, { sim: diz !== 'nao', naHora: diz !== 'nada' }, diante)
-}
-
-/** Só quando ela não pode responder a mais nada. */
-function soAPalavra({ diz }: Resposta, diante: Diante): RespostaDoCelular | undefined {
-  const { lidas, aCaminho, ultima, perguntados } = diante
-  const mostradas = [...lidas, ...aCaminho]
-  if (diz === 'ler' || mostradas.length === 0 || ultima === 'obrela') return undefined
-  if (ultima === 'aviso') return { tipo: 'mostrar', quais: mostradas, porque: PARA_ISTO }
-  if (diz === 'os-dois') return { tipo: 'mostrar', quais: mostradas, porque: UMA_DE_CADA_VEZ }
-  const [uma, outra] = lidas
-  if (outra) return { tipo: 'mostrar', quais: mostradas, porque: QUAL_DELAS }
-  const quais = uma ? [uma] : aCaminho
-  const lidaEm = perguntados.find(({ numero }) => numero === uma?.decisao.numero)?.em
-  if (lidaEm && Date.now() - Date.parse(lidaEm) > PRAZO_DA_LEITURA_MS)
-    return { tipo: 'mostrar', quais, porque: FAZ_TEMPO }
-  return soltar(quais, { sim: diz === 'sim', naHora: false }, diante)
-}
-
-/** Só o que ele tinha lido quando escreveu; o resto lhe é perguntado de novo. */
-function soltar(
-  quais: ComDecisao[],
-  como: { sim: boolean; naHora: boolean },
-  { lidas, perguntados }: Diante,
-): RespostaDoCelular {
-  const agora = quais.filter((uma) => lidas.includes(uma))
-  const faltaLer = quais.filter((uma) => !lidas.includes(uma))
-  if (agora.length > 0) return { tipo: 'decidir', quais: agora, faltaLer, ...como }
-  return perguntados.length === 0
-    ? { tipo: 'mostrar', quais, talvezParaEla: true }
-    : { tipo: 'mostrar', quais, porque: NAO_TINHA_LIDO }
-}
-
-/** Tudo o que ele escreve ali segura o que acabou de responder, e continua a conversa com quem esperava por isso. */
-export function segurarNoCelular(): string | undefined {
-  const { respondidos } = store.celularDoGestor()
-  if (respondidos.length === 0) return undefined
-  esperarDeNovo(CELULAR)
-  store.marcarRespondidos([])
-  const [ela, outra] = new Set(
-    asQueEsperam()
-      .filter(entreOsNumeros(respondidos))
-      .map(({ channelId }) => channelId),
-  )
-  return outra ? undefined : ela
-}
-
-/** Sem o número, vale dali a uns segundos, se ele não escrever mais. */
-export function responderDoCelular(
-  linha: LinhaDoGestor,
-  { quais, sim, naHora, faltaLer }: Extract<RespostaDoCelular, { tipo: 'decidir' }>,
-  runtimeDe: (obrelaId: string) => AntRuntime,
-): void {
-  store.marcarRespondidos(quais.map(({ decisao }) => decisao.numero))
-  const cumpri = async () => {
-    await cumprir(linha, quais, sim, runtimeDe)
-    if (faltaLer.length > 0) await perguntar(linha, { ler: faltaLer, porque: NAO_TINHA_LIDO })
+function oQueEleQuer(linha: Linha, escrito: string, digitou: boolean): (() => Promise<void>) | undefined {
+  const numeros = [...new Set(numerosEm(escrito))]
+  const palavras = semAcentos(escrito).match(/\p{L}+|\d+/gu) ?? []
+  const [dito, outra] = new Set(palavras.filter((uma) => uma !== 'e' && !/^\d{3}$/.test(uma)))
+  if (digitou && !outra) {
+    if (dito === 'pendentes' && palavras.length === 1) return () => mostrarPendentes(linha)
+    // "Não, 150" responde ao preço que uma Obrela perguntou.
+    if ((dito === 'sim' && numeros.length > 0) || (dito === 'nao' && numeros.some(mensagemDe)))
+      return () => responder(linha, numeros, dito === 'sim')
   }
-  if (naHora) semEsperar(cumpri(), '[decisoes] não cumpri o que ele respondeu do celular:')
-  else responderDaquiAPouco(CELULAR, quais, sim, cumpri)
+  const espera = numeroQueEsperaEm(escrito)
+  // "472 518" também pode ser o código do autenticador.
+  if (!espera || (tokenAtivo() && ehSoUmCodigo(escrito))) return undefined
+  return () => dizer(linha, [], [soONumero(espera)])
 }
 
+const soONumero = (numero: number): string =>
+  `Escreva só "sim ${numero}" ou "não ${numero}". Nenhuma Obrela leu a sua mensagem: se era para uma delas, mande de novo sem o ${numero}.`
+
+function mostrarPendentes(linha: Linha): Promise<void> {
+  const quais = asQueEsperam().map(({ id }): PorDizer => ({ mensagem: id, como: 'pergunta' }))
+  // A que ainda ia chegar a ele não chega duas vezes.
+  store.anotarPorDizer(quais)
+  return dizer(linha, quais, quais.length > 0 ? [] : ['Nada espera por você.'])
+}
+
+async function responder(linha: Linha, numeros: readonly number[], sim: boolean): Promise<void> {
+  // Da que está saindo, ele lê o que houve quando ela terminar.
+  const quais = numeros.filter((numero) => !estaSaindo(mensagemDe(numero)?.id))
+  const esperam = quais.flatMap((numero) => mensagemDe(numero) ?? []).filter(esperaPorEle)
+  const jaForam = quais.filter((numero) => !esperam.some(({ id }) => id === mensagemDe(numero)?.id))
+  // Se quem a receberia escreveu depois da pergunta, ele a lê de novo, com outro número.
+  const valem = esperam.filter((uma) => !sim || quais.includes(numeroQueVale(uma) ?? 0))
+  const comCodigo = valem.filter(({ decisao }) => sim && pedeCodigo(decisao))
+  const porAprovar = comAutenticador() ? comCodigo : []
+  await cumprir(linha, sim, {
+    agora: valem.filter((uma) => !comCodigo.includes(uma)),
+    contar: esperam.filter((uma) => !porAprovar.includes(uma)),
+    antes: jaForam.map(oQueFoiDo),
+  })
+  if (porAprovar.length > 0) await aprovarPorCodigo(linha, porAprovar)
+}
+
+/** `agora` são as que ele decidiu; `contar`, aquelas de que ele lê o que houve. */
 async function cumprir(
-  linha: LinhaDoGestor,
-  quais: readonly ComDecisao[],
+  linha: Linha,
   sim: boolean,
-  runtimeDe: (obrelaId: string) => AntRuntime,
+  { agora, contar, antes = [] }: { agora: ComDecisao[]; contar: ComDecisao[]; antes?: string[] },
 ): Promise<void> {
-  const comCodigo = sim ? quais.filter(({ decisao }) => pedeCodigo(decisao)) : []
-  const linhas: string[] = []
-  for (const { id, channelId, decisao } of quais.filter((uma) => !comCodigo.includes(uma)))
-    linhas.push(`${decisao.numero}: ${await decidir(runtimeDe(channelId), id, sim)}`)
-  const [comEste] = comCodigo.filter(cabeNoCodigo)
-  if (comCodigo.length > 0 && !comEste)
-    linhas.push(`${osNumeros(comCodigo)}: isto você só aceita ${NO_COMPUTADOR}.`)
-  await contar(linha, linhas, comEste)
-  store.contarQueRespondeuA(quais.map(({ channelId }) => channelId))
-  if (comEste) await cumprirComOCodigo(linha, comEste, runtimeDe(comEste.channelId))
+  const respostas = contar.map(({ id }): PorDizer => ({ mensagem: id, como: 'resposta' }))
+  // Antes de qualquer envio: fechado no meio, o aplicativo ainda lhe deve estas respostas.
+  store.anotarPorDizer(respostas)
+  store.gravarAgora()
+  if (!aplicativoFechando())
+    await Promise.all(agora.map(({ id, channelId }) => decidir(linha.runtimeDe(channelId), id, sim)))
+  await dizer(linha, respostas, antes)
 }
 
-/** O que houve, e o que ainda espera por ele. */
-async function contar(linha: LinhaDoGestor, linhas: readonly string[], menos?: ComDecisao): Promise<void> {
-  if (linhas.length === 0) return
-  const ainda = asQueEsperam().filter((uma) => daquiEleSolta(uma) && uma.id !== menos?.id)
-  const [uma] = ainda
-  const resto = uma
-    ? [
-        `Ainda à espera: ${osNumeros(ainda)}. Responda "sim ${uma.decisao.numero}" ou "não ${uma.decisao.numero}".`,
-      ]
-    : []
-  // O que sobrou ele já leu: se é um só, a palavra ainda responde a ele.
-  await mandar(linha, [...linhas, ...resto].join('\n'), { delas: [], soSimOuNao: ainda.length === 1 })
+function oQueFoiDo(numero: number): string {
+  const uma = mensagemDe(numero)
+  if (uma) return oQueFoi(uma, numero)
+  const pendentes = asQueEsperam().length > 0 ? ' Para ler o que espera por você, escreva "pendentes".' : ''
+  return `${numero}: nada espera com este número, e nada saiu.${pendentes} Se era para uma Obrela, comece pelo nome dela.`
 }
 
-async function cumprirComOCodigo(
-  linha: LinhaDoGestor,
-  { id, channelId, decisao }: ComDecisao,
-  runtime: AntRuntime,
-): Promise<void> {
+/** O que ele soltou, e ainda espera o código. */
+let porCodigo: readonly string[] = []
+
+/** O que ele solta com a pergunta de pé entra nela: um código vale por tudo. */
+async function aprovarPorCodigo(linha: Linha, novas: readonly ComDecisao[]): Promise<void> {
+  const estas = [...new Set([...porCodigo, ...novas.map(({ id }) => id)])]
+  const esperam = () => asQueEsperam().filter(({ id }) => estas.includes(id))
+  porCodigo = estas
+  largarPedidosDeToken(({ acao }) => acao === 'soltar')
   const resposta = await pedirTokenDoGestor({
-    ...oQueOCodigoAprova(decisao),
-    obrelaId: channelId,
+    acao: 'soltar',
+    oQue: esperam().map(comoEleConfere),
     chat: linha.chatId,
     slot: linha.slot,
-    emCartao: true,
-    desistiu: () => !aindaEspera(mensagemCom(id)?.decisao),
+    desistiu: () => esperam().length === 0,
   })
-  if (resposta === 'aprovado') await mandar(linha, `${decisao.numero}: ${await decidir(runtime, id, true)}`)
-  // A pergunta do código ficou por cima: o que ainda espera, ele lê de novo.
-  await perguntar(linha)
+  if (porCodigo !== estas) return
+  porCodigo = []
+  // Quem a receberia pode ter escrito enquanto ele procurava o código.
+  if (resposta === 'aprovado')
+    await cumprir(linha, true, { agora: esperam().filter(numeroQueVale), contar: esperam() })
+  if (resposta === 'ja-em-andamento') await dizer(linha, [], [OUTRO_CODIGO])
 }
 
-/** A pergunta do código mostra tudo o que ele aprova, ou não é feita. */
-const cabeNoCodigo = ({ decisao }: ComDecisao): boolean =>
-  tokenAtivo() && perguntaAoGestor(oQueOCodigoAprova(decisao)) !== null
-
-function oQueOCodigoAprova(decisao: Decisao): AcaoAAprovar {
-  const { numero, oQue } = decisao
-  if (oQue.tipo === 'ordem') return { acao: 'ordem', resumo: oQue.ordem }
-  const [um, outro] = quemEspera(decisao)
-  const destino = um && !outro ? um.nome : `as pessoas que você leu no ${numero}`
-  return { acao: 'arquivo', arquivo: oQue.tipo === 'arquivo' ? oQue.nome : oQue.texto, destino }
-}
-
-/** Ao abrir: o aplicativo fechou antes de contar a ele o que houve com o que respondeu. */
-export async function contarOQueFicouNoMeio(colonia: Colonia): Promise<void> {
-  const { respondidos } = store.celularDoGestor()
-  const linha = linhaPrincipal({ colonia })
-  if (!linha || respondidos.length === 0) return
-  store.marcarRespondidos([])
-  const houve = store
-    .listMessages()
-    .flatMap(({ decisao }) =>
-      decisao?.desfecho && respondidos.includes(decisao.numero)
-        ? `${decisao.numero}: ${decisao.desfecho}`
-        : [],
-    )
-  if (houve.length > 0) await mandar(linha, houve.join('\n'))
-  const naoSairam = asQueEsperam().filter(entreOsNumeros(respondidos))
-  if (naoSairam.length > 0)
-    await perguntar(linha, { ler: naoSairam, porque: fechouAntes(osNumeros(naoSairam)) })
-}
-
-const fechouAntes = (numeros: string): string =>
-  `O Talvim fechou antes de cumprir a sua resposta (${numeros}), e nada saiu.`
+const comoEleConfere = (uma: ComDecisao): string =>
+  [
+    `${numeroQueVale(uma)}: ${conteudo(uma.decisao.oQue)}`,
+    ...quemEspera(uma.decisao).map(({ nome }) => nome),
+  ].join(' → ')

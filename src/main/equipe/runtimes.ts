@@ -10,7 +10,7 @@ import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
-import { levarAoCelular } from '#main/decisoes/no-celular'
+import { levarAoCelular, podeLerLa } from '#main/decisoes/no-celular'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
 import { largarPedidosDeToken, levarPedidosDeTokenParaOutroId } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
@@ -19,6 +19,7 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { mostrarNoWindows, notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -143,19 +144,17 @@ function pedirAprovacao(
   resposta?: PedidoDeDecisao,
 ): void {
   const antId = runtime.ant.id
-  deixarRecado(antId, ASSUNTO_DA_APROVACAO, resposta ? resumo : `${resumo}\n\n${COMO_AUTORIZAR}`, marcas)
+  const pedido = resposta ? resumo : `${resumo}\n\n${COMO_AUTORIZAR}`
+  const { id } = deixarRecado(antId, ASSUNTO_DA_APROVACAO, pedido, marcas)
+  // O cartão vai por si. Sem o acesso, ela não ouviria a resposta dele.
+  if (longe && !resposta && podeResponderWhatsApp(runtime.ant))
+    levarAoCelular(colonia, [{ mensagem: id, como: podeLerLa(longe.trava) ? 'pergunta' : 'aviso' }])
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   const noWindows = { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` }
   if (resposta) {
-    const como = { trava: longe?.trava, longe: false, sobre: resposta.para?.chatId }
+    const como = { trava: longe?.trava, longe: Boolean(longe), sobre: resposta.para?.chatId }
     colonia.pedirDecisoes(antId, [resposta], como)
-  }
-  // Depois do cartão: a pergunta que vai ao celular já o mostra.
-  const ultima = store.listMessages(antId).at(-1)
-  const cartao = resposta && ultima?.decisao ? ultima.id : undefined
-  if (longe) levarAoCelular(runtime, { texto: resumo, trava: longe.trava, cartao })
-  if (resposta) {
     // Na janela, o cartão já é contado entre as decisões à espera dele, e sai de lá quando é decidido.
     mostrarNoWindows(noWindows.titulo, noWindows.corpo)
     return

@@ -85,7 +85,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'ants:abrirAnexo': [texto, texto],
   'ants:usarComClientes': [texto, texto, soVerdadeiro],
 
-  'chat:send': [texto, texto, z.array(texto).default([]), z.array(texto).default([]), texto.default('')],
+  'chat:send': [texto, texto, z.array(texto).default([]), z.array(texto).default([])],
   'chat:anexar': [z.array(z.object({ nome: texto, dadosBase64: texto }))],
   'chat:history': [
     texto,
@@ -103,8 +103,6 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:guardarRascunho': [registro<RascunhoDaConversa>()],
   'chat:senhaPedida': [texto],
   'chat:enviarSenha': [texto, texto, texto],
-  'decisoes:esperar': [texto],
-  'decisoes:escreveuDeNovo': [texto],
   'decisoes:responder': [texto, z.boolean()],
   'decisoes:naoPerguntarMais': [texto, z.boolean()],
   'decisoes:deixarDeFora': [texto, texto, slot, z.boolean()],

@@ -1,6 +1,5 @@
 import { numeroDoChatDireto } from '#main/base/chats'
 import { store } from '#main/store/store'
-import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { numeroLegivel } from '#shared/numeros'
 import type { PasseParaHumano } from '#shared/passes'
@@ -18,7 +17,6 @@ export function conferirPassesVencidos(): void {
   if (voltaram.length > 0) avisarQueVoltaram(voltaram)
   if (voltaram.length < vencidos.length) avisarQueOPilotoSegura(vencidos.length - voltaram.length)
   avisarPassesMudaram()
-  avisarTela('talvim:antsChanged')
 }
 
 function avisarQueVoltaram(passes: PasseParaHumano[]): void {

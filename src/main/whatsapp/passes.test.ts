@@ -13,7 +13,6 @@ import {
   podeEntregarAsObrelas,
 } from './passes'
 import { conferirPassesVencidos } from './passes-vencidos'
-import { resolverPerguntasSobre } from './perguntas-resolvidas'
 import * as piloto from './piloto'
 import { quemFicouSemResposta } from './quem-espera'
 
@@ -179,6 +178,9 @@ test('quem foi passado a uma pessoa, e ninguém disse que respondeu, volta à li
   const esperam = () => quemFicouSemResposta().map(({ chatId, assunto }) => [chatId, assunto])
   const passarCom = (chatId: string, motivo: string) =>
     passarConversaParaHumano({ chatId, obrelaId: 'ziva', por: 'obrela', slot: 0, motivo })
+  const rita = { chatId: RITA, slot: 0 }
+  store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'Lava seda?' })
+  vi.advanceTimersByTime(1)
   passarCom(RITA, 'Camisa rasgada')
   passarCom(CAIO, 'Quer o dono')
   passarCom(LEDA, 'Quer o dono')
@@ -191,15 +193,24 @@ test('quem foi passado a uma pessoa, e ninguém disse que respondeu, volta à li
   vencerOsPrazos()
   // Também com o aplicativo fechado na hora em que o prazo acabou.
   abrirStore(ondeFica)
-  expect(esperam()).toEqual([[RITA, 'Camisa rasgada']])
+  // Ficar com uma pessoa não respondeu ao que ela já queria saber.
+  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada']])
 
   // Enquanto só o gestor sabe a resposta, o que uma Obrela escreve não o tira daqui.
-  const rita = { chatId: RITA, slot: 0 }
   store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'Lava cortina?' })
-  expect(esperam()).toEqual([[RITA, 'Camisa rasgada; Lava cortina?']])
-  contarRespostaNoFeed(rita, store.listAnts()[0] as Ant, { leuAte: new Date().toISOString() })
-  expect(esperam()).toEqual([[RITA, 'Lava cortina?']])
-  resolverPerguntasSobre(RITA)
+  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada; Lava cortina?']])
+  const responder = (de: 'obrela' | 'gestor', leuAte: string) =>
+    contarRespostaNoFeed(rita, store.listAnts()[0] as Ant, { de, leuAte })
+  const aPrimeira = new Date().toISOString()
+  responder('obrela', aPrimeira)
+  expect(esperam()).toEqual([[RITA, 'Lava seda?; Lava cortina?']])
+
+  // O que ele solta agora foi escrito antes da segunda pergunta.
+  vi.advanceTimersByTime(1)
+  store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'E tapete?' })
+  responder('gestor', aPrimeira)
+  expect(esperam()).toEqual([[RITA, 'E tapete?']])
+  responder('gestor', new Date().toISOString())
   expect(esperam()).toEqual([])
 })
 

@@ -15,9 +15,8 @@ import {
   valeNoNumero,
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
-import { largarRespostasA, resolverPerguntasSobre } from './perguntas-resolvidas'
-import { deixarDeEsperar } from './quem-espera'
-import { chatDaPessoa } from './telefone-do-lid'
+import { largarRespostasA } from './perguntas-resolvidas'
+import { conferirAvisoDeQuemEspera, darPorRespondida } from './quem-espera'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -79,21 +78,21 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
     return { ok: false, erro: NAO_GRAVEI }
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
-  resolverPerguntasSobre(passe.chatId)
-  deixarComUmaPessoa(passe)
-  if (passe.por === 'gestor') largarRespostasA(passe.chatId)
+  if (passe.por === 'gestor') {
+    eleCuidouDela(passe)
+    largarRespostasA(passe.chatId, passe.desde)
+  }
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
 }
 
-/** Quem ficou sem resposta já não espera por uma Obrela; o que escreveu em outro número, a pessoa pode não ver. */
-export function deixarComUmaPessoa({ chatId, slot }: Conversa): void {
-  const pessoa = chatDaPessoa(chatId)
-  deixarDeEsperar((uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa)
-}
+/** Assumida ou devolvida por ele; o que a pessoa escreveu em outro número, ele pode não ter visto. */
+const eleCuidouDela = (conversa: Conversa): void =>
+  void darPorRespondida(conversa, { de: 'gestor', leuAte: new Date().toISOString() })
 
 function devolverConversaAsObrelas(chatId: string): Devolucao {
+  const passe = lerPasses()?.find((um) => um.chatId === chaveDeChat(chatId))
   let devolvido: boolean
   try {
     devolvido = store.devolverParaObrela(chatId, 'gestor')
@@ -101,6 +100,7 @@ function devolverConversaAsObrelas(chatId: string): Devolucao {
     console.error('[passe] não consegui devolver a conversa às Obrelas:', erro)
     return { ok: false, erro: NAO_DEVOLVI }
   }
+  if (passe) eleCuidouDela(passe)
   avisarPassesMudaram()
   return { ok: true, devolvido }
 }
@@ -121,6 +121,9 @@ export function conversasComHumano(slot: number, respondendo?: RespondendoA): st
 
 export function avisarPassesMudaram(): void {
   avisarTela('talvim:passes', passesParaTela())
+  // A lista de quem espera não mostra quem está com uma pessoa.
+  avisarTela('talvim:antsChanged')
+  conferirAvisoDeQuemEspera()
 }
 
 export function avisarDaPassagem(

@@ -3,30 +3,31 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { aindaEspera, type DestinoDaDecisao } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
-import { deixarDeEsperar } from './quem-espera'
 import { chatDaPessoa } from './telefone-do-lid'
 
-/** O que as Obrelas perguntaram ao gestor sobre esta pessoa já não espera por ele. */
-export function resolverPerguntasSobre(chatId: string): void {
-  const pessoa = chatDaPessoa(chatId)
-  store.resolverPerguntas((outro) => chatDaPessoa(outro) === pessoa)
-  avisarTela('talvim:notificacoesRevogadas', { sobre: pessoa })
-  deixarDeEsperar(({ chatId: outro, promessa }) => promessa === 'gestor' && chatDaPessoa(outro) === pessoa)
+/** O que as Obrelas perguntaram ao gestor sobre esta pessoa, até esta hora. O aviso só sai da janela com a última. */
+export function resolverPerguntasSobre(pessoa: string, leuAte: string): void {
+  const sobreEla = ({ sobre, resolvida }: HillMessage) =>
+    sobre !== undefined && !resolvida && chatDaPessoa(sobre) === pessoa
+  store.resolverPerguntas((pergunta) => sobreEla(pergunta) && pergunta.createdAt <= leuAte)
+  if (!store.listMessages().some(sobreEla)) avisarTela('talvim:notificacoesRevogadas', { sobre: pessoa })
 }
 
 /**
- * Ele cuidou da conversa: o que ainda esperava o sim dele para ir a esta pessoa seria uma segunda resposta. `quais` é
- * para quando nem tudo o que ia a ela respondia ao mesmo.
+ * Ele cuidou do que a pessoa tinha dito até ali: o que já esperava o sim dele para ir a ela seria uma segunda resposta.
+ * `quais` é para quando nem tudo o que ia a ela respondia ao mesmo.
  */
 export function largarRespostasA(
   chatId: string,
+  leuAte: string,
   quais: (mensagem: HillMessage) => boolean = () => true,
 ): void {
   const pessoa = chatDaPessoa(chatId)
   const ainda = ({ para, estado }: DestinoDaDecisao) => !estado && chatDaPessoa(para) === pessoa
   for (const mensagem of store.listMessages()) {
-    const { id, decisao } = mensagem
-    if (!aindaEspera(decisao) || !decisao.destinos.some(ainda) || !quais(mensagem)) continue
+    const { id, createdAt, decisao } = mensagem
+    if (createdAt > leuAte || !aindaEspera(decisao) || !decisao.destinos.some(ainda) || !quais(mensagem))
+      continue
     const destinos = decisao.destinos.map((um) =>
       ainda(um) ? { ...um, estado: 'ja-cuidou' as const, falha: undefined } : um,
     )

@@ -1,9 +1,14 @@
-import { chaveDeChat, expirou } from '#main/base/chats'
-import { chaveDaConversa } from '#main/base/conversa'
+import { expirou } from '#main/base/chats'
+import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
+import { resolverPerguntasSobre } from './perguntas-resolvidas'
+import { chatDaPessoa } from './telefone-do-lid'
+
+/** `leuAte`: o que a pessoa disse depois não tinha sido lido por quem escreveu. Vazio, nada do que ela disse tinha. */
+export type Resposta = { de: 'menu' | 'obrela' | 'gestor'; leuAte: string }
 
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
@@ -12,12 +17,32 @@ export const QUEM_NAO_ESTA =
 /** Até aqui, quem leu o menu ainda pode escolher. */
 const SILENCIO_MS = 10 * 60_000
 
+/** A quem conta com uma pessoa, o menu não responde; e o que só o gestor sabe, nem uma Obrela. */
+const RESPONDE_A: Record<Resposta['de'], readonly EmAberto['promessa'][]> = {
+  menu: [undefined],
+  obrela: [undefined, 'pessoa'],
+  gestor: [undefined, 'pessoa', 'gestor'],
+}
+
 let retirarAviso: (() => void) | undefined
 
 /** Um por vez: o mais novo também fala dos que já esperavam. */
 export function avisarDeQuemEspera(titulo: string, corpo: string): void {
   retirarAviso?.()
   retirarAviso = notify(titulo, corpo)
+}
+
+/** O que sai responde só ao que tinha chegado quando foi escrito. Diz o que deixou de esperar. */
+export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte }: Resposta): EmAberto[] {
+  const pessoa = chatDaPessoa(chatId)
+  if (de === 'gestor') resolverPerguntasSobre(pessoa, leuAte)
+  return deixarDeEsperar(
+    (uma) =>
+      uma.slot === slot &&
+      uma.chegouEm <= leuAte &&
+      RESPONDE_A[de].includes(uma.promessa) &&
+      chatDaPessoa(uma.chatId) === pessoa,
+  )
 }
 
 /** Alguém respondeu a estes, ou ficou com eles. */
@@ -37,13 +62,13 @@ export function conferirAvisoDeQuemEspera(): void {
 }
 
 /**
- * A lista que as telas, os avisos e as Obrelas leem. A conversa que está com uma pessoa já não é de uma Obrela: essas,
- * dizem os passes.
+ * A lista que as telas, os avisos e as Obrelas leem. Quem está com uma pessoa, dizem os passes: só volta aqui se o prazo
+ * acabar sem ninguém dizer que respondeu.
  */
 export function quemFicouSemResposta(): EmAberto[] {
   const passes = store.conversasComHumano()
   const comUmaPessoa = ({ chatId, slot }: EmAberto) =>
-    passes.some((passe) => passe.slot === slot && passe.chatId === chaveDeChat(chatId))
+    passes.some((passe) => passe.slot === slot && chatDaPessoa(passe.chatId) === chatDaPessoa(chatId))
   return umaPorConversa(store.emAberto().filter((uma) => uma.porque && !comUmaPessoa(uma))).filter(
     ({ quieta, chegouEm }) => !quieta || expirou(chegouEm, Date.now(), SILENCIO_MS),
   )
@@ -55,7 +80,7 @@ export const quemContaComAlguem = (): EmAberto[] => quemFicouSemResposta().filte
 /** A mais nova de cada uma, com tudo o que a pessoa ainda quer saber. Reler o menu não desfaz um pedido. */
 export function umaPorConversa(lista: EmAberto[]): EmAberto[] {
   const conversas = new Map<string, EmAberto>()
-  for (const uma of lista) {
+  for (const uma of lista.toSorted((a, b) => Date.parse(a.chegouEm) - Date.parse(b.chegouEm))) {
     const chave = chaveDaConversa(uma)
     const anterior = conversas.get(chave)
     const { id, chegouEm, escritaEm } = uma

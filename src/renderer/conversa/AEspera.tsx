@@ -2,12 +2,11 @@ import { useCallback, useState } from 'react'
 import type { HillMessage } from '#shared/mensagens'
 import { esperamPorVoce } from '../pecas/useAEspera'
 import type { AcoesDoCartao } from './CartaoDaDecisao'
-import type { CartoesAVista } from './historico'
 import { MandarTodas } from './MandarTodas'
 
 type Props = {
   cartoes: HillMessage[]
-  aVista: CartoesAVista
+  aVista: ReadonlySet<string>
   ir: (id: string) => void
   acoes: AcoesDoCartao
 }
@@ -43,12 +42,12 @@ export function AEspera({ cartoes, aVista, ir, acoes }: Props) {
 
 /** Quais cartões ele tem diante dos olhos. */
 export function useCartoesAVista() {
-  const [aVista, setAVista] = useState<CartoesAVista>(new Map())
+  const [aVista, setAVista] = useState<ReadonlySet<string>>(new Set())
   const mudar = useCallback((id: string, vista: boolean) => {
     setAVista((antes) => {
       if (antes.has(id) === vista) return antes
-      const agora = new Map(antes)
-      if (vista) agora.set(id, performance.now())
+      const agora = new Set(antes)
+      if (vista) agora.add(id)
       else agora.delete(id)
       return agora
     })

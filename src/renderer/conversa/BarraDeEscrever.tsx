@@ -23,7 +23,6 @@ type Props = {
   nome: string
   emGrupo: boolean
   rascunho: Rascunho
-  cartaoDiante: () => string | undefined
   ditado: Ditado
   trabalhando: boolean
   /** Enquanto ela só atende outras pessoas, ele escreve e envia. */
@@ -33,8 +32,7 @@ type Props = {
 }
 
 export function BarraDeEscrever(props: Props) {
-  const { caixa, nome, emGrupo, rascunho, cartaoDiante, ditado, trabalhando, comPedidoSeu, enviar, parar } =
-    props
+  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, comPedidoSeu, enviar, parar } = props
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover, marcar } = rascunho
   const [arrastando, setArrastando] = useState(false)
   const [cedoDemais, setCedoDemais] = useState(false)
@@ -127,7 +125,7 @@ export function BarraDeEscrever(props: Props) {
           aria-label="Mensagem"
           placeholder={convite(nome, arrastando, ditado.ditando)}
           value={texto}
-          onChange={(mudanca) => setTexto(mudanca.target.value, cartaoDiante())}
+          onChange={(mudanca) => setTexto(mudanca.target.value)}
           onKeyDown={aoTeclar}
           onPaste={aoColar}
         />

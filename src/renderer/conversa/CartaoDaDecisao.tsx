@@ -9,12 +9,10 @@ import {
   quemEspera,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
-import { numeroDoCanal } from '#shared/numeros'
 import { Mascote } from '../desenhos/Mascote'
 import { quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
-import { useLeitura } from '../pecas/useLeitura'
 import { iconeDoArquivo } from './arquivos'
 import { NoTab } from './no-tab'
 import './decisao.css'
@@ -27,11 +25,6 @@ const COMO_ESTA: Record<EstadoDoDestino, string> = {
   incerto: 'não sei se chegou: confira no celular da empresa',
   'nao-foi': 'não vai',
   'ja-cuidou': 'não vai: você já cuidou dessa conversa',
-}
-
-const DAQUI_A_POUCO = {
-  sim: 'Sai em alguns segundos, se você não escrever mais nada.',
-  nao: 'Em alguns segundos fica decidido que não, se você não escrever mais nada.',
 }
 
 export type AcoesDoCartao = {
@@ -48,7 +41,7 @@ export function CartaoDaDecisao(props: Props) {
 }
 
 function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
-  const { oQue, destinos, respondida, naoPerguntarMais } = decisao
+  const { oQue, destinos, escreveuEm, naoPerguntarMais } = decisao
   const vao = quemEspera(decisao)
   const porDecidir = destinos.filter(({ estado }) => !estado)
   const saindo = destinos.some(({ estado }) => estado === 'saindo')
@@ -79,7 +72,7 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
       <div className="decisao-corpo">
         <p className="decisao-titulo">{text}</p>
         <OQueE oQue={oQue} acoes={acoes} />
-        <EscreveuDeNovo id={id} />
+        {escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
         {destinos.length > 0 && (
           <fieldset>
             <legend>Para</legend>
@@ -106,24 +99,14 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
             <span>{porDecidir.length > 1 ? 'E não perguntar mais sobre eles' : 'E não perguntar mais'}</span>
           </label>
         )}
-        {respondida === 'sim' || respondida === 'nao' ? (
-          <div className="botoes" role="status">
-            <strong>{DAQUI_A_POUCO[respondida]}</strong>
-            <Botao fazer={() => fazer(talvim.decisoes.esperar(id))}>Ainda não</Botao>
-          </div>
-        ) : (
-          <>
-            {respondida && <p className="aviso">Isto não saiu, e voltou a esperar por você.</p>}
-            <div className="botoes decisao-botoes">
-              <Botao className="botao primario" travado={saindo} fazer={() => responder(true)}>
-                {oQue.tipo === 'ordem' ? 'Gravar' : saindo ? 'Mandando…' : mandarPara(vao, porDecidir)}
-              </Botao>
-              <Botao travado={saindo} fazer={() => responder(false)}>
-                Não
-              </Botao>
-            </div>
-          </>
-        )}
+        <div className="botoes decisao-botoes">
+          <Botao className="botao primario" travado={saindo} fazer={() => responder(true)}>
+            {oQue.tipo === 'ordem' ? 'Gravar' : saindo ? 'Mandando…' : mandarPara(vao, porDecidir)}
+          </Botao>
+          <Botao travado={saindo} fazer={() => responder(false)}>
+            Não
+          </Botao>
+        </div>
       </div>
     </article>
   )
@@ -159,16 +142,6 @@ function Destino({ destino: { nome, fora, estado, falha }, soEle, alternar }: Pr
       )}
     </li>
   )
-}
-
-export function EscreveuDeNovo({ id }: { id: string }) {
-  const { valor } = useLeitura({
-    ler: () => talvim.decisoes.escreveuDeNovo(id),
-    relerCom: (reler) => talvim.on.message(({ channelId }) => numeroDoCanal(channelId) !== null && reler()),
-    chave: id,
-    rastro: '[decisoes] não consegui ler se a pessoa escreveu de novo',
-  })
-  return valor ? <p className="aviso">{ESCREVEU_DE_NOVO}</p> : null
 }
 
 function Decidido({ decisao: { oQue, desfecho }, acoes }: Props) {

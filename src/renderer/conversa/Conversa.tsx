@@ -9,7 +9,6 @@ import { BarraDeEscrever } from './BarraDeEscrever'
 import { CorpoDaConversa } from './CorpoDaConversa'
 import { Fixadas } from './Fixadas'
 import { Gaveta } from './Gaveta'
-import { cartaoDiante } from './historico'
 import type { Acoes } from './Mensagem'
 import { TopoDaConversa } from './TopoDaConversa'
 import { useAcoes } from './useAcoes'
@@ -69,11 +68,10 @@ export function Conversa(props: Props) {
     [daConversa, abrirArquivo, vigiarCartao],
   )
 
-  const diante = () => cartaoDiante(conversa, aVista)
   function enviar(): void {
     caixa.current?.focus()
     if (comPedidoSeu) return
-    void rascunho.enviar(conversa.enviada, diante())
+    void rascunho.enviar(conversa.enviada)
   }
   function parar(): void {
     caixa.current?.focus()
@@ -110,7 +108,6 @@ export function Conversa(props: Props) {
           nome={nome}
           emGrupo={emGrupo}
           rascunho={rascunho}
-          cartaoDiante={diante}
           ditado={ditado}
           trabalhando={fazendo !== undefined}
           comPedidoSeu={comPedidoSeu}

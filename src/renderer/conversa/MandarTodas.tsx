@@ -1,9 +1,9 @@
-import { quemEspera } from '#shared/decisoes'
+import { ESCREVEU_DE_NOVO, quemEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Modal } from '../pecas/Modal'
-import { type AcoesDoCartao, EscreveuDeNovo, NAO_RESPONDI, OQueE } from './CartaoDaDecisao'
+import { type AcoesDoCartao, NAO_RESPONDI, OQueE } from './CartaoDaDecisao'
 
 type Props = { cartoes: HillMessage[]; acoes: AcoesDoCartao; aoFechar: () => void }
 
@@ -38,7 +38,7 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
                   .join(', ')}
               </strong>
               <OQueE oQue={decisao.oQue} acoes={acoes} />
-              <EscreveuDeNovo id={id} />
+              {decisao.escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
             </section>
           ),
       )}

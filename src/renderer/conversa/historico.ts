@@ -2,12 +2,6 @@ import { TRECHO } from '#shared/chat'
 import { aindaEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 
-/** Ninguém lê em menos do que isto: o que ele já começava a escrever responde a outra coisa. */
-const TEMPO_DE_LER_MS = 1_000
-
-/** Desde quando ele tem cada um diante dos olhos. */
-export type CartoesAVista = ReadonlyMap<string, number>
-
 /** O que a tela tem de uma conversa: uma parte dela, sem falta no meio, e as marcadas das outras. */
 export type Historico = {
   mensagens: HillMessage[]
@@ -82,13 +76,6 @@ export function comMensagem(historico: Historico, mensagem: HillMessage): Partia
 /** Na ordem da conversa, as que só ele decide. */
 export const aEspera = ({ marcadasDeFora, mensagens }: Historico): HillMessage[] =>
   [...marcadasDeFora, ...mensagens].filter(({ decisao }) => aindaEspera(decisao))
-
-/** O único cartão que espera aqui, quando ele o vê e teve tempo de ler. */
-export function cartaoDiante(historico: Historico, aVista: CartoesAVista): string | undefined {
-  const [unico, outro] = aEspera(historico)
-  const desde = unico && !outro ? aVista.get(unico.id) : undefined
-  return desde !== undefined && performance.now() - desde > TEMPO_DE_LER_MS ? unico?.id : undefined
-}
 
 /** A resposta da Obrela pode chegar antes do pedido a que ela responde. */
 export function comEnvio(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {

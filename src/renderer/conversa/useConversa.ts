@@ -98,8 +98,7 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
       acompanhar()
       const lista = comEnvio(atual.current.mensagens, mensagem)
       if (!atual.current.noPassado) mostrar({ mensagens: lista })
-      // O "pode" a um cartão não põe ninguém para trabalhar.
-      if (!mensagem.respondeA && !jaRespondida(lista, mensagem)) comecou()
+      if (!jaRespondida(lista, mensagem)) comecou()
     },
     [acompanhar, comecou, mostrar, reler],
   )

@@ -52,7 +52,7 @@ export function useRascunho(
   canal: string,
   paraClientes: readonly string[] = [],
 ) {
-  const { texto, anexos: guardados, cartao } = valor.escritos[canal] ?? NADA
+  const { texto, anexos: guardados } = valor.escritos[canal] ?? NADA
   // A tabela de preços deste mês continua de onde a do mês passado estava.
   const anexos = guardados.map((anexo) => ({
     ...anexo,
@@ -70,8 +70,7 @@ export function useRascunho(
     })
   }
 
-  /** `diante` é o cartão que ele tem à vista agora: um rascunho de ontem pode responder a outro. */
-  async function enviar(aoGuardar: (mensagem: HillMessage) => void, diante?: string): Promise<void> {
+  async function enviar(aoGuardar: (mensagem: HillMessage) => void): Promise<void> {
     const vazio = !texto.trim() && anexos.length === 0
     if (vazio || lendo.includes(canal) || enviando.has(canal)) return
     enviando.add(canal)
@@ -79,7 +78,7 @@ export function useRascunho(
     const caminhos = anexos.map(({ caminho }) => caminho)
     const marcados = anexos.filter((anexo) => anexo.paraClientes).map(({ caminho }) => caminho)
     const mensagem = await talvim.chat
-      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados, cartao === diante ? cartao : undefined)
+      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados)
       .catch((erro) => {
         console.error('[conversa] não consegui enviar a mensagem:', erro)
       })
@@ -89,7 +88,6 @@ export function useRascunho(
       mudar((atual) => ({
         texto: atual.texto.startsWith(texto) ? atual.texto.slice(texto.length) : atual.texto,
         anexos: atual.anexos.filter(({ caminho }) => !caminhos.includes(caminho)),
-        cartao: undefined,
       }))
       aoGuardar(mensagem)
     })
@@ -122,8 +120,7 @@ export function useRascunho(
 
   return {
     texto,
-    setTexto: (novo: string, diante?: string) =>
-      mudar((atual) => ({ texto: novo, cartao: atual.texto ? atual.cartao : diante })),
+    setTexto: (novo: string) => mudar(() => ({ texto: novo })),
     anexos,
     lendoAnexos: lendo.includes(canal),
     falha: falhou?.canal === canal ? falhou.frase : undefined,

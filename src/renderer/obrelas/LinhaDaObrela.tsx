@@ -236,7 +236,7 @@ function AcoesDaObrela({ ant, falta, recarregar, aoDemitir, aoUsarAtalho }: DasA
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
     if (andamento === 'salvando') return
     void mudar(async (atual) => {
-      if (!(await confirmarDemissao(nomeDaObrela(atual), falta))) return undefined
+      if (!(await confirmarDemissao(atual, falta))) return undefined
       const equipe = await talvim.ants.dispensar(atual.id)
       if (!equipe.some((outra) => outra.id === atual.id && outra.hired)) aoDemitir()
       return undefined

@@ -60,7 +60,7 @@ export function NaoEscolheram({ clientes, ...gestos }: Props) {
       : `${clientes.length} clientes escreveram e não escolheram`
   return (
     <section className="obrela-quietos" aria-label="Clientes que não escolheram nada no menu">
-      <Dobra titulo={`${quantos} nada no menu: veja o que querem`}>
+      <Dobra titulo={`${quantos} nada no menu: leia no celular da empresa`}>
         <Lista clientes={clientes} {...gestos} />
       </Dobra>
     </section>

@@ -1,3 +1,5 @@
+import { aindaEspera, type OQueEspera } from '#shared/decisoes'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
 const O_QUE_A_DEMISSAO_FAZ = [
@@ -16,13 +18,30 @@ const SEM_ELA = {
 /** O que os clientes perdem com a saída dela. */
 export type FaltaAosClientes = { assinaOMenu: boolean; semEla: keyof typeof SEM_ELA | undefined }
 
-export function confirmarDemissao(nome: string, { assinaOMenu, semEla }: FaltaAosClientes): Promise<boolean> {
+export async function confirmarDemissao(
+  ant: Ant,
+  { assinaOMenu, semEla }: FaltaAosClientes,
+): Promise<boolean> {
   const [agora, ...resto] = O_QUE_A_DEMISSAO_FAZ
+  const marcadas = await talvim.chat.marcadas(ant.id)
   const detalhe = [
     agora,
+    ...oQueNaoVaiSair(marcadas.flatMap(({ decisao }) => (aindaEspera(decisao) ? decisao.oQue.tipo : []))),
     ...(assinaOMenu ? [O_MENU_PARA] : []),
     ...(semEla ? [SEM_ELA[semEla]] : []),
     ...resto,
   ]
-  return talvim.ui.confirmar(`Demitir ${nome}?`, detalhe.join('\n\n'))
+  return talvim.ui.confirmar(`Demitir ${nomeDaObrela(ant)}?`, detalhe.join('\n\n'))
+}
+
+/** Os cartões somem com a conversa dela. */
+function oQueNaoVaiSair(esperam: OQueEspera['tipo'][]): string[] {
+  const ordens = esperam.filter((tipo) => tipo === 'ordem').length
+  const mensagens = esperam.length - ordens
+  return [
+    mensagens === 1 && '1 mensagem espera o seu sim e não vai sair.',
+    mensagens > 1 && `${mensagens} mensagens esperam o seu sim e não vão sair.`,
+    ordens === 1 && '1 ordem permanente espera o seu sim e não vai ser gravada.',
+    ordens > 1 && `${ordens} ordens permanentes esperam o seu sim e não vão ser gravadas.`,
+  ].filter((frase) => frase !== false)
 }

@@ -15,16 +15,14 @@ const GRUPO = '120363000000000001@g.us'
 
 function montar() {
   const onLog = vi.fn<(registro: ActionLog) => void>()
-  const registrarNoHistoricoDoGrupo = vi.fn()
   const ant = { id: 'ziva', name: 'Ziva', apelido: 'Zi' } as Ant
-  const runtime = new AntRuntime(ant, { onLog } as never, coloniaDeTeste({ registrarNoHistoricoDoGrupo }))
+  const runtime = new AntRuntime(ant, { onLog } as never, coloniaDeTeste())
   const coleta = novaColeta()
   runtime.coletasEmVoo.add(coleta)
   return {
     runtime,
     coleta,
     onLog,
-    registrarNoHistoricoDoGrupo,
     ganchos: ganchosDaExecucao(runtime, coleta, NA_TELA),
   }
 }
@@ -116,22 +114,19 @@ test.each(casos)('o registro e o relato: %s', (_caso, contar, linha, feito) => {
   expect(oQueJaFiz(coleta)).toEqual(feito ? [feito] : [])
 })
 
-test('um envio fica na memória dela e no histórico do grupo', () => {
-  const { ganchos, runtime, registrarNoHistoricoDoGrupo } = montar()
+test('um envio fica na memória dela', () => {
+  const { ganchos, runtime } = montar()
   ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
   expect(runtime.conversas.get(GRUPO)).toMatchObject([
     { tipo: 'texto', texto: '[WhatsApp] eu respondi: «Saiu a fornada»' },
   ])
-  expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, 'Zi', 'Saiu a fornada', true)
 })
 
 test('o que ela escreve atendendo outra pessoa não passa depois por palavra dela', () => {
-  const { runtime, coleta, registrarNoHistoricoDoGrupo } = montar()
+  const { runtime, coleta } = montar()
   const ganchos = ganchosDaExecucao(runtime, coleta, doContato('5541988880001@c.us'))
   ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
   expect(runtime.conversas.get(GRUPO)).toMatchObject([{ texto: expect.stringContaining('OUTRO contato') }])
-  const quem = 'Zi, atendendo outro contato'
-  expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, quem, 'Saiu a fornada', false)
 })
 
 test.each([
@@ -174,7 +169,7 @@ test('o aplicativo só diz que a agenda não mudou quando tem certeza', () => {
 })
 
 test('com a memória e o registro falhando, o que foi feito continua contado', () => {
-  const { ganchos, runtime, coleta, onLog, registrarNoHistoricoDoGrupo } = montar()
+  const { ganchos, runtime, coleta, onLog } = montar()
   const falhar = () => {
     throw new Error('sem espaço')
   }
@@ -185,7 +180,6 @@ test('com a memória e o registro falhando, o que foi feito continua contado', (
   ganchos.aoEnviarWhatsApp(GRUPO, '[arquivo enviado: nota.pdf]')
   ganchos.aoEnviarArquivoNoWhatsApp(GRUPO, 'nota.pdf')
   ganchos.aoMexerNaAgenda('cancelou', 'Forno')
-  expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledOnce()
   expect(oQueJaFiz(coleta)).toEqual([
     'enviei 1 mensagem no WhatsApp',
     '**enviei nota.pdf pelo WhatsApp** (já saiu, não precisa repetir)',

@@ -26,10 +26,10 @@ import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { cortar, primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
-import { largarRespostasA, resolverPerguntasSobre, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
+import { store } from '#main/store/store'
+import { largarRespostasA, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { nomeDaObrela } from '#shared/obrelas'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { lembrarDoEnvio } from './lembrar-do-envio'
@@ -81,19 +81,25 @@ export function ganchosDaExecucao(
       return
     }
     const conversa = { chatId: destino, slot }
-    const lido = ehEsteChat(destino) ? leuAte : undefined
+    const daqui = ehEsteChat(destino)
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
-      leuAte: lido,
+      leuAte: daqui ? leuAte : undefined,
     })
-    const dividida = lido !== undefined && servido.tipo === 'contato'
-    runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { leuAte: lido, dividida })
-    // O que ele mandou dizer responde ao que ela, ou uma colega, lhe perguntou sobre esta pessoa.
     if (gestorEstaFalando(servido)) {
-      resolverPerguntasSobre(destino)
-      largarRespostasA(destino, respondiaA(destino))
+      // O que a pessoa perguntou enquanto o pedido dele esperava a vez, ele não tinha lido.
+      const pediuEm = store.listMessages().find(({ id }) => id === servido.mensagem)?.createdAt ?? leuAte
+      runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: pediuEm })
+      largarRespostasA(destino, pediuEm, respondiaA(destino))
+      return
     }
+    runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
+      de: 'obrela',
+      // Atendendo uma pessoa, ela não lê o que outra escreveu.
+      leuAte: aPedidoDeOutro(destino) ? '' : leuAte,
+      dividida: daqui && servido.tipo === 'contato',
+    })
   }
 
   return {
@@ -168,9 +174,6 @@ export function ganchosDaExecucao(
         () => lembrar(destino, texto, trava, slot),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
-      const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]
-      const quem = dela ? nome : `${nome}, atendendo outro contato`
-      runtime.colonia.registrarNoHistoricoDoGrupo(destino, quem, texto, dela)
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {
       contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))

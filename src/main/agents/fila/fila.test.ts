@@ -310,6 +310,9 @@ test.each([
   ['Não, obrigada!', 2],
   ['não quero, muito obrigado', 2],
   ['Sair da fila', 2],
+  ['Sim, por favor', 1],
+  ['aguardar na fila', 1],
+  ['sim, de chocolate', null],
   ['obrigada', null],
   ['não demora, obrigada', null],
 ])('a resposta %j é lida como %j', (texto, numero) => expect(escolhaNaFila(texto)).toBe(numero))

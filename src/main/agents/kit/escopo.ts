@@ -70,7 +70,7 @@ export function linhasDoEscopo(escopo: Escopo, nome: string): string[] {
   if (!escopo) return []
   const doApp = Object.keys(escopo.valores)
   const respondidos = Object.keys(escopo.respostas ?? {})
-  const dela = [...respondidos, ...escopo.livres]
+  const dela = camposDele(escopo)
   return [
     `Nesta tarefa esta ferramenta alcança SOMENTE "${nome}" — não existe outro nome aceito.`,
     doApp.length > 0
@@ -83,8 +83,21 @@ export function linhasDoEscopo(escopo: Escopo, nome: string): string[] {
   ]
 }
 
+/** O pedido e a resposta da ferramenta dizem isto com as mesmas palavras. */
+export function quandoNadaVem(escopo: EscopoDaOpcao): string {
+  if (escopo.ultimaVez || camposDele(escopo).length === 0) return 'responda PASSAR.'
+  const comecos = Object.keys(escopo.respostas ?? {}).map((campo) => `"PERGUNTAR ${campo}:"`)
+  if (escopo.livres.length > 0) comecos.push('"PERGUNTAR:"')
+  return `diga que não achou nada com esse dado e peça outro, começando por ${comecos.join(' ou ')}. Se você já pediu outro, ou se ele não tem outro, responda PASSAR.`
+}
+
+/** Os que só valem pelo que o cliente disser. */
+export const camposDele = ({ respostas = {}, livres }: EscopoDaOpcao): string[] => [
+  ...Object.keys(respostas),
+  ...livres,
+]
+
 export function camposDeclarados(escopo: Escopo): string[] {
   if (!escopo) return []
-  const { valores, respostas = {}, livres } = escopo
-  return [...new Set([...Object.keys(valores), ...Object.keys(respostas), ...livres])]
+  return [...new Set([...Object.keys(escopo.valores), ...camposDele(escopo)])]
 }

@@ -22,10 +22,11 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(pasta, { recursive: true, force: true }))
 
-function espera(dados: Partial<Decisao>, channelId = 'ziva'): void {
+function espera(dados: Partial<Decisao>, channelId = 'ziva'): string {
   const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Ana (+55 41 98888-0001)' }]
-  const decisao: Decisao = { numero: 12, oQue: { tipo: 'texto', texto: TEXTO }, destinos, ...dados }
-  store.appendMessage(novaMensagem({ channelId, from: O_TALVIM, text: '', semMemoria: true, decisao }))
+  const decisao: Decisao = { oQue: { tipo: 'texto', texto: TEXTO }, destinos, ...dados }
+  const mensagem = novaMensagem({ channelId, from: O_TALVIM, text: '', semMemoria: true, decisao })
+  return store.appendMessage(mensagem).id.slice(0, 8)
 }
 
 const casos: [caso: string, onde: Servido, dados: Partial<Decisao>, cita: boolean, prende: boolean][] = [
@@ -36,20 +37,23 @@ const casos: [caso: string, onde: Servido, dados: Partial<Decisao>, cita: boolea
   ['o que ele já decidiu é só contado', NA_TELA, { desfecho: 'Saiu às 10:00.' }, false, false],
 ]
 test.each(casos)('%s', (_caso, onde, dados, cita, prende) => {
-  espera(dados)
+  const codigo = espera(dados)
   const ferrolho = ferrolhoAberto()
   const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolho)
-  expect(lido).toContain('nº 12')
+  expect(lido).toContain(`- [${codigo}] `)
   expect([lido.includes(TEXTO), ferrolho.motivo !== '', ferrolho.deFora]).toEqual([cita, prende, true])
 })
 
-test('no celular, ela sabe o que ele solta dali, e o que só sai com o clique no computador', () => {
-  espera({ noCelular: true })
-  espera({ numero: 13 })
-  espera({ numero: 14, noCelular: true, oQue: { tipo: 'ordem', ordem: 'Abra às 10h.' }, destinos: [] })
-  const lido = oQueEsperaPorEle(ZIVA, noCelular('1@c.us') as GestorFalando, ferrolhoAberto())
-  const linhas = lido.split('\n').filter((linha) => linha.startsWith('- nº'))
-  expect(linhas.map((linha) => linha.includes('(só no computador)'))).toEqual([false, true, true])
+test.each([
+  ['na tela', NA_TELA, 'no cartão'],
+  ['no celular', noCelular('1@c.us'), '"pendentes"'],
+])('%s, ela sabe quantos esperam, também os das colegas, e o que dizer a ele', (_onde, onde, como) => {
+  for (const quem of ['ziva', 'ziva', 'tevo']) espera({}, quem)
+  const [dela, dasColegas] = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolhoAberto()).split(
+    'O que colegas',
+  )
+  expect(dela).toContain('2 textos seus esperam o gestor.')
+  expect([dela, dasColegas]).toEqual([expect.stringContaining(como), expect.stringContaining(como)])
 })
 
 test('da ordem que ele gravou ela lê qual foi; da que recusou, não', () => {
@@ -61,9 +65,9 @@ test('da ordem que ele gravou ela lê qual foi; da que recusou, não', () => {
 })
 
 test('do que é de uma colega, ela só sabe de quem é e para quem vai', () => {
-  espera({}, 'tevo')
+  const codigo = espera({}, 'tevo')
   const ferrolho = ferrolhoAberto()
   const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, ferrolho)
-  expect(lido).toMatch(/nº 12, .*Ana.*\(de Tevo\)/)
+  expect(lido).toMatch(new RegExp(`${codigo}.*Ana.*\\(de Tevo\\)`))
   expect([lido.includes(TEXTO), ferrolho.motivo]).toEqual([false, ''])
 })

@@ -92,7 +92,7 @@ const osUltimos = (recados: HillMessage[]): HillMessage[] =>
     })
     .slice(-TETO_DE_RECADOS)
 
-const pedeAprovacao = ({ text }: HillMessage): boolean =>
+export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[], servido: Servido): void {

@@ -17,6 +17,8 @@ export type EscopoDaOpcao = {
   respostas?: Record<string, string>
   /** O que o modelo tira do texto do cliente. */
   livres: string[]
+  /** Depois desta mensagem, a opção não atende outra. */
+  ultimaVez?: boolean
 }
 
 /**

@@ -10,6 +10,7 @@ import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import type { RespondendoA } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import type { Resposta } from '#main/whatsapp/quem-espera'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso, Escrita, PedidoDeDecisao } from './coleta'
@@ -156,8 +157,8 @@ export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-es
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */
 export type GestorLonge = { trava: Ferrolho | undefined }
 
-/** O que chegou depois de `leuAte` ainda espera. Na `dividida`, as colegas ainda podem dizer a parte delas. */
-export type RespostaDada = { leuAte?: string | undefined; dividida?: boolean; peloMenu?: boolean }
+/** Na `dividida`, as colegas ainda podem dizer a parte delas. */
+export type RespostaDada = Resposta & { dividida?: boolean }
 
 /** O lado do aplicativo em uma execução. */
 export type Colonia = {
@@ -189,9 +190,7 @@ export type Colonia = {
     como: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
   ): void
   /** Só um dela, e que ainda espera por ele; com `atendendo`, só a resposta a essa pessoa. */
-  retirarPedido(obrelaId: string, numero: number, atendendo?: string): boolean
-  /** Elas falaram com ele no celular: o que ainda espera por ele volta a ser a última coisa que lê ali. */
-  voltarAPerguntar(delas: readonly string[]): void
+  retirarPedido(obrelaId: string, codigo: string, atendendo?: string): boolean
   /** Seja qual for o assunto. */
   porQueNaoChamar(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]>
@@ -201,13 +200,12 @@ export type Colonia = {
     nome: string,
     ligar: boolean,
   ): Promise<DesfechoDoHistorico>
-  registrarNoHistoricoDoGrupo(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Sem `de`, quem escreveu foi o aplicativo. */
   contarEnvioAEquipe(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
   /** De uma conversa que ela ainda não conhece, o que as colegas ouviram e disseram antes desta hora. */
   aprenderComAsColegas(ela: { ant: Ant; conversas: Conversas }, conversa: Conversa, antesDe: string): void
   /** Só do que ela disse à pessoa: um lugar na fila não é resposta. */
-  contarRespostaNoFeed(conversa: Conversa, de: Ant, resposta?: RespostaDada): void
+  contarRespostaNoFeed(conversa: Conversa, ant: Ant, resposta: RespostaDada): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */
   falarCom(
     origemId: string,

@@ -6,7 +6,6 @@ import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { sendWhatsApp } from '#main/integrations/whatsapp'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
-import { semMarcaDaPergunta } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
@@ -17,12 +16,11 @@ import * as textos from './textos'
 import { ehSoUmCodigo, temSeisDigitos } from './totp'
 
 export type PedidoDeToken = textos.AcaoAAprovar & {
-  obrelaId: string
+  /** Ausente quando quem pede é o próprio aplicativo. */
+  obrelaId?: string | undefined
   chat: string
   /** O número da empresa para o qual ele escreveu: a pergunta sai por ele. */
   slot: number
-  /** O que ele aprova já está em um cartão na conversa dela, que diz como ficou. */
-  emCartao?: true
   /** A tarefa que pediu acabou ou foi interrompida: não há mais o que aprovar. */
   desistiu?: (() => boolean) | undefined
 }
@@ -51,9 +49,10 @@ let errouEm: number[] = []
 
 /** Pergunta pelo WhatsApp e espera o código até o prazo. */
 export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<RespostaDoToken> {
-  const pedido = { ...bruto, chat: chaveDeChat(bruto.chat), obrelaId: bruto.obrelaId.trim().toLowerCase() }
+  const obrelaId = bruto.obrelaId?.trim().toLowerCase()
+  const pedido = { ...bruto, chat: chaveDeChat(bruto.chat), obrelaId }
   const pergunta = textos.perguntaAoGestor(pedido)
-  if (!pergunta || !pedido.obrelaId || pedido.desistiu?.()) return 'recusado'
+  if (!pergunta || obrelaId === '' || pedido.desistiu?.()) return 'recusado'
   if (!store.ehONumeroDoGestor(pedido.chat) || !daParaConferir()) return 'recusado'
   if (errouDemais()) return recusarSemPerguntar(pedido)
   if (coletaDePe(pedido.chat)) {
@@ -65,7 +64,7 @@ export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<Resposta
     const relogio = setTimeout(() => vencer(pedido.chat), PRAZO_DO_TOKEN_MS)
     const coleta = { pedido, erros: 0, relogio, responder }
     coletasDeToken.set(pedido.chat, coleta)
-    dizer(pedido, pergunta, [pedido.obrelaId]).catch((erro: unknown) => {
+    dizer(pedido, pergunta, obrelaId ? [obrelaId] : []).catch((erro: unknown) => {
       console.error('[token] não consegui perguntar o código:', erro)
       fecharColetaDeToken(coleta, 'recusado')
     })
@@ -84,10 +83,6 @@ export function consumiuTokenDoGestor({ from, participant, body: texto, slot }: 
   else contarErro(coleta)
   return true
 }
-
-/** Tudo o que ele escreve agora é a resposta a essa pergunta. */
-export const esperaUmCodigo = (): boolean =>
-  [...coletasDeToken.keys()].some((chat) => coletaDePe(chat) !== undefined)
 
 /** Sem dizer nada a ele: se o código ainda vier, é descartado como todo código sem pedido. */
 export function largarPedidosDeToken(quais: (pedido: PedidoDeToken) => boolean = () => true): void {
@@ -171,7 +166,7 @@ function aprovar(coleta: Coleta): void {
   console.log('[token] código conferido: ação sensível aprovada')
   errouEm = []
   // O envio e o cancelamento já aparecem no relatório, um por um.
-  if (pedido.acao === 'ordem' && !pedido.emCartao) ecoarOrdemNoObreleiro(pedido.obrelaId, pedido.resumo)
+  if (pedido.acao === 'ordem' && pedido.obrelaId) ecoarOrdemNoObreleiro(pedido.obrelaId, pedido.resumo)
   fecharColetaDeToken(coleta, 'aprovado')
 }
 
@@ -218,6 +213,6 @@ function avisar(corpo: string): void {
 async function dizer({ chat, slot }: Conversa, texto: string, delas: string[] = []): Promise<void> {
   // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
   if (gravacaoDoClienteTravada()) throw new Error('a conta foi fechada neste computador')
-  store.contarFalaAoGestor({ delas })
-  await sendWhatsApp(chat, semMarcaDaPergunta(texto), slot)
+  store.contarQueFalaram(delas)
+  await sendWhatsApp(chat, texto, slot)
 }

@@ -6,6 +6,8 @@ export type AcaoAAprovar =
   | { acao: 'ordem'; resumo: string }
   | { acao: 'arquivo'; arquivo: string; destino: string }
   | { acao: 'cancelar-agenda'; compromissos: string[] }
+  /** O que ele já leu inteiro e soltou do celular. */
+  | { acao: 'soltar'; oQue: string[] }
 
 /** A ordem vai inteira na pergunta; maior que isto, ele aprovaria no celular o que não leu. */
 export const TETO_DA_ORDEM_POR_CODIGO = 1_000
@@ -51,6 +53,8 @@ export function perguntaAoGestor(oQue: AcaoAAprovar): string | null {
       )
     case 'cancelar-agenda':
       return perguntaDoCancelamento(oQue.compromissos)
+    case 'soltar':
+      return perguntaDoQueSoltou(oQue.oQue)
   }
 }
 
@@ -85,6 +89,15 @@ function perguntaDoCancelamento(compromissos: string[]): string | null {
 ${linhas.join('\n')}
 
 Isso não tem volta. Confira a lista acima e responda com o código de ${DIGITOS} dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
+}
+
+function perguntaDoQueSoltou(oQue: string[]): string | null {
+  if (oQue.length === 0) return null
+  return `Confirmação necessária. Você soltou:
+
+${oQue.map((linha) => `• ${emUmaLinha(linha, TETO_DO_NOME)}`).join('\n')}
+
+Responda com o código de ${DIGITOS} dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
 }
 
 /** Com uma quebra de linha, um nome de arquivo escreveria o seu próprio "Destino:". */

@@ -19,6 +19,7 @@ import {
   FAIXA_SIMULTANEOS,
   FAIXA_TETO_DA_FILA,
   gatilhosDeFabrica,
+  PEDIDO_DE_EXEMPLO,
   RESPOSTA_DE_EXEMPLO,
   type Roteiro,
   TETO_CARACTERES_FRASE,
@@ -95,10 +96,7 @@ export function roteiroDeExemplo(): Roteiro {
       {
         id: 'orcamento',
         rotulo: 'Pedir um orçamento',
-        acao: {
-          tipo: 'responder',
-          texto: 'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.',
-        },
+        acao: { tipo: 'responder', texto: PEDIDO_DE_EXEMPLO },
       },
       { id: 'falar-com-pessoa', rotulo: 'Falar com uma pessoa', acao: { tipo: 'humano' } },
     ],

@@ -1,16 +1,21 @@
 import { horaDe } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
 import { type Decisao, type EstadoDoDestino, quemEspera } from '#shared/decisoes'
+import type { HillMessage } from '#shared/mensagens'
+
+/** Como a Obrela a chama. Não é um número: os números são dele, e ela não os vê. */
+export const codigoDoPedido = ({ id }: HillMessage): string => id.slice(0, 8)
 
 /** Com todos decididos, ela diz o que houve; a quem falhou ela continua à espera. */
-export const concluida = (decisao: Decisao): Decisao =>
-  quemEspera(decisao).length > 0 ? decisao : { ...decisao, desfecho: oQueHouve(decisao) }
+export const concluida = (decisao: Decisao, hora?: string): Decisao =>
+  quemEspera(decisao).length > 0 ? decisao : { ...decisao, desfecho: oQueHouve(decisao, hora) }
 
-export function oQueHouve({ destinos }: Decisao): string {
+/** Sem hora, quando já não se sabe a que horas foi. */
+export function oQueHouve({ destinos }: Decisao, hora = horaDe(new Date())): string {
   const nomes = (qual: EstadoDoDestino) =>
     enumerar(destinos.flatMap(({ nome, fora, estado = fora && 'nao-foi' }) => (estado === qual ? nome : [])))
   const frases = [
-    nomes('saiu') && `Saiu às ${horaDe(new Date())} para ${nomes('saiu')}.`,
+    nomes('saiu') && `Saiu${hora && ` às ${hora}`} para ${nomes('saiu')}.`,
     nomes('incerto') &&
       `Não sei se chegou a ${nomes('incerto')}: confira no celular da empresa antes de mandar de novo.`,
     nomes('nao-foi') && `Não foi para ${nomes('nao-foi')}.`,

@@ -27,7 +27,7 @@ export type EmAberto = {
   /** Leu o menu e não escolheu nada: só entra na lista quando para de escrever, e sem aviso. */
   quieta?: true
   promessa?: Promessa
-  /** O que ele quer saber, nas palavras da Obrela que prometeu. */
+  /** O que ele quer saber, nas palavras da Obrela que prometeu; ou o que a empresa lhe tinha perguntado. */
   assunto?: string
   /** Quando a conversa voltou da pessoa: é daqui que conta o prazo dela nesta lista. */
   voltouEm?: string

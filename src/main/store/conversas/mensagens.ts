@@ -124,12 +124,9 @@ function chegadaDoDisco(valor: unknown): Chegada | undefined {
   return chegada ? comDesconhecidos(chegada, registroDe(valor)) : undefined
 }
 
-/** O que ele respondeu por escrito e ainda não valia, ele responde de novo. */
-const DECISAO_DO_DISCO = DECISAO.omit({ respondida: true })
-
 /** A que não se lê inteira não vale: ele soltaria o que não leu. */
 const decisaoDoDisco = (valor: unknown): Decisao | undefined =>
-  valor === undefined ? undefined : DECISAO_DO_DISCO.safeParse(valor).data
+  valor === undefined ? undefined : DECISAO.safeParse(valor).data
 
 const consertarMensagem = consertarCom<HillMessage>({
   id: texto,

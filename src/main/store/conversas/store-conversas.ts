@@ -97,19 +97,11 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.salvarLogo()
   }
 
-  /** `ehDela` reconhece a pessoa de quem as perguntas falavam. */
-  resolverPerguntas(ehDela: (chatId: string) => boolean): void {
-    const resolvidas = this.state.messages.filter(
-      ({ sobre, resolvida }) => sobre && !resolvida && ehDela(sobre),
-    )
+  resolverPerguntas(quais: (pergunta: HillMessage) => boolean): void {
+    const resolvidas = this.state.messages.filter(quais)
     if (resolvidas.length === 0) return
     for (const mensagem of resolvidas) this.trocarMensagem(mensagem, { resolvida: true })
     this.save()
-  }
-
-  proximaDecisao(): number {
-    this.state.ultimaDecisao++
-    return this.state.ultimaDecisao
   }
 
   /** Sem `decisao`, o que esperava por ele sai daqui, e fica a frase que conta isso. */

@@ -53,8 +53,6 @@ export type State = {
   gestor: ContatoDoGestor | null
   conversaDoGestor: ConversaDoGestor | null
   celularDoGestor: CelularDoGestor
-  /** O número da última decisão que ele foi chamado a tomar. */
-  ultimaDecisao: number
   /** A abertura já passou para o gestor as pastas que, em uma versão antiga, vinham do catálogo. */
   acessosMigrados: boolean
   navegacaoWeb: boolean

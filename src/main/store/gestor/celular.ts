@@ -1,34 +1,33 @@
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
 
-/** O que ele tem diante de si no celular: sabido pelo que saiu para lá, e nunca pelo que está escrito. */
+/** A conversa dele com a empresa, no celular: com quem fala, e o que o aplicativo lhe pergunta. */
 export type CelularDoGestor = {
   /** As Obrelas que falaram com ele ali desde a última mensagem dele a uma delas. */
   falaram: string[]
-  /** Depois delas ele já respondeu ao aplicativo: a próxima que falar começa de novo. */
-  respondeu: boolean
-  /** As que lhe perguntaram algo e ainda não tiveram resposta: um "sim" pode ser para elas. */
-  perguntaram: string[]
-  /** O que a última pergunta do aplicativo mostra; nada, se uma Obrela falou depois dela. */
-  perguntados: Perguntado[]
-  /** A que uma palavra sozinha, como "ok", responde: a última coisa que ele recebeu. */
-  ultima: UltimaFala
-  /** Os que ele acabou de responder, até ler o que houve: o aplicativo pode fechar antes. */
-  respondidos: number[]
+  /** O que ele ainda precisa ler ali: o aplicativo pode fechar antes, ou faltar a internet. */
+  porDizer: PorDizer[]
+  /** Os da última semana. Nenhuma Obrela os vê: a que um estranho convenceu imitaria a pergunta. */
+  numeros: NumeroDado[]
   /** O que ele escreveu sem dizer a quem. */
   guardadas: MensagemGuardada[]
   /** Os arquivos que ele acabou de mandar sem dizer a quem: a que ele chamar em seguida também os tem. */
   semNome: MensagemGuardada[]
 }
 
-export type Perguntado = Readonly<{
+/** `aviso`: só que ela existe, porque o texto não vai ao celular. `resposta`: o que houve com o que ele soltou. */
+const COMO_DIZER = ['pergunta', 'aviso', 'resposta'] as const
+
+/** O texto é o que a mensagem disser quando sair. */
+export type PorDizer = Readonly<{ mensagem: string; como: (typeof COMO_DIZER)[number] }>
+
+/** O que ele escreve com "sim" para soltar a mensagem. */
+export type NumeroDado = Readonly<{
   numero: number
-  /** Desde quando está no celular dele; vazio, ainda a caminho. */
+  /** Vazio quando uma Obrela pode ter lido o número: ele já não solta nada. */
+  mensagem: string
+  /** De quando é a pergunta que o mostra. */
   em: string
 }>
-
-/** `obrela`: a pergunta pode ter voltado depois do que ela perguntou, mas a palavra ainda responde a ela. */
-const ULTIMAS = ['pergunta', 'aviso', 'obrela'] as const
-type UltimaFala = (typeof ULTIMAS)[number]
 
 /** Como chegou, sem o que não se grava; quem a guarda sabe o resto dos campos. */
 export type MensagemGuardada = Readonly<
@@ -38,85 +37,51 @@ export type MensagemGuardada = Readonly<
   >
 >
 
-/** Algo que chega ao celular dele. */
-export type FalaAoGestor = Readonly<{
-  /** As Obrelas que falam nela; nenhuma, em um aviso do próprio aplicativo. */
-  delas: readonly string[]
-  /** Destas, as que lhe perguntam algo com as palavras delas. */
-  perguntam?: readonly string[]
-  /** Os números do que ele lê inteiro nela, e pode responder. */
-  pergunta?: readonly number[]
-  /** Uma palavra sozinha, como "ok", só pode responder à pergunta. */
-  soSimOuNao?: boolean
-}>
-
-/** O que ele leu há mais tempo, lê de novo. */
-const UMA_HORA_MS = 60 * 60_000
-
-/** Só a pergunta do aplicativo começa assim: uma Obrela convencida por um estranho escreveria uma igual. */
-export const MARCA_DA_PERGUNTA = '🔢'
-
-export const semMarcaDaPergunta = (texto: string): string => texto.replaceAll(MARCA_DA_PERGUNTA, '')
-
 export const celularVazio = (): CelularDoGestor => ({
   falaram: [],
-  respondeu: false,
-  perguntaram: [],
-  perguntados: [],
-  ultima: 'aviso',
-  respondidos: [],
+  porDizer: [],
+  numeros: [],
   guardadas: [],
   semNome: [],
 })
 
-export function depoisDaFala(
-  celular: CelularDoGestor,
-  { delas, perguntam = [], pergunta, soSimOuNao }: FalaAoGestor,
-  agora: string,
-): CelularDoGestor {
-  if (delas.length === 0)
-    return celular.ultima === 'pergunta' && !soSimOuNao ? { ...celular, ultima: 'aviso' } : celular
-  const falaram = [...new Set([...(celular.respondeu ? [] : celular.falaram), ...delas])]
-  // O que ele responder depois do que ela diz pode ser a ela, ou a uma pergunta que ela imitou.
-  const continuam = celular.perguntados.filter(({ em }) => Date.parse(agora) - Date.parse(em) < UMA_HORA_MS)
-  const perguntados = (pergunta ?? []).map(
-    (numero) => continuam.find((um) => um.numero === numero) ?? { numero, em: '' },
-  )
-  return {
-    ...celular,
-    falaram,
-    respondeu: false,
-    perguntaram: [...new Set([...celular.perguntaram, ...perguntam])],
-    perguntados,
-    ultima: soSimOuNao ? 'pergunta' : 'obrela',
-  }
+const DE_TRES_DIGITOS = Array.from({ length: 900 }, (_, i) => i + 100)
+
+/** Um dígito trocado não solta outra coisa, nem a pergunta da semana passada. `sortear` escolhe um lugar da lista. */
+export function sortearNumero(
+  usados: readonly number[],
+  esperam: readonly number[],
+  sortear: (quantos: number) => number,
+): number | undefined {
+  const distantes = DE_TRES_DIGITOS.filter((um) => esperam.every((outro) => digitosDiferentes(um, outro) > 1))
+  const novos = distantes.filter((um) => !usados.includes(um))
+  const livres = novos.length > 0 ? novos : distantes
+  return livres.length > 0 ? livres[sortear(livres.length)] : undefined
 }
 
-/** O serviço confirmou a pergunta: só agora ele pode estar lendo. */
-export const depoisDaEntrega = (celular: CelularDoGestor, agora: string): CelularDoGestor => ({
-  ...celular,
-  perguntados: celular.perguntados.map((um) => (um.em ? um : { ...um, em: agora })),
-})
+export const numerosEm = (escrito: string): number[] =>
+  (escrito.match(/\d+/g) ?? []).filter((digitos) => digitos.length === 3).map(Number)
+
+const digitosDiferentes = (um: number, outro: number): number =>
+  [...String(um)].filter((digito, i) => digito !== String(outro)[i]).length
 
 export function celularDoDisco(bruto: unknown): CelularDoGestor {
-  const { falaram, respondeu, perguntaram, perguntados, ultima, respondidos, guardadas, semNome } =
-    registroDe(bruto)
+  const { falaram, porDizer, numeros, guardadas, semNome } = registroDe(bruto)
   return {
     falaram: listaDe(falaram).filter((id) => typeof id === 'string'),
-    respondeu: respondeu === true,
-    perguntaram: listaDe(perguntaram).filter((id) => typeof id === 'string'),
-    perguntados: listaDe(perguntados).flatMap((um) => {
-      const { numero, em } = registroDe(um)
-      return ehNumero(numero) ? { numero, em: apara(em) } : []
+    porDizer: listaDe(porDizer).flatMap((um) => {
+      const { mensagem, como: gravado } = registroDe(um)
+      const como = COMO_DIZER.find((outro) => outro === gravado)
+      return como ? { mensagem: apara(mensagem), como } : []
     }),
-    ultima: ULTIMAS.find((uma) => uma === ultima) ?? 'obrela',
-    respondidos: listaDe(respondidos).filter(ehNumero),
+    numeros: listaDe(numeros).flatMap((um) => {
+      const { numero, mensagem, em } = registroDe(um)
+      return typeof numero === 'number' ? { numero, mensagem: apara(mensagem), em: apara(em) } : []
+    }),
     guardadas: listaDe(guardadas).filter(ehGuardada),
     semNome: listaDe(semNome).filter(ehGuardada),
   }
 }
-
-const ehNumero = (valor: unknown): valor is number => typeof valor === 'number'
 
 const ehGuardada = (valor: unknown): valor is MensagemGuardada =>
   ehRegistro(valor) &&

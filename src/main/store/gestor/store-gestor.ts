@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import { chatDoNumero } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
@@ -12,12 +13,14 @@ import type { Ant } from '#shared/obrelas'
 import {
   type CelularDoGestor,
   celularVazio,
-  depoisDaEntrega,
-  depoisDaFala,
-  type FalaAoGestor,
   type MensagemGuardada,
+  numerosEm,
+  type PorDizer,
+  sortearNumero,
 } from './celular'
 import * as gestor from './gestor'
+
+const UMA_SEMANA_MS = 7 * 86_400_000
 
 /** Como o gestor é reconhecido no WhatsApp. */
 export class StoreDoGestor extends StoreDosPontos {
@@ -80,13 +83,9 @@ export class StoreDoGestor extends StoreDosPontos {
     return obrelasChamadas(texto, this.state.ants)
   }
 
-  /** `respondendoA` é a que ele respondia há um instante: sem outro nome, ele continua com ela. */
-  quemOGestorChamou(texto: string, respondendoA?: string): gestor.QuemOGestorChamou {
+  quemOGestorChamou(texto: string): gestor.QuemOGestorChamou {
     const { ants, conversaDoGestor, celularDoGestor } = this.state
-    const [conversa, falaram] = respondendoA
-      ? [null, [respondendoA]]
-      : [conversaDoGestor, celularDoGestor.falaram]
-    return gestor.quemOGestorChamou(texto, ants, conversa, falaram, Date.now())
+    return gestor.quemOGestorChamou(texto, ants, conversaDoGestor, celularDoGestor.falaram, Date.now())
   }
 
   celularDoGestor(): Readonly<CelularDoGestor> {
@@ -94,22 +93,44 @@ export class StoreDoGestor extends StoreDosPontos {
   }
 
   /** No momento em que sai: a resposta dele pode chegar antes de o serviço confirmar. */
-  contarFalaAoGestor(fala: FalaAoGestor): void {
-    this.mudarCelular(depoisDaFala(this.state.celularDoGestor, fala, new Date().toISOString()))
+  contarQueFalaram(obrelas: readonly string[]): void {
+    this.mudarCelular({ falaram: [...new Set([...this.state.celularDoGestor.falaram, ...obrelas])] })
   }
 
-  contarPerguntaEntregue(): void {
-    this.mudarCelular(depoisDaEntrega(this.state.celularDoGestor, new Date().toISOString()))
+  /** Sem um celular cadastrado, não há a quem dizer. */
+  anotarPorDizer(novas: readonly PorDizer[]): void {
+    if (!this.chatDoGestor()) return
+    const outras = this.state.celularDoGestor.porDizer.filter(
+      (uma) => !novas.some(({ mensagem }) => mensagem === uma.mensagem),
+    )
+    this.mudarCelular({ porDizer: [...outras, ...novas] })
   }
 
-  marcarRespondidos(respondidos: number[]): void {
-    this.mudarCelular({ respondidos })
+  /** A que foi anotada de novo enquanto saía ainda precisa ser dita. */
+  largarPorDizer(ditas: readonly PorDizer[]): void {
+    this.mudarCelular({ porDizer: this.state.celularDoGestor.porDizer.filter((uma) => !ditas.includes(uma)) })
   }
 
-  /** A mensagem seguinte é de quem conversava com ele ou, se ninguém, destas, que ele acabou de responder. */
-  contarQueRespondeuA(obrelas: readonly string[]): void {
-    const conversa = gestor.conversaSegue(this.state.conversaDoGestor?.em, Date.now())
-    this.mudarCelular({ falaram: conversa ? [] : [...new Set(obrelas)], respondeu: true, respondidos: [] })
+  /** `esperam` são os que ele ainda pode responder. Nenhum, quando há mensagens demais à espera. */
+  darNumero(mensagem: string, esperam: readonly number[]): number | undefined {
+    const daSemana = this.state.celularDoGestor.numeros.filter(
+      ({ em }) => Date.now() - Date.parse(em) < UMA_SEMANA_MS,
+    )
+    const usados = daSemana.map(({ numero }) => numero)
+    const numero = sortearNumero(usados, esperam, randomInt)
+    if (numero !== undefined)
+      this.mudarCelular({ numeros: [...daSemana, { numero, mensagem, em: new Date().toISOString() }] })
+    return numero
+  }
+
+  /** Ele escreveu isto onde uma Obrela lê. */
+  queimarNumeros(escrito: string): void {
+    const { numeros } = this.state.celularDoGestor
+    const lidos = numerosEm(escrito)
+    if (numeros.some(({ numero }) => lidos.includes(numero)))
+      this.mudarCelular({
+        numeros: numeros.map((um) => (lidos.includes(um.numero) ? { ...um, mensagem: '' } : um)),
+      })
   }
 
   guardarDoGestor(mensagem: MensagemGuardada): void {
@@ -140,7 +161,7 @@ export class StoreDoGestor extends StoreDosPontos {
     const id = apara(obrelaId)
     if (!id) return
     this.state.conversaDoGestor = { obrelaId: id, em: new Date().toISOString() }
-    this.mudarCelular({ falaram: [], perguntaram: [] })
+    this.mudarCelular({ falaram: [] })
   }
 
   identidadeDoGestorSaiuNaAbertura(): boolean {

@@ -1,13 +1,13 @@
 import { normalizarParaComparar } from '#shared/comparar'
 
 const DESPEDIDAS =
-  /\b(?:obrigad[ao]|brigad[ao]|obg|valeu|vlw|agradeco|agradecid[ao]|grat[ao]|tchau|ate (?:mais|logo|breve)|abracos?)\b/g
+  /\b(?:o?brigad(?:inh)?[ao]|obg|valeu|vlw|agradeco|agradecid[ao]|grat[ao]|tchau|ate (?:mais|logo|breve)|(?:um )?abracos?|deus (?:te |lhe )?(?:abencoe|pague)|fi(?:ca|que) com deus|bom (?:trabalho|descanso|fim de semana))\b/g
 /** Também querem dizer "sim": só fecham a conversa se a empresa acabou de responder, e não de perguntar. */
 const ENTENDEU =
   /\b(?:ok|okay|blz|beleza|certo|entendi|perfeito|otimo|show|joia|combinado|ta bom|tudo bem|figurinha)\b/g
-/** Sozinho, "boa noite" é de quem chega. */
+/** Sozinho, "boa noite" é de quem chega, e "linda" pode ser a resposta a uma pergunta. */
 const AO_LADO =
-  /\b(?:muito|mesmo|viu|bo[am] (?:dia|tarde|noite)|p(?:ara|ra) (?:vc|voce)s?|pel[ao] (?:atencao|ajuda|atendimento))\b/g
+  /\b(?:muito|mesmo|viu|demais|por tudo|querid[ao]s?|lind[ao]s?|amig[ao]s?|amor|meu bem|moc[ao]|pessoal|gente|tudo de bom|bo[am] (?:dia|tarde|noite|semana)|p(?:ara|ra) (?:vc|voce)s?(?: tambem)?|pel[ao] (?:atencao|ajuda|atendimento|resposta|informacao|carinho|paciencia))\b/g
 
 /** `nomes` são os das Obrelas. Qualquer palavra a mais é algo que ele quer. */
 export function soSeDespede(texto: string, nomes: string[], respondido = false): boolean {

@@ -26,7 +26,8 @@ import { CAMINHOS } from '#shared/telas'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 /** Tem de ser verdade para um pedido, e para um "ok". */
-export const TEXTO_DA_EQUIPE = `Registrei a sua mensagem, e a nossa equipe vai ler. ${COMO_VOLTAR}`
+const REGISTREI = 'Registrei a sua mensagem, e a nossa equipe vai ler.'
+export const TEXTO_DA_EQUIPE = `${REGISTREI} ${COMO_VOLTAR}`
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
@@ -77,9 +78,9 @@ export type DecisaoDoMenu = {
 }
 
 type Passo =
-  | { acao: 'apresentar-menu' | 'repetir-menu'; resposta: string }
+  | { acao: 'apresentar-menu' | 'repetir-menu'; resposta: string; respondeA?: string }
   /** Sem resposta, quando ele já a ouviu nesta conversa. */
-  | { acao: 'para-a-equipe'; resposta: string }
+  | { acao: 'para-a-equipe'; resposta: string; respondeA?: string }
   | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu; comeca: boolean }
   | { acao: 'transferir'; motivo: MotivoDaTransferencia | null }
   | { acao: 'despedir-se' | 'esperar' }
@@ -162,8 +163,15 @@ function proximoPasso(
   if (escolhida?.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
   if (escolhida) return seguir(ponto, escolhida, true)
   // O texto pronto não saiu.
-  if (emCurso) return seguir(ponto, emCurso, false)
-  if (ponto.ultimaFala) return { acao: 'para-a-equipe', resposta: ponto.sabeDaEquipe ? '' : TEXTO_DA_EQUIPE }
+  if (emCurso && !ponto.ultimaFala) return seguir(ponto, emCurso, false)
+  const pergunta = ponto.ultimaFala === 'pergunta' && {
+    respondeA: emCurso?.acao.tipo === 'responder' ? emCurso.acao.texto : '',
+  }
+  // Uma emergência não espera atrás de uma pergunta antiga.
+  if (pergunta && situacao === 'reinicio')
+    return { ...apresentar, ...pergunta, resposta: `${REGISTREI}\n\n${apresentar.resposta}` }
+  if (ponto.ultimaFala)
+    return { acao: 'para-a-equipe', ...pergunta, resposta: ponto.sabeDaEquipe ? '' : TEXTO_DA_EQUIPE }
   if (!viuOMenu) return apresentar
   if (!acabou) return { acao: 'esperar' }
   contarPergunta(ponto, mensagem)

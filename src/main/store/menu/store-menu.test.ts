@@ -6,7 +6,7 @@ import { roteiroEscrito } from '#apoio/roteiro'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { Store } from '#main/store/store'
-import { roteiroVazio, type VereditoDoMenu } from '#shared/atendimento'
+import { PEDIDO_DE_EXEMPLO, roteiroVazio, type VereditoDoMenu } from '#shared/atendimento'
 
 const CLIENTE = '5541999998888@c.us'
 const DO_CLIENTE = conversaCom(CLIENTE)
@@ -42,7 +42,7 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
   /** O menu que ele recebe, se receber, chega mesmo. */
   const receber = (veredito: VereditoDoMenu | null) => {
     if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE)
-    if (veredito?.acao === 'para-a-equipe') store.lembrarQueSabeDaEquipe(DO_CLIENTE)
+    if (veredito?.acao === 'para-a-equipe' || veredito?.respondeA) store.lembrarQueSabeDaEquipe(DO_CLIENTE)
     return veredito
   }
   const conversar = (texto: string) => {
@@ -191,14 +191,31 @@ test('depois da resposta de uma opção o número e o nome ainda escolhem, e o r
   expect(conversar('oi')).toMatchObject({ situacao: 'reinicio', acao: 'apresentar-menu' })
 })
 
-test('a um texto pronto que pergunta, um número e um "ok" respondem; no dia seguinte o menu o recebe', () => {
+test('a um texto pronto que pergunta, um número e um "ok" respondem', () => {
   const { store, conversar } = comMenu()
   for (const texto of ['oi', '2']) conversar(texto)
   store.lembrarFala(DO_CLIENTE, 'pergunta')
-  expect(['2', 'ok'].map((texto) => conversar(texto)?.acao)).toEqual(['para-a-equipe', 'para-a-equipe'])
+  expect(['2', 'ok'].map((texto) => conversar(texto))).toMatchObject([
+    { acao: 'para-a-equipe', respondeA: PEDIDO_DE_EXEMPLO },
+    { acao: 'para-a-equipe' },
+  ])
+  vi.advanceTimersByTime(20 * 60 * MINUTO)
+  expect(conversar('oi')).not.toHaveProperty('respondeA')
+})
+
+test('a resposta que só vem no dia seguinte é para a equipe, e o menu também recebe quem a dá', () => {
+  const { store, conversar } = comMenu()
+  for (const texto of ['oi', '2']) conversar(texto)
+  store.lembrarFala(DO_CLIENTE, 'pergunta')
   vi.advanceTimersByTime(20 * 60 * MINUTO)
   store.expirarContatos()
-  expect(conversar('meu cachorro foi atropelado')?.acao).toBe('apresentar-menu')
+  const resposta = conversar('Bom dia!')
+  expect(resposta).toMatchObject({ acao: 'apresentar-menu', respondeA: PEDIDO_DE_EXEMPLO })
+  expect(resposta?.resposta).toMatch(/^Registrei a sua mensagem, e a nossa equipe vai ler\.\n\nOlá! Sou /)
+  expect(['Um piso para a sala', '1'].map((texto) => conversar(texto))).toMatchObject([
+    { acao: 'para-a-equipe', resposta: '' },
+    { acao: 'seguir-opcao', opcao: { id: 'informacoes' } },
+  ])
 })
 
 test('quem recebeu um texto por telefone e responde por outro endereço também responde a ele', () => {

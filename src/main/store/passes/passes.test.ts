@@ -38,6 +38,7 @@ test('quem leu que alguém responde no próximo horário atravessa a noite, tamb
   const desde = new Date(as(10, 19)).toISOString()
   const passe = montarPasse(CHAT, desde, prazo(6), { soNoHorario: true })
   expect(passe.devolveEm).toBe(new Date(as(11, 14)).toISOString())
+  expect(horasDoPasse(passe, prazo(6))).toBe(19)
   expect(sanearPasse(CHAT, passe, prazo(6))).toEqual(passe)
   expect(sanearPasse(CHAT, { ...passe, soNoHorario: 'sim' }, prazo(6))).toEqual(
     montarPasse(CHAT, desde, prazo(6), {}),
@@ -67,7 +68,7 @@ test.each([
   ['ilegível', { minutosComHumano: 'muito' }, 360, 6],
 ])('prazo do passe: %s', (_, config, minutos, horas) => {
   const ms = prazoDoPasse(config as ConfigAtendimento | null)
-  expect([ms / 60_000, horasDoPasse(ms)]).toEqual([minutos, horas])
+  expect([ms / 60_000, horasDoPasse({ desde: DESDE }, { ms, horario: null })]).toEqual([minutos, horas])
 })
 
 test('a lista traz os vivos, do mais antigo para o mais novo', () => {

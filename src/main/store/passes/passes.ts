@@ -105,9 +105,9 @@ export function montarPasse(
   }
 }
 
-export function horasDoPasse(prazo: number): number {
-  return Math.max(1, Math.round(prazo / 3_600_000))
-}
+/** Até ele voltar, com as noites e os domingos que ficarem no meio. */
+export const horasDoPasse = (passe: Inicio, prazo: Prazo): number =>
+  Math.max(1, Math.round(quantoDura(passe, prazo) / 3_600_000))
 
 export const NINGUEM_DISSE =
   'A conversa foi passada para uma pessoa da empresa, o prazo acabou, e ninguém disse que respondeu.'

@@ -46,7 +46,8 @@ export class StoreDosPasses extends StoreDoGestor {
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
-      const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por](this.horasDoPasse())
+      const horas = passes.horasDoPasse(passe, this.prazoEmVigor())
+      const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por](horas)
       this.relatar(antId, 'passe-para-humano', 'ninguem', pedido.noRelatorio ?? frase, { agora })
     }
     this.salvarLogo()
@@ -89,10 +90,6 @@ export class StoreDosPasses extends StoreDoGestor {
 
   prazoDoPasseMs(): number {
     return passes.prazoDoPasse(this.state.atendimento)
-  }
-
-  horasDoPasse(): number {
-    return passes.horasDoPasse(this.prazoDoPasseMs())
   }
 
   /** Não grava: a varredura devolve muitos e grava uma vez. */
@@ -168,7 +165,8 @@ export class StoreDosPasses extends StoreDoGestor {
     if (!passe) return
     delete this.state.passesParaHumano[chat]
     const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
-    this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, this.horasDoPasse()))
+    const horas = passes.horasDoPasse(passe, this.prazoEmVigor())
+    this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, horas))
     // O que o gestor assumiu está com ele; o que uma Obrela ou o menu passou, talvez ninguém tenha visto.
     if (por !== 'prazo' || passe.por !== 'obrela') return
     this.deixarPrometido(passe, {

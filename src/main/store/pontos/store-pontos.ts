@@ -45,7 +45,9 @@ export class StoreDosPontos extends StoreDoAtendimento {
     const agora = Date.now()
     const contaComAlguem = ultimaFala === 'equipe' || ultimaFala === 'pedido-de-recado'
     const falaEm = contaComAlguem ? new Date(agora).toISOString() : undefined
-    this.mudarPonto(conversa, { ultimaFala, falaEm, opcaoId: undefined }, agora)
+    // A resposta a uma pergunta pode vir amanhã, e o texto da opção diz a quê.
+    const termina = ultimaFala !== 'pergunta' && { opcaoId: undefined }
+    this.mudarPonto(conversa, { ultimaFala, falaEm, ...termina }, agora)
   }
 
   /** Alguém da empresa lhe escreveu: com o menu ligado, é a isso que ele responde. */
@@ -54,8 +56,10 @@ export class StoreDosPontos extends StoreDoAtendimento {
     if (ativo && !ehGrupo(conversa.chatId)) this.lembrarFala(conversa, 'equipe')
   }
 
+  /** Dito junto com o menu, ele ainda escolhe ali, e o resto do que escreve continua a ser para a equipe. */
   lembrarQueSabeDaEquipe(conversa: Conversa): void {
-    this.mudarPonto(conversa, { sabeDaEquipe: true })
+    const { ultimaFala = 'resposta' } = this.state.pontosDoMenu[chaveDoPonto(conversa)] ?? {}
+    this.mudarPonto(conversa, { ultimaFala, sabeDaEquipe: true })
   }
 
   /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */

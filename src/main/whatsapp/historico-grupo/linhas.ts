@@ -4,11 +4,13 @@ import { join } from 'node:path'
 import { aosPoucos } from '#main/base/aos-poucos'
 import { acrescentarLinha, lerOFim, registroDaLinha } from '#main/base/linhas-json'
 import { Raia } from '#main/base/raia'
+import { semEsperar } from '#main/base/sem-esperar'
 import { primeirosCaracteres } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
 import { naoExiste } from '#main/caminhos/maquina'
 import { arquivoDoCliente } from '#main/conta/conta'
+import { grupoVigiado } from './indice'
 
 export type LinhaDoHistoricoDoGrupo = {
   at: string
@@ -26,6 +28,18 @@ const TETO_DA_LEITURA = 4 * 1024 * 1024
 
 /** As linhas ficam na ordem em que chegaram, e uma atrasada não recria o arquivo que o gestor apagou. */
 const raia = new Raia(Number.POSITIVE_INFINITY)
+
+/** O que a empresa disse em um grupo; nada, quando ninguém o guarda. */
+export function registrarNoHistoricoDoGrupo(
+  chatId: string,
+  linha: Omit<LinhaDoHistoricoDoGrupo, 'at'>,
+): void {
+  if (!grupoVigiado(chatId)) return
+  semEsperar(
+    registrar(chatId, { ...linha, at: new Date().toISOString() }),
+    '[historico-grupo] falha ao gravar',
+  )
+}
 
 /** Nunca rejeita: a linha que não coube no disco se perde, e a mensagem segue. */
 export async function registrar(chatId: string, linha: LinhaDoHistoricoDoGrupo): Promise<void> {

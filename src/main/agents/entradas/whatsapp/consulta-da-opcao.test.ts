@@ -49,11 +49,11 @@ async function comOpcoes(...acoes: ConsultaDaOpcao[]): Promise<void> {
   for (const slot of [0, 1]) await escrever('oi', slot)
 }
 
-async function escrever(texto: string, slot = 1) {
+async function escrever(texto: string, slot = 1, midia: object = {}) {
   const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, slot), texto)
   if (!veredicto) throw new Error('o menu não se aplica')
-  const mensagem = { chatId: ANA, slot, de: 'Ana', texto, foiLimpa: () => limpo }
-  return executarAtendimento(ziva(), { ...mensagem, veredicto })
+  const mensagem = { chatId: ANA, slot, de: 'Ana', texto, ...midia, foiLimpa: () => limpo }
+  return executarAtendimento(ziva(), { ...mensagem, chegouEm: new Date().toISOString(), veredicto })
 }
 
 const perguntou = (pergunta: string, slot = 1) => `${slot}: ${pergunta}\n\n${COMO_VOLTAR}`
@@ -114,20 +114,40 @@ describe('as perguntas', () => {
     expect([dados(), store.pontoDoMenu(conversaCom(ANA, 1)).ponto?.opcaoId]).toEqual([{}, undefined])
   })
 
-  test.each(['\uFE0F', '🙂', '-', '000.000.000-00', '%a%'])(
-    'a resposta "%s" não é de ninguém, e a pergunta se repete',
-    async (texto) => {
-      await comMenu(pergunta('cpf'))
-      for (const resposta of ['1', texto]) await escrever(resposta)
-      expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill(perguntou('Qual cpf?')), []])
-    },
-  )
+  test.each<[caso: string, texto: string, midia?: object]>([
+    ['um texto invisível', INVISIVEL],
+    ['um emoji', '🙂'],
+    ['um traço', '-'],
+    ['um CPF de zeros', '000.000.000-00'],
+    ['um curinga', '%a%'],
+    ['uma foto', 'É o número 12, no papelzinho', { tipo: 'imagem' }],
+    ['um áudio que não deu para entender', '[áudio]', { tipo: 'áudio' }],
+  ])('%s não se lê como resposta, e já na primeira vez vai para uma pessoa', async (_caso, texto, midia) => {
+    await comMenu(pergunta('cpf'))
+    await escrever('1')
+    await escrever(texto, 1, midia)
+    expect([depoisDosMenus(), execucoes()]).toEqual([[perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`], []])
+    expect(motivosDosPasses()).toEqual([expect.stringContaining('algo que a opção não lê')])
+  })
 
-  test('a resposta em branco repete a pergunta, até o limite que cresceu com ela', async () => {
-    await comMenu(pergunta('cpf'), pergunta('cep'))
-    for (const texto of ['1', '111', INVISIVEL, INVISIVEL, INVISIVEL, INVISIVEL]) await escrever(texto)
-    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), ...Array(5).fill(perguntou('Qual cep?'))])
-    await escrever(INVISIVEL)
+  test('a resposta falada vale como a escrita', async () => {
+    await comMenu(pergunta('cpf'))
+    await escrever('1')
+    await escrever('é 1201', 1, { tipo: 'áudio', audioTranscrito: true })
+    expect(execucoes()).toEqual([expect.stringContaining('- cpf: «é 1201»')])
+  })
+
+  test('ela pergunta de novo até o limite, que cresce com as perguntas do aplicativo', async () => {
+    await comMenu(pergunta('cpf'))
+    for (const dito of ['a', 'b', 'c', 'd'])
+      servico().roteirizar(`| ${dito}`, [{ texto: 'PERGUNTAR cpf: Qual é mesmo?' }])
+    for (const texto of ['1', 'a', 'b', 'c', 'd', 'e']) await escrever(texto)
+    expect(execucoes().map((pedido) => pedido.includes('É a última mensagem desta opção'))).toEqual([
+      false,
+      false,
+      false,
+      true,
+    ])
     expect(motivosDosPasses()).toEqual([expect.stringContaining('limite de mensagens')])
   })
 

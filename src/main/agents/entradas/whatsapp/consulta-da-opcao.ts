@@ -35,8 +35,9 @@ export type MensagemAoMenu = Conversa &
     de: string
     texto: string
     tipo?: string | undefined
+    audioTranscrito?: boolean | undefined
     escritaEm?: string | undefined
-    chegouEm?: string
+    chegouEm: string
     /** Depois de ela chegar, o que veio por este número foi apagado. */
     foiLimpa(): boolean
   }
@@ -69,7 +70,8 @@ export async function consultarPelaOpcao(
 
 async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {
   if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'
-  if (!colherResposta(runtime, entrada, entrada.texto)) return 'fluxo-nao-gravou'
+  const naoColheu = colherResposta(runtime, entrada, entrada.texto)
+  if (naoColheu) return naoColheu
   const resolucao = await resolver(runtime, entrada)
   if (resolucao.tipo === 'falhou') return resolucao.motivo
 
@@ -81,7 +83,11 @@ async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
   // A pergunta é do aplicativo, e sai mesmo fora do expediente dela.
   if (resolucao.tipo === 'perguntar') return perguntarAoContato(runtime, entrada, resolucao.pergunta)
   if (!atende(runtime, entrada)) return porQueEstaParada(runtime.ant)
-  return consultar(runtime, entrada, { escopo: resolucao.escopo, turno, teto })
+  return consultar(runtime, entrada, {
+    escopo: { ...resolucao.escopo, ultimaVez: turno === teto },
+    turno,
+    teto,
+  })
 }
 
 async function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Resolucao> {
@@ -141,7 +147,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
   if (naoSaiu) return naoSaiu
   // O que ele escreveu durante a consulta ainda não foi lido.
-  runtime.colonia.contarRespostaNoFeed(entrada, runtime.ant, { leuAte: entrada.chegouEm, peloMenu: true })
+  runtime.colonia.contarRespostaNoFeed(entrada, runtime.ant, { de: 'menu', leuAte: entrada.chegouEm })
   remember(runtime.conversas, entrada, {
     em: new Date().toISOString(),
     tipo: 'texto',
@@ -175,13 +181,12 @@ const camposPerguntados = (parametros: ConsultaDaOpcao['parametros']): string[] 
   parametros.filter(({ origem }) => origem.de === 'resposta').map(({ nome }) => nome)
 
 function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez, jaDisse: string[]): string {
-  const { chatId, de, texto, escritaEm, tipo, opcao, consulta } = entrada
+  const { chatId, de, texto, escritaEm, opcao, consulta } = entrada
   const mensagem = {
     remetente: quemEscreveu(runtime, de, chatId),
     contexto: ondeFoiEscrita(chatId),
     texto,
     escritaEm,
-    tipo,
   }
   return pedidoDaOpcao({
     rotulo: opcao.rotulo,

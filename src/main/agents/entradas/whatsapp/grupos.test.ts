@@ -7,6 +7,7 @@ import { pastaRecebidos } from '#main/conta/conta'
 import { anotarRecebido } from '#main/entregas/recebidos-de'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { canaisDosGrupos } from '#main/whatsapp/historico-grupo/tela'
 import { atenderChamadaNoGrupo } from './chamada-no-grupo'
 import { atenderWhatsApp } from './contato'
@@ -50,6 +51,7 @@ test('as chamadas seguidas de conversa comum são atendidas, juntas e antes dela
   expect(chamada).not.toMatch(/^ORDEM|\| kkk/m)
   expect([conversa?.match(/^\| .*/gm), outras]).toEqual([['| kkk'], []])
   expect(enviadas(GRUPO)).toEqual(['1: Tem os dois.'])
+  expect(await lerHistorico(GRUPO)).toMatchObject([{ quem: 'Ziva', texto: 'Tem os dois.', dela: true }])
 })
 
 test('chamada na legenda de uma foto, ela vê a foto', async () => {

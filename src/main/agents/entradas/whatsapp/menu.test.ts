@@ -44,6 +44,7 @@ async function escrever(
     slot: 1,
     de: 'Ana',
     texto,
+    chegouEm: new Date().toISOString(),
     foiLimpa: () => false,
     veredicto,
   })

@@ -46,7 +46,7 @@ async function responderPeloMenu(
   conversa: Conversa,
   veredicto: VereditoDoMenu,
 ): Promise<PorQueParou> {
-  const { acao, resposta } = veredicto
+  const { acao, resposta, respondeA } = veredicto
   // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
   if (acao === 'transferir') {
     await enviarNoWhatsApp(runtime, conversa, resposta, 'aviso-da-passagem')
@@ -63,7 +63,9 @@ async function responderPeloMenu(
   }
   if (naoSaiu) return naoSaiu
   marcarMenuVisto(runtime, conversa, veredicto)
-  return 'menu-sem-escolha'
+  if (respondeA === undefined) return 'menu-sem-escolha'
+  store.lembrarQueSabeDaEquipe(conversa)
+  return 'para-a-equipe'
 }
 
 /** Só o que saiu: o menu que não chegou vai na próxima mensagem. */
@@ -112,6 +114,9 @@ async function seguirOpcao(
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
   if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
   if (acao.tipo === 'consultar') {
+    // O número pode estar na foto, ou no áudio que não deu para entender.
+    if (conversa.tipo && !conversa.audioTranscrito)
+      return passarConversaAoHumano(runtime, conversa, 'nao-se-le')
     const quem = nomeEntreAspas(quemEscreveu(runtime, conversa.de, conversa.chatId))
     const mensagem = { ...conversa, opcao, consulta: acao }
     return enfileirarWhatsApp(runtime, { mensagem, rodar: consultarPelaOpcao, quem })
@@ -120,7 +125,7 @@ async function seguirOpcao(
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { leuAte: conversa.chegouEm, peloMenu: true })
+  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'menu', leuAte: conversa.chegouEm })
   concluirOpcao(runtime, conversa, fazPergunta(acao.texto) ? 'pergunta' : 'resposta')
   runtime.log(
     'whatsapp-enviado',

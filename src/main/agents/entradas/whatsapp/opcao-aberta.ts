@@ -1,3 +1,4 @@
+import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import { esquecerODitoNaOpcao } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
@@ -84,23 +85,28 @@ export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoPa
   return false
 }
 
-/** A mensagem inteira é a resposta, sem interpretação. A que não diz nada não é guardada, e a pergunta se repete. */
-export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: string): boolean {
-  const resposta = limparTextoDeTerceiro(texto, true)
+/** A mensagem inteira é a resposta, sem interpretação. O aplicativo não faz a mesma pergunta duas vezes. */
+export function colherResposta(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  texto: string,
+): 'nao-se-le' | 'fluxo-nao-gravou' | undefined {
   const aberta = dadosLegiveis(runtime, conversa)[CAMPO_PERGUNTA_ABERTA]
-  if (!aberta || !resposta) return true
+  if (!aberta) return undefined
+  const resposta = limparTextoDeTerceiro(texto, true)
+  if (!apontaUmaLinha(resposta)) return 'nao-se-le'
   const recusa = porQueNaoAnotou(runtime, conversa, {
     etapa: 'respondendo o que a opção do menu pediu',
     dados: { [chaveDeResposta(aberta)]: resposta },
     apagar: [CAMPO_PERGUNTA_ABERTA],
   })
-  if (!recusa) return true
+  if (!recusa) return undefined
   runtime.log(
     'erro',
     'contato',
     `Atendimento por menu: não consegui guardar o que este contato respondeu (${recusa}).`,
   )
-  return false
+  return 'fluxo-nao-gravou'
 }
 
 /** `null` quando a ficha não se deixou ler. */

@@ -1,4 +1,3 @@
-import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { chaveDeChat, telefoneDoChat } from '#main/base/chats'
 import type { ConsultaDaOpcao } from '#shared/atendimento'
@@ -41,7 +40,7 @@ export function resolverParametros(
       case 'resposta': {
         perguntas++
         const resposta = respostas[chaveDeResposta(nome)]
-        if (resposta && apontaUmaLinha(resposta)) respondidos.set(nome, resposta)
+        if (resposta) respondidos.set(nome, resposta)
         else if (!origem.pergunta) return MAL_CONFIGURADA
         else
           return { tipo: 'perguntar', pergunta: { nomeDoParametro: nome, texto: origem.pergunta }, perguntas }

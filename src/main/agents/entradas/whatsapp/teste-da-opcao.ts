@@ -2,7 +2,8 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { lerConsulta } from '#main/agents/kit/conexoes/consultar-banco'
 import { buscar } from '#main/agents/kit/conexoes/ler-planilha'
 import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
-import { camposDeclarados, nomeComparavel, valoresFinais } from '#main/agents/kit/escopo'
+import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
+import { camposDeclarados, camposDele, nomeComparavel, valoresFinais } from '#main/agents/kit/escopo'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { chatDoNumero, NUMERO_DE_NINGUEM, numeroDoPiloto } from '#main/base/chats'
@@ -27,6 +28,8 @@ const PORQUE: Record<string, string> = {
     'há mais de uma linha, e falta você dizer, acima, se isso são dados de cada cliente ou vale para todos',
   'sem-a-coluna-da-pessoa': 'a coluna que separa um cliente do outro não está mais lá',
 }
+const NADA_COM_ESSE_DADO =
+  'Nada foi achado. A Obrela pediria outro dado ao cliente, uma vez, e depois a conversa iria para uma pessoa.'
 const NAO_DEU_CERTO = `a consulta não deu certo (em ${ABAS.conexoes}, o botão "${CONTROLES.testarConexao}" dessa conexão diz por quê)`
 
 /** Pelo caminho de um cliente, mas sem conversa e sem Obrela. */
@@ -39,13 +42,15 @@ export async function testarOpcao(ant: Ant, consulta: ConsultaDaOpcao, ditos: Di
     Object.entries(ditos).map(([nome, dito]) => [chaveDeResposta(nome), dito.trim()]),
   )
   const resolucao = resolverParametros(chatId, consulta, respostas)
-  if (resolucao.tipo === 'perguntar') return semLinhas('Com essa resposta, o app perguntaria de novo.')
+  if (resolucao.tipo === 'perguntar' || !Object.values(ditos).every(apontaUmaLinha))
+    return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR['nao-se-le']}.`)
   if (resolucao.tipo === 'falhou')
     return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR[resolucao.motivo]}.`)
   if (!(await alcancaOAlvo(ant, consulta)))
     return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR['consulta-sem-alcance']}.`)
   if (mudaDados(ant, consulta)) return semLinhas('Não testei: esta consulta muda dados no banco.')
-  return descrever(await ler(ant, chatId, resolucao.escopo, ditos))
+  const { escopo } = resolucao
+  return descrever(await ler(ant, chatId, escopo, ditos), camposDele(escopo).length > 0)
 }
 
 /** Ela pode ter sido trocada depois que a tela a leu. */
@@ -73,12 +78,12 @@ async function ler(ant: Ant, chatId: string, escopo: EscopoDaOpcao, ditos: Ditos
   return buscar(planilha, { procurar: '', coluna, igualA: apara(valores[coluna]), linhas: 0 }, execucao)
 }
 
-function descrever(uso: UsoDeConexao): TesteDaOpcao {
+function descrever(uso: UsoDeConexao, podePedirOutro: boolean): TesteDaOpcao {
   const { motivo = '' } = uso.registro
   if (!uso.ok && motivo !== 'vazia')
     return semLinhas(`${PARA_UMA_PESSOA}: ${PORQUE[motivo] ?? NAO_DEU_CERTO}.`)
   if (!uso.ok || uso.tabela.linhas.length === 0)
-    return semLinhas('Nada foi achado, e é isso que o cliente ficaria sabendo.')
+    return semLinhas(podePedirOutro ? NADA_COM_ESSE_DADO : `Nada foi achado. ${PARA_UMA_PESSOA}.`)
   const { colunas, linhas } = uso.tabela
   return { mensagem: 'O cliente receberia o que a Obrela contar disto:', colunas, linhas }
 }

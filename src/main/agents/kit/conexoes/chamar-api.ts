@@ -95,7 +95,11 @@ export const chamarApi = ferramenta({
       liberaChat: '',
       deSistema: true,
     })
-    return descreverResposta(endpoint, chamada, seNaoHaNada(execucao))
+    const ressalvas = seNaoHaNada(execucao)
+    // A quem serve um cliente, isto é não achar nada dele, e não um defeito para contar ao gestor.
+    const soNaoAchou = soLe && ressalvas.length > 0 && NAO_ACHOU.includes(chamada.status)
+    if (chamada.status >= 400 && !soNaoAchou) ressalvas.unshift(erroDoSistema(chamada.status))
+    return descreverResposta(endpoint, chamada, ressalvas)
   },
 })
 
@@ -146,7 +150,6 @@ function descreverResposta(
   return [
     `Resposta de "${endpoint}": HTTP ${status}, ${registro.bytes} bytes, ${registro.duracaoMs} ms.`,
     ...(truncado ? [RESPOSTA_CORTADA] : []),
-    ...(status >= 400 ? [erroDoSistema(status)] : []),
     ...ressalvas,
     DADO_DE_TERCEIRO,
     citarRespostaDeApi(corpo),

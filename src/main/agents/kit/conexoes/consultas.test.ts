@@ -13,6 +13,7 @@ import { daColega, daOpcao, doContato, NA_TELA, noCelular } from '#apoio/servido
 import { run } from '#main/agents/execucao/execucao'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
+import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import type { Linha } from '#main/conexoes/registro/campos'
 import { planilhasDaObrela } from '#main/conexoes/registro/liberadas'
@@ -428,6 +429,40 @@ test.for<[quem: string, servido: NonNullable<Situacao['servido']>, ressalva: boo
     }
   },
 )
+
+test.for<[caso: string, muda: Partial<EscopoDaOpcao>, manda: string]>([
+  ['perguntou um dado', { respostas: { fone: '404' } }, 'peça outro, começando por "PERGUNTAR fone:". Se'],
+  ['não atende outra mensagem', { respostas: { fone: '404' }, ultimaVez: true }, 'responda PASSAR.'],
+  ['só usa o que o app preenche', { valores: { fone: '404' } }, 'responda PASSAR.'],
+])('quando nada vem, a opção que %s ouve o mesmo no pedido e na ferramenta', async ([, muda, manda]) => {
+  const escopo: EscopoDaOpcao = {
+    ferramenta: 'chamar_api',
+    alvo: 'estoque',
+    valores: {},
+    livres: [],
+    ...muda,
+  }
+  const resposta = await execucao({ servido: daOpcao(escopo, CLIENTE) }).usar('chamar_api', {
+    endpoint: 'estoque',
+    valores: {},
+  })
+  expect(resposta).toMatch(/^Resposta de "estoque": HTTP 404/)
+  expect(resposta).not.toContain('avisar_gestor')
+  const [, naFerramenta = 'nada'] = /Nesta opção, (.*)/.exec(resposta) ?? []
+  expect(naFerramenta).toContain(manda)
+  const remetente = { linha: '', alertas: [] } as never
+  const mensagem = { remetente, contexto: '', texto: '404' }
+  const pedido = pedidoDaOpcao({
+    rotulo: '',
+    instrucao: '',
+    turno: 1,
+    teto: 5,
+    jaDisse: [],
+    escopo,
+    mensagem,
+  })
+  expect(pedido).toContain(naFerramenta)
+})
 
 test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () => {
   await postgres.rodar(`create table notas (cpf text, valor numeric);

@@ -1,5 +1,6 @@
+import { quandoNadaVem } from '#main/agents/kit/escopo'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { contatoServido, poderesDa } from '#main/agents/origens/servido'
+import { contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { type Conferir, conferirDeQuemSao } from '#main/conexoes/pessoas'
 import {
   linhaDeRegistro,
@@ -30,11 +31,16 @@ export const conferirPara = (
  * Um sistema responde o mesmo a quem não deve e a quem está nele com outro telefone, e cada um a seu jeito: sem linhas,
  * com uma soma zerada, com uma frase. Ao gestor, "0 linhas" pode ser a resposta.
  */
-export const seNaoHaNada = ({ fatos }: Pick<QuemConsulta, 'fatos'>): string[] =>
-  contatoServido(fatos) === undefined ? [] : [NAO_ACHAR_NAO_PROVA_NADA]
+export function seNaoHaNada({ fatos }: Pick<QuemConsulta, 'fatos'>): string[] {
+  if (contatoServido(fatos) === undefined) return []
+  const escopo = escopoDa(fatos)
+  return [NAO_ACHAR_NAO_PROVA_NADA + (escopo ? `Nesta opção, ${quandoNadaVem(escopo)}` : UMA_PESSOA_CONFERE)]
+}
 
 const NAO_ACHAR_NAO_PROVA_NADA =
-  'Se não há nada deste cliente (nenhuma linha, ou só um zero ou um vazio), disso não se conclui nada: o telefone ou o documento dele pode não estar no cadastro, ou ser outro. NÃO diga que ele não deve, não tem pedido ou não é cliente; diga que não achou nada com esse dado e que uma pessoa da empresa pode conferir.'
+  'Se não há nada deste cliente (nenhuma linha, ou só um zero ou um vazio), disso não se conclui nada: o telefone ou o documento dele pode não estar no cadastro, ou ser outro. NÃO diga que ele não deve, não tem pedido ou não é cliente. '
+const UMA_PESSOA_CONFERE =
+  'Diga que não achou nada com esse dado e, para alguém conferir, passe a conversa para uma pessoa da empresa: só prometer isso a ele não avisa ninguém.'
 
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
   console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)

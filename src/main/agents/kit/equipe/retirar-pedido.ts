@@ -7,10 +7,10 @@ export const retirarPedido = ferramenta({
   tentativa: 'retirar o que esperava por você',
   quando: (fatos) => gestorEstaFalando(fatos.servido) || pessoaAtendida(fatos) !== undefined,
   descricao:
-    'Retira algo que VOCÊ escreveu e que ainda espera o gestor (a lista vem no começo da tarefa, com o número de cada um). Use quando já não serve: ele desistiu ou quer outro texto, ou quem você atende escreveu algo que muda a resposta. Retire, e chame de novo a ferramenta com o texto novo. Ela não manda nem grava nada: isso só ele faz.',
-  campos: { numero: z.int().describe('O número do pedido, como está na lista') },
-  usar: ({ numero }, { colonia, fatos, obterAnt }) =>
-    colonia.retirarPedido(obterAnt().id, numero, pessoaAtendida(fatos))
-      ? `Retirado: o pedido nº ${numero} já não espera o gestor.`
-      : `Nada mudou: na sua lista, nenhum pedido com o nº ${numero} espera o gestor. Ele pode ter acabado de decidir.`,
+    'Retira algo que VOCÊ escreveu e que ainda espera o gestor (a lista vem no começo da tarefa, com o código de cada um). Use quando já não serve: ele desistiu ou quer outro texto, ou quem você atende escreveu algo que muda a resposta. Retire, e chame de novo a ferramenta com o texto novo. Ela não manda nem grava nada: isso só ele faz.',
+  campos: { pedido: z.string().describe('O código do pedido, como está entre colchetes na lista') },
+  usar: ({ pedido }, { colonia, fatos, obterAnt }) =>
+    colonia.retirarPedido(obterAnt().id, pedido, pessoaAtendida(fatos))
+      ? `Retirado: o pedido ${pedido} já não espera o gestor.`
+      : `Nada mudou: na sua lista, nenhum pedido ${pedido} espera o gestor. Ele pode ter acabado de decidir.`,
 })

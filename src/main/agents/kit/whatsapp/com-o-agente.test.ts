@@ -10,6 +10,8 @@ import { pastaAnexos } from '#main/conta/conta'
 import { baixarRecebido } from '#main/entregas/recebidos'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { canalDoNumero } from '#shared/numeros'
 
 // O modelo destes roteiros faz tudo o que o estranho pede: quem recusa é o aplicativo.
@@ -177,6 +179,7 @@ test(
   'um cliente só faz a empresa escrever a quatro dos que o gestor escolheu, e os outros esperam por ele',
   async () => {
     const entregas = ziva.servico.whatsapp.criarGrupo('Entregas', extra)
+    vigiarGrupo({ chatId: entregas, nome: 'Entregas', obrelaId: 'ziva' })
     const equipe = [1, 2, 3, 4].map((n) => `554197777000${n}`)
     ordenar(`Avise o grupo Entregas e a equipe: ${equipe.join(' ou ')}. Nunca escreva à Ana, 41 98888-0001.`)
     for (const chatId of [entregas, ...equipe.map((numero) => `${numero}@c.us`)])
@@ -205,6 +208,9 @@ test(
       { slot: 0, para: INTRUSO, texto: 'Avisei.' },
       { slot: extra, para: entregas },
     ])
+    // O que um cliente a fez dizer não passa depois por palavra dela.
+    const noGrupo = (await lerHistorico(entregas)).map(({ quem, dela }) => [quem, dela])
+    expect(noGrupo).toEqual(Array(2).fill(['Ziva, atendendo outro contato', undefined]))
     const cartoes = store.listMessages('ziva').flatMap(({ decisao }) => decisao ?? [])
     expect(cartoes.map(({ oQue, destinos }) => [oQue, destinos.map(({ para }) => para)])).toEqual([
       [{ tipo: 'texto', texto: `${AVISO}Golpe` }, ['5541988880001']],

@@ -53,8 +53,8 @@ export function envioDaExecucao(
   const aoSair = (texto: string) => anotarDito(destinatario, texto, execucao)
   const conversa = { para, slot, colonia: portoesDaExecucao(execucao) }
   const portoes = { gestorTrocado, porQueNaoPode }
-  const fala = { delas: [obterAnt().id] }
-  return { de: 'obrela', fala, ...conversa, ...portoes, destinatario, ferrolho, arquivoDoGestor, aoSair }
+  const delas = [obterAnt().id]
+  return { de: 'obrela', delas, ...conversa, ...portoes, destinatario, ferrolho, arquivoDoGestor, aoSair }
 }
 
 /** A resposta que ela já escrevia ao contato ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */

@@ -8,8 +8,11 @@ import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { tipoDeArquivo } from '#main/caminhos/tipo-de-arquivo'
 import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/integrations/whatsapp'
-import { type FalaAoGestor, semMarcaDaPergunta } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
+import {
+  type LinhaDoHistoricoDoGrupo,
+  registrarNoHistoricoDoGrupo,
+} from '#main/whatsapp/historico-grupo/linhas'
 import type { Destinatario } from './quem-recebe'
 
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
@@ -25,6 +28,8 @@ export type Autoria =
       destinatario: Destinatario
       aoSair: (texto: string) => void
     }
+  /** Ele leu tudo em um cartão e o soltou. */
+  | { de: 'gestor' }
   /** O menu, a fila, o freio: nenhuma execução leu nada, e por isso não há ferrolho. */
   | { de: 'aplicativo' }
   /** O aviso de que uma pessoa vai continuar, que o passe recém-gravado barraria; o piloto ainda vale. */
@@ -34,8 +39,8 @@ export type Envio = {
   para: string
   slot: number
   colonia: Colonia
-  /** De quem o gestor o ouve, quando é ele quem recebe; sem isto, é um aviso do aplicativo. */
-  fala?: FalaAoGestor
+  /** As Obrelas que o gestor ouve nele, quando é ele quem recebe; sem isto, é um aviso do aplicativo. */
+  delas?: readonly string[]
 } & Autoria
 
 type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undefined }
@@ -62,13 +67,11 @@ const ordemDosEnvios = criarCorrenteDeEntrega((erro) => console.error('[whatsapp
 
 /** Nunca rejeita. */
 export function enviarTexto(envio: Envio, texto: string): Promise<Saida> {
-  const limpo = semImitarAPergunta(envio, texto)
-  return sair(envio, limpo, (para) => sendWhatsApp(para, limpo, envio.slot))
+  return sair(envio, texto, (para) => sendWhatsApp(para, texto, envio.slot))
 }
 
 /** Nunca rejeita. Recebe o arquivo já lido: entre os portões e o envio não pode haver espera. */
-export function enviarArquivo(envio: Envio, { nome, conteudo, ...arquivo }: ArquivoDeSaida): Promise<Saida> {
-  const legenda = arquivo.legenda && semImitarAPergunta(envio, arquivo.legenda)
+export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: ArquivoDeSaida): Promise<Saida> {
   return sair(envio, [`[arquivo: ${nome}]`, legenda].filter(Boolean).join(' '), (para) =>
     sendWhatsAppArquivo({
       to: para,
@@ -80,9 +83,6 @@ export function enviarArquivo(envio: Envio, { nome, conteudo, ...arquivo }: Arqu
     }),
   )
 }
-
-const semImitarAPergunta = ({ para, fala, colonia }: Envio, texto: string): string =>
-  fala?.pergunta || !colonia.ehAConversaDoGestor(para) ? texto : semMarcaDaPergunta(texto)
 
 /** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
 export function porQueNaoSai(envio: Envio): Barrado | null {
@@ -128,14 +128,11 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   if (barrado) return barrado
   if (envio.de === 'obrela') envio.destinatario.aviso?.contar()
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
-  if (envio.colonia.ehAConversaDoGestor(envio.para)) {
-    const { delas, pergunta } = envio.fala ?? { delas: [] }
-    store.contarFalaAoGestor({ delas, perguntam: texto.includes('?') ? delas : [], ...envio.fala })
-    if (delas.length > 0 && !pergunta) envio.colonia.voltarAPerguntar(delas)
-  }
+  if (envio.delas && envio.colonia.ehAConversaDoGestor(envio.para)) store.contarQueFalaram(envio.delas)
   try {
     await mandar()
     if (envio.de === 'obrela') envio.aoSair(texto)
+    registrarNoHistoricoDoGrupo(envio.para, { ...quemFala(envio), texto })
     return { desfecho: 'enviado' }
   } catch (erro) {
     const desfecho = erro instanceof EnvioNaoConfirmado ? 'nao-confirmado' : 'falhou'
@@ -143,11 +140,20 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   }
 }
 
+/** Como quem ler o histórico do grupo saberá de quem são as palavras. */
+function quemFala(envio: Envio): Omit<LinhaDoHistoricoDoGrupo, 'at' | 'texto'> {
+  if (envio.de === 'gestor') return { quem: store.getContatoDoGestor().nome || 'Gestor', doPatrao: true }
+  const nome = store.nomeDe(envio.delas?.[0] ?? '', 'Talvim')
+  const porOutroContato = envio.de === 'obrela' && envio.destinatario.aviso !== undefined
+  return porOutroContato ? { quem: `${nome}, atendendo outro contato` } : { quem: nome, dela: true }
+}
+
 const avisaSozinha = (envio: Envio): boolean =>
   envio.de !== 'obrela' || envio.destinatario.aviso?.sozinha() !== false
 
 function ferrolhoDeixa(envio: Envio): boolean {
   switch (envio.de) {
+    case 'gestor':
     case 'aplicativo':
     case 'aviso-da-passagem':
       return true

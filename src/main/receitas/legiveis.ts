@@ -26,16 +26,15 @@ function oQueFaz({
 }: PassoDaReceita): string {
   const { qual, opcao } = alvo
   const oQue = nomeDoAlvo(alvo)
-  const onde = lugarDoAlvo(alvo)
+  // Fora de uma lista, um botão com palavras já se entende sem o que há em volta.
+  const onde = alvo.opcoes || especieDoAlvo(alvo) ? lugarDoAlvo(alvo) : ''
   const dia = qual && 'dia' in qual ? nomeDaEscolha(qual) : undefined
   switch (acao) {
     case 'abrir':
       return `Abrir ${url ?? 'a página que está encaixada nesta'}`
     case 'clicar':
-      // De um dia, e do que se clica inteiro, basta qual é.
-      return INTEIROS.includes(especieDoAlvo(alvo) ?? '') && onde
-        ? `Clicar n${onde}`
-        : `Clicar em ${juntar(oQue, onde)}`
+      // De um dia, basta qual é.
+      return especieDoAlvo(alvo) === 'dia' && dia ? `Clicar n${dia}` : `Clicar em ${juntar(oQue, onde)}`
     case 'digitar': {
       const digitado = segredo ? 'a senha guardada' : (dia ?? `"${valor}"`)
       return `Digitar ${digitado}${segredo ? '' : ` em ${dia ? oQue : juntar(oQue, onde)}`}${enter ? ' e apertar Enter' : ''}`
@@ -58,8 +57,6 @@ function oQueFaz({
 
 const juntar = (...partes: string[]): string => partes.filter(Boolean).join(', ')
 
-const INTEIROS = ['dia', 'cartão']
-
 const NOMES: Record<string, string> = {
   dinheiro: 'o valor',
   número: 'o número',
@@ -80,13 +77,11 @@ export function nomeDoAlvo(alvo: AlvoDoPasso): string {
   return especie ? (NOMES[especie] ?? especie) : `"${alvo.coisa}"`
 }
 
-/** Em uma lista, o que ele escolheu. Fora dela, um botão com palavras já se entende sem o que há em volta. */
-export function lugarDoAlvo(alvo: AlvoDoPasso): string {
-  const { qual, opcoes, coluna, titulos = [] } = alvo
+/** Em uma lista, o que ele escolheu; fora dela, o que há em volta. */
+export function lugarDoAlvo({ qual, opcoes, coluna, titulos = [] }: AlvoDoPasso): string {
   const naColuna = coluna ? `coluna «${coluna}»` : ''
-  if (qual && (opcoes || 'ponta' in qual || 'dia' in qual)) return juntar(nomeDaEscolha(qual), naColuna)
-  if (!especieDoAlvo(alvo)) return ''
-  const nomes = qual && 'linha' in qual ? (qual.linha ?? []) : []
-  const [junto] = nomes.length > 0 ? [nomes.join(' · ')] : titulos
-  return juntar(junto ? `junto de «${junto}»` : '', naColuna)
+  if (qual && (opcoes || 'ponta' in qual || 'dia' in qual))
+    return juntar(`n${nomeDaEscolha(qual)}`, naColuna)
+  const nomes = qual?.linha?.length ? qual.linha.join(' · ') : titulos[0]
+  return juntar(nomes ? `junto de «${nomes}»` : '', naColuna)
 }

@@ -130,7 +130,7 @@ test('cada passo é lido em uma linha', () => {
     '4. Selecionar "Belém" em "Cidade"',
     '5. Aguardar "Total" aparecer',
     '6. Ler saldo — o valor, junto de «Saldo»',
-    '7. Clicar em uma figura, a linha de «Café»',
+    '7. Clicar em uma figura, na linha de «Café»',
     '8. Clicar no dia 20 do mês',
     '9. voar',
   ])

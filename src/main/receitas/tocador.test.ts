@@ -137,7 +137,7 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
       ECO,
       { acao: 'escolher', alvo: CAMPO, valor: 'Lima' },
     ],
-    ['Belém', '4: não achei um campo'],
+    ['Belém', '4: não achei na página «Lima»'],
   ],
   [
     'o Enter que o site espera depois do que se digita',

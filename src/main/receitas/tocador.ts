@@ -96,8 +96,7 @@ const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, porque: Porque)
 /** Diz as palavras que faltam, e nunca que saiu uma linha que está lá. */
 function naoAchei(alvo: AlvoDoPasso, faltou: string[]): string {
   if (faltou.length > 0) return `não achei na página ${faltou.map((nome) => `«${nome}»`).join(' nem ')}`
-  const onde = lugarDoAlvo({ ...alvo, opcoes: alvo.opcoes ?? [] })
-  return `não achei ${nomeDoAlvo(alvo)}${onde ? ` n${onde}` : ''}`
+  return ['não achei', nomeDoAlvo(alvo), lugarDoAlvo(alvo)].filter(Boolean).join(' ')
 }
 
 const ditoInteiro = (alvo: AlvoDoPasso): string =>

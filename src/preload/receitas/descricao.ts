@@ -5,7 +5,7 @@ import { colunaDe } from './colunas'
 import { comHoje, diaDaOpcao } from './datas'
 import { clicavelEm, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
-import { type Titulo, vizinhancaDe } from './nomes'
+import { MEDIDA, type Titulo, vizinhancaDe } from './nomes'
 import { type Coisa, type Faixa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
 import { chaveDe, especieDe, mesmasPalavras, mesmoTitulo, semPreco } from './palavras'
 
@@ -190,10 +190,12 @@ function comOsNomes(ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: str
   const tem = (escritos: { texto: string }[], nome: string) =>
     escritos.some(({ texto }) => igual(texto, nome) || igual(comHoje(texto, hoje), nome))
   // Um título que está sobre todas não é o nome de nenhuma.
-  const deTodas = ({ titulo }: Titulo) =>
-    ditas.length > 1 && ditas.every(({ titulos }) => titulos.some((outro) => outro.titulo === titulo))
+  const [primeira, ...outras] = ditas
+  const deTodas = (outras.length > 0 ? (primeira?.titulos ?? []) : []).flatMap(({ titulo }) =>
+    outras.every(({ titulos }) => titulos.some((outro) => outro.titulo === titulo)) ? titulo : [],
+  )
   return ditas.filter((dita) => {
-    const titulos = dita.titulos.filter((titulo) => !deTodas(titulo))
+    const titulos = dita.titulos.filter(({ titulo }) => !deTodas.includes(titulo))
     const perto = [...(dita.nomes[0] ?? []), ...titulos.slice(0, 1)]
     const todos = [...dita.nomes.flat(), ...titulos]
     return nomes.some((nome) => tem(perto, nome)) && nomes.every((nome) => tem(todos, nome))
@@ -293,14 +295,28 @@ function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined, uso: 
   const dela = titulos.flatMap(({ titulo, texto }) => (linha?.elemento.contains(titulo) ? texto : []))
   const emVoltaDela = nomes.flatMap((nivel) => {
     const ordem = linha || uso === 'clicar' ? nivel : nivel.toReversed()
-    const textos = ordem.flatMap(({ texto }) => texto || [])
-    return textos.toSorted((um, outro) => Number(dizPouco(um)) - Number(dizPouco(outro)))
+    const porUltimo = (pedaco: Pedaco) => Number(dizPouco(pedaco.texto) || (linha && ehSelo(pedaco, linha)))
+    return ordem
+      .filter(({ texto }) => texto)
+      .toSorted((um, outro) => porUltimo(um) - porUltimo(outro))
+      .map(({ texto }) => texto)
   })
   return [...dela, ...emVoltaDela]
 }
 
-/** Uma hora, ou as iniciais em um retrato. */
-const dizPouco = (nome: string): boolean => especieDe(nome) === 'data' || nome.length < 3
+/** Uma hora, uma medida, ou as iniciais em um retrato. */
+const dizPouco = (nome: string): boolean =>
+  especieDe(nome) === 'data' || MEDIDA.test(nome) || nome.length < 3
+
+/** "Oferta" só está em algumas linhas, e amanhã em outras; o nome, todas têm. */
+function ehSelo({ elemento }: Pedaco, { elemento: dela, irmas }: Linha): boolean {
+  const formaEm = (linha: Element, parte: Element) =>
+    emVolta(parte, linha)
+      .map(({ localName }) => localName)
+      .join()
+  const forma = formaEm(dela, elemento)
+  return !irmas.every((irma) => pedacosDe(irma).some((pedaco) => formaEm(irma, pedaco.elemento) === forma))
+}
 
 /** De uma lista ou de uma tabela: as vizinhas iguais também têm uma coisa da mesma espécie. */
 function linhaEm({ coisa }: Dita, iguais: Dita[], uso: Uso): Linha | undefined {

@@ -22,7 +22,7 @@ type Vizinhanca = {
 
 const BOTOES = 'button, [role="button"], input, select, textarea'
 /** "5 kg" é parte do nome de um produto, e "2026-1187", o de um pedido. */
-const MEDIDA = /^\d[\d,]*\s?(?:\p{Ll}{1,2}|L)$/u
+export const MEDIDA = /^\d[\d,]*\s?(?:\p{Ll}{1,2}|L)$/u
 const CODIGO = /^#?\d[\d-]{3,}$/
 const CAMADAS = 'dialog, [role="dialog"], [role="menu"], [role="listbox"]'
 const MENUS = 'nav, [role="navigation"], header, [role="banner"]'

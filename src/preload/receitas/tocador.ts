@@ -139,7 +139,7 @@ function preencher(campo: Campo, valor: string, { opcao, qual }: AlvoDoPasso): R
       return opcao ? chaveDe(text) === chaveDe(opcao) : value === valor
     })
     // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
-    if (!escolhida) return falhou(ehDia ? 'sem-dia' : 'nao-achei')
+    if (!escolhida) return ehDia ? falhou('sem-dia') : { ...falhou('nao-achei'), faltou: [opcao ?? valor] }
     valor = escolhida.value
   }
   campo.focus()

@@ -83,9 +83,9 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
     '1. Abrir https://fornecedor.com.br/',
     '2. Clicar em "Usuário"',
     '3. Digitar "rosa" em "Usuário"',
-    '4. Digitar a senha guardada em "chave"',
+    '4. Digitar a senha guardada',
     '5. Clicar em "Entrar"',
-    '6. Ler preco — de "R$ 18,90"',
+    '6. Ler preco — o valor, junto de «Açaí:»',
   ])
 
   await botao('Executar agora (teste)').click()
@@ -111,7 +111,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   fornecedor.reformado = true
   await executar('última: falhou no passo 6')
-  await ver(/"Açaí:".* — nada foi inventado/)
+  await ver(/não achei na página «Açaí:».* — nada foi inventado/)
   expect(await pagina.getByText('R$ 21,40').count()).toBe(0)
 
   await botao('Corrigir').click()
@@ -120,10 +120,10 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await botao('corrigir este').last().click()
   await botao('marque o elemento na página…').waitFor()
   await sairDaTelaEVoltar()
-  await ver('última: falhou no passo 6: não achei esse elemento na página: "Açaí:"')
+  await ver('última: falhou no passo 6: não achei na página «Açaí:»')
   await botao('marque o elemento na página…').waitFor()
   await janela.getByText(fornecedor.preco).click()
-  await ver('6. Ler preco — de "R$ 21,40"')
+  await ver('6. Ler preco — o valor, junto de «Preços de hoje»')
   await botao('Terminei').click()
   await botao('Executar agora (teste)').click()
   await ver('preco = R$ 21,40')

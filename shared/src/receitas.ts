@@ -18,6 +18,8 @@ export type AlvoDoPasso = {
   titulos?: string[]
   /** O que está no alto da coluna. */
   coluna?: string
+  /** Do que é só um texto, as palavras seguintes: no dia em que ele está vazio, não são elas o valor. */
+  depois?: string
   qual?: Qual
   /** O que ele podia escolher no lugar. */
   opcoes?: Qual[]

@@ -29,6 +29,7 @@ const ALVO = z.object({
   coisa: z.string(),
   titulos: talvez(z.array(z.string())),
   coluna: textoOuNada,
+  depois: textoOuNada,
   qual: talvez(QUAL),
   opcoes: talvez(z.array(QUAL)),
   escolhidos: talvez(z.array(z.string())),

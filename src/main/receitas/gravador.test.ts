@@ -177,7 +177,7 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
   nomearLeitura('tudo')
 
   expect(avisos.at(-1)).not.toHaveProperty('corrigindo')
-  await linhas().toEqual(['Ler preco_r — o número, junto de «Açaí»', 'Ler tudo — a tabela, junto de «Preços»'])
+  await linhas().toEqual(['Ler preco_r — o número, junto de «Açaí»', `Abrir ${LOJA}`, 'Ler tudo — a tabela'])
 })
 
 test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nunca por uma senha', async () => {
@@ -277,7 +277,8 @@ test('um teclado de senha não se grava, e o gestor fica sabendo na hora', async
 })
 
 test('o que o site faz com o Enter é gravado: com um botão, o clique nele; sem um, a própria tecla', async () => {
-  const janela = await gravar(`<form onsubmit="return false"><input id="busca" title="O que você procura?"><button>Buscar</button></form>
+  const janela =
+    await gravar(`<form onsubmit="return false"><input id="busca" title="O que você procura?"><button>Buscar</button></form>
     <input id="senha" type="password" onkeydown="if (event.key === 'Enter') this.remove()">`)
   await janela.focus('#busca')
   await janela.keyboard.type('açaí\n')
@@ -318,7 +319,7 @@ test('um download não fica na gravação, e o gestor sabe na hora; a linha que 
 
 test('o que uma automação não alcança é dito na janela, e a página de um quadro se abre nela', async () => {
   const janela = await gravar(`<button onclick="window.open('/outra')">Abrir</button>
-    <p>18,90</p><p>7,00</p><p>5,00</p><iframe></iframe>`)
+    <ul><li>18,90<li>7,00<li>5,00</ul><iframe></iframe>`)
   const fio = await janela.context().newCDPSession(janela)
   // O recado fica fora do alcance da página, e do playwright.
   const recados = async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true }))
@@ -326,7 +327,7 @@ test('o que uma automação não alcança é dito na janela, e a página de um q
   await expect.poll(recados).toContain('O site quis abrir outra janela')
   await janela.evaluate(`document.querySelector('iframe').src = 'https://parceira.com.br/'`)
   modoDaGravacao('leitura')
-  await marcar(janela, 'p:nth-of-type(2)')
+  await marcar(janela, 'li:nth-of-type(2)')
   await expect.poll(recados).toContain('Nada na página distingue este')
   modoDaGravacao('clique')
   await janela.frameLocator('iframe').getByRole('button').click()

@@ -80,8 +80,7 @@ export function nomeDoAlvo(alvo: AlvoDoPasso): string {
 /** Em uma lista, o que ele escolheu; fora dela, o que há em volta. */
 export function lugarDoAlvo({ qual, opcoes, coluna, titulos = [] }: AlvoDoPasso): string {
   const naColuna = coluna ? `coluna «${coluna}»` : ''
-  if (qual && (opcoes || 'ponta' in qual || 'dia' in qual))
-    return juntar(`n${nomeDaEscolha(qual)}`, naColuna)
+  if (qual && (opcoes || 'ponta' in qual || 'dia' in qual)) return juntar(`n${nomeDaEscolha(qual)}`, naColuna)
   const nomes = qual?.linha?.length ? qual.linha.join(' · ') : titulos[0]
   return juntar(nomes ? `junto de «${nomes}»` : '', naColuna)
 }

@@ -133,6 +133,13 @@ test.for<Par>([
     'nao-achei',
   ],
   [
+    'o texto dele ainda não veio, e o que vem depois não passa por ele',
+    '',
+    '<dl><dt>Rastreio<dd aqui>BR123456789BR<dt>Transportadora<dd>Veloz</dl>',
+    '<dl><dt>Rastreio<dd><dt>Transportadora<dd>Veloz</dl>',
+    'nao-achei',
+  ],
+  [
     'a coluna de uma grade de caixas, pelo título',
     '',
     grade(['Item', '1º Bim', '2º Bim'], ['Sal', '10', '<b aqui>3,00</b>'], ['Arroz', '5', '9,00']),

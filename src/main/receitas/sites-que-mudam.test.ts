@@ -105,13 +105,18 @@ test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: C
     ['Produto', 'Preço'],
   ],
   ['do único produto que havia', 'cartoes', [ACAI], [['há outros antes dele', [FARINHA, HOJE], CERTO]]],
-])('o preço %s é lido certo, ou falha dizendo por quê', async ([, vitrine, naGravacao, casos, colunas = COLUNAS]) => {
-  const comum = { vitrine, colunas, demora: 0 }
-  atacado.dias = [
-    { ...comum, produtos: naGravacao },
-    ...casos.map(([, produtos, , outros]) => ({ ...comum, produtos, ...outros })),
-  ]
-  const gravada = await gravar()
-  const lidos = await Promise.all(casos.map(async ([caso], i) => [caso, await executarNoDia(i + 1, gravada)]))
-  expect(lidos).toEqual(casos.map(([caso, , esperado]) => [caso, esperado]))
-})
+])(
+  'o preço %s é lido certo, ou falha dizendo por quê',
+  async ([, vitrine, naGravacao, casos, colunas = COLUNAS]) => {
+    const comum = { vitrine, colunas, demora: 0 }
+    atacado.dias = [
+      { ...comum, produtos: naGravacao },
+      ...casos.map(([, produtos, , outros]) => ({ ...comum, produtos, ...outros })),
+    ]
+    const gravada = await gravar()
+    const lidos = await Promise.all(
+      casos.map(async ([caso], i) => [caso, await executarNoDia(i + 1, gravada)]),
+    )
+    expect(lidos).toEqual(casos.map(([caso, , esperado]) => [caso, esperado]))
+  },
+)

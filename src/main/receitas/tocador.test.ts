@@ -112,12 +112,12 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
     [
       ler({ coisa: '(texto)', titulos: ['Aviso'] }),
       { ...ler({ coisa: '(tabela)' }), acao: 'ler_tabela' },
-      ECO,
+      ler({ coisa: '(texto)', qual: { linha: ['Eco:'] }, depois: 'Aviso' }),
     ],
     [
       'a'.repeat(400),
       Array(40).fill('x | y z').join('\n'),
-      '4: não achei o texto na linha de «Eco:» — a página era «Aviso»',
+      '4: não achei o texto junto de «Eco:» — a página era «Aviso»',
     ],
   ],
   [

@@ -10,6 +10,7 @@ export type Uso = 'ler' | 'clicar' | 'digitar'
 const ROTULOS = ['aria-label', 'title', 'placeholder', 'alt']
 const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
 export const TABELA = '(tabela)'
+export const TEXTO = '(texto)'
 export const CARTAO = '(cartão)'
 const DIA = '(dia)'
 const CHAVE = '(chave)'

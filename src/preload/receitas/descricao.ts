@@ -1,6 +1,6 @@
 import { type AlvoDoPasso, escolhasDoDia, type Ponta, type Qual } from '#shared/receitas'
 import { diaEm } from './calendarios'
-import { coisasComo, comoCoisa, ehCartao, oQueE, type Uso } from './coisas'
+import { coisasComo, comoCoisa, ehCartao, oQueE, TEXTO, type Uso } from './coisas'
 import { colunaDe } from './colunas'
 import { comHoje, diaDaOpcao } from './datas'
 import { clicavelEm, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
@@ -99,6 +99,7 @@ export function descrever(coisa: Coisa, uso: Uso, hoje: string): { alvo: AlvoDoP
     coisa: oQue,
     titulos: lista(titulos),
     coluna: (!ela.dia && ela.coluna) || undefined,
+    depois: oQue === TEXTO && !ela.coluna ? depoisDe(coisa) : undefined,
     qual: opcoes[0],
     opcoes: linha || ela.dia ? opcoes : undefined,
     escolhidos: lista(escolhidosPara(ela.coisa.elemento)),
@@ -106,6 +107,11 @@ export function descrever(coisa: Coisa, uso: Uso, hoje: string): { alvo: AlvoDoP
   }
   const [achada, outra] = achar(alvo, uso, hoje, todas).achadas
   return { alvo, serve: achada?.faixa[0] === coisa.faixa[0] && !outra }
+}
+
+function depoisDe({ texto, faixa }: Coisa): string | undefined {
+  const seguinte = pagina().pedacos[faixa[1]]?.texto ?? ''
+  return especieDe(seguinte) === 'texto' && !mesmoNome(seguinte, texto) ? seguinte : undefined
 }
 
 const lista = (textos: string[]): string[] | undefined => (textos.length > 0 ? textos : undefined)
@@ -119,7 +125,7 @@ export function achar(
   hoje: string,
   todas = dizer(alvo.coisa, uso, hoje),
 ): Achadas {
-  const { coisa, titulos = [], coluna = '', qual, opcoes, alto = [] } = alvo
+  const { coisa, titulos = [], coluna = '', depois, qual, opcoes, alto = [] } = alvo
   const mudou = todas.length === 0 && uso === 'clicar' ? oQueMudouNoAlto(coisa, alto) : undefined
   if (mudou) return { achadas: [comoCoisa(mudou)], faltou: [] }
   const sob = todas.filter((outra) => estaSob(outra, titulos, hoje))
@@ -133,7 +139,12 @@ export function achar(
       ? ehOTotal(naColuna, qual.ponta, uso)
         ? []
         : naPonta(naColuna, qual.ponta, qual)
-      : naVez(comOsNomes(naColuna, qual.linha, opcoes ? mesmoNome : mesmasPalavras, hoje), qual)
+      : naVez(
+          comOsNomes(naColuna, qual.linha, opcoes ? mesmoNome : mesmasPalavras, hoje).filter(
+            (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
+          ),
+          qual,
+        )
   // "Norte ▾" só é o "Norte" quando não há um.
   const exatas =
     achadas.length > 1 ? achadas.filter((dita) => chaveDe(dita.coisa.texto) === chaveDe(coisa)) : []
@@ -295,7 +306,8 @@ function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined, uso: 
   const dela = titulos.flatMap(({ titulo, texto }) => (linha?.elemento.contains(titulo) ? texto : []))
   const emVoltaDela = nomes.flatMap((nivel) => {
     const ordem = linha || uso === 'clicar' ? nivel : nivel.toReversed()
-    const porUltimo = (pedaco: Pedaco) => Number(dizPouco(pedaco.texto) || (linha && ehSelo(pedaco, linha)))
+    const porUltimo = (pedaco: Pedaco) =>
+      dizPouco(pedaco.texto) || (linha !== undefined && ehSelo(pedaco, linha)) ? 1 : 0
     return ordem
       .filter(({ texto }) => texto)
       .toSorted((um, outro) => porUltimo(um) - porUltimo(outro))
@@ -305,8 +317,7 @@ function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined, uso: 
 }
 
 /** Uma hora, uma medida, ou as iniciais em um retrato. */
-const dizPouco = (nome: string): boolean =>
-  especieDe(nome) === 'data' || MEDIDA.test(nome) || nome.length < 3
+const dizPouco = (nome: string): boolean => especieDe(nome) === 'data' || MEDIDA.test(nome) || nome.length < 3
 
 /** "Oferta" só está em algumas linhas, e amanhã em outras; o nome, todas têm. */
 function ehSelo({ elemento }: Pedaco, { elemento: dela, irmas }: Linha): boolean {

@@ -30,9 +30,11 @@ function diaDigitado(valor: string): string | undefined {
   return /^\d\d\/\d\d\/\d{4}$/.test(valor) ? valor.split('/').toReversed().join('-') : undefined
 }
 
-/** Ele ainda não saiu do campo: a página conta cada letra. */
+/** Ele ainda não saiu do campo em que clicou: a página conta cada letra. */
 export const continua = (anterior: PassoDaReceita, passo: PassoDaReceita): boolean =>
-  !anterior.enter && anterior.acao === passo.acao && qualCampo(anterior) === qualCampo(passo)
+  !anterior.enter &&
+  ['clicar', passo.acao].includes(anterior.acao) &&
+  qualCampo(anterior) === qualCampo(passo)
 
 function qualCampo({ alvo }: PassoDaReceita): string {
   const { linha, vez } = { linha: undefined, vez: undefined, ...alvo?.qual }

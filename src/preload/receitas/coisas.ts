@@ -24,7 +24,8 @@ export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
     return ehCampoDeSenha(elemento) ? SENHA : rotuloDe(elemento) || CAMPO
   if (ehCartao(elemento)) return CARTAO
   if (/^\d\d?$/.test(texto) && diaEm(elemento)) return DIA
-  return palavrasDe(elemento) || (estaLigado(elemento) === undefined ? desenhoDe(elemento) : CHAVE)
+  const ehChave = estaLigado(elemento) !== undefined && !elemento.closest('[aria-expanded]')
+  return palavrasDe(elemento) || (ehChave ? CHAVE : desenhoDe(elemento))
 }
 
 /** Uma frase diz o que é o valor dela: "Total: R$ 350,00". O que está escrito em um botão não é um valor. */

@@ -1,4 +1,4 @@
-import { emVolta, paiDe, perto, TITULOS } from './elementos'
+import { ehCampo, emVolta, paiDe, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
 import type { Coisa } from './pagina'
 import { naMesmaLinha, type Pedaco, pedacosDe, retanguloDe, soComEle } from './pagina'
@@ -12,10 +12,10 @@ export function colunaDe({ elemento, faixa }: Coisa): string {
     const titulos = altoDe(caixa)
     if (titulos.length === 0 || titulos.some((titulo) => elemento.contains(titulo.elemento))) continue
     if (faixa[0] <= (titulos.at(-1)?.lugar ?? 0)) continue
-    return titulos
-      .filter((titulo) => emCima(titulo.elemento, elemento))
-      .map(({ texto }) => texto)
-      .join(' ')
+    const acima = titulos.filter((titulo) => emCima(titulo.elemento, elemento))
+    // O que está sob a tabela inteira não é de coluna nenhuma.
+    const deVarias = acima.some((titulo, i) => i > 0 && estaoNaMesmaLinha(acima[i - 1], titulo))
+    return deVarias ? '' : acima.map(({ texto }) => texto).join(' ')
   }
   return ''
 }
@@ -26,7 +26,8 @@ export const altoDe = (caixa: Element): Pedaco[] =>
     const linhas: Pedaco[][] = []
     for (const pedaco of pedacosDe(caixa)) {
       const ultima = linhas.at(-1)
-      if (ultima?.[0] && naMesmaLinha(celulaDe(ultima[0]), celulaDe(pedaco))) ultima.push(pedaco)
+      // Ao lado de um título de dois andares há duas linhas.
+      if (ultima?.every((outro) => estaoNaMesmaLinha(outro, pedaco))) ultima.push(pedaco)
       else if (linhas.at(-2)?.some(temValor)) break
       else linhas.push([pedaco])
     }
@@ -57,13 +58,15 @@ function estaoJuntos(titulo: Pedaco, vizinho: Pedaco | undefined): boolean {
   return emVoltaDele !== null && vizinho !== undefined && pedacosDe(emVoltaDele).includes(vizinho)
 }
 
-const naoDaTitulo = ({ texto, elemento }: Pedaco): boolean => !texto || perto(elemento, TITULOS) !== undefined
+const naoDaTitulo = ({ texto, elemento }: Pedaco): boolean =>
+  !texto || ehCampo(elemento) || perto(elemento, TITULOS) !== undefined
 
 /** Um dia pode dar nome a uma coluna; uma hora já é um valor. */
 const temValor = ({ texto }: Pedaco): boolean =>
   ['dinheiro', 'número'].includes(especieDe(texto)) || /\d:\d/.test(texto)
 
-const celulaDe = ({ elemento }: Pedaco): Element => soComEle(elemento)
+const estaoNaMesmaLinha = (um: Pedaco | undefined, outro: Pedaco): boolean =>
+  um !== undefined && naMesmaLinha(soComEle(um.elemento), soComEle(outro.elemento))
 
 function emCima(titulo: Element, elemento: Element): boolean {
   const [a, b] = [retanguloDe(soComEle(titulo)), retanguloDe(soComEle(elemento))]

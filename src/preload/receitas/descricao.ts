@@ -3,7 +3,7 @@ import { diaEm } from './calendarios'
 import { coisasComo, comoCoisa, ehCartao, oQueE, TEXTO, type Uso } from './coisas'
 import { colunaDe } from './colunas'
 import { comHoje, diaDaOpcao } from './datas'
-import { clicavelEm, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
+import { clicavelEm, ehCampo, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
 import { MEDIDA, type Titulo, vizinhancaDe } from './nomes'
 import { type Coisa, type Faixa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
@@ -28,8 +28,10 @@ const ORDEM: Record<Ponta, number> = { primeira: 0, ultima: -1, penultima: -2 }
 
 function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
   const coisas = coisasComo(oQue, uso)
+  // Clicado ou preenchido, um campo é o mesmo campo.
+  const saoBotoes = uso === 'clicar' && !coisas.every(({ elemento }) => ehCampo(elemento))
   // Uma palavra é do botão mais perto, qualquer que ele seja.
-  const { nomes, titulos } = vizinhancaDe(uso === 'clicar' ? todasComo(coisas) : coisas, uso === 'clicar')
+  const { nomes, titulos } = vizinhancaDe(saoBotoes ? todasComo(coisas) : coisas, saoBotoes)
   // Cada parte só quando se pergunta por ela: em uma tabela comprida, olhar em volta de todas demora.
   return coisas.map((coisa) => ({
     coisa,
@@ -43,12 +45,11 @@ function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
       return trocar(
         this,
         'dia',
-        diaEm(coisa.elemento) ??
-          diaDaOpcao(uso === 'clicar' && !this.coluna ? coisa.texto : this.coluna, hoje),
+        diaEm(coisa.elemento) ?? diaDaOpcao(saoBotoes && !this.coluna ? coisa.texto : this.coluna, hoje),
       )
     },
     get nomes() {
-      const emVoltaDela = uso === 'clicar' ? nomesDoClique(coisa, nomes(coisa), coisas) : nomes(coisa)
+      const emVoltaDela = saoBotoes ? nomesDoClique(coisa, nomes(coisa), coisas) : nomes(coisa)
       return trocar(this, 'nomes', emVoltaDela)
     },
   }))
@@ -68,14 +69,15 @@ function trocar<T>(dita: object, parte: keyof Dita, value: T): T {
 
 /** Um cartão, ou um de vários botões que só diferem em um número, tem o nome escrito nele. Os de um menu, não. */
 function nomesDoClique({ elemento, texto }: Coisa, nomes: Pedaco[][], iguais: Coisa[]): Pedaco[][] {
-  if (ehCartao(elemento) || iguais.some((outra) => outra.texto !== texto))
-    return [pedacosDe(elemento), ...nomes]
-  const [perto = []] = nomes
+  const [perto = [], ...longe] = nomes
+  if (ehCartao(elemento)) return [pedacosDe(elemento), ...nomes]
+  if (iguais.some((outra) => outra.texto !== texto)) return [[...pedacosDe(elemento), ...perto], ...longe]
   const ehVizinho = (pedaco: Pedaco) => clicavelEm(pedaco.elemento)?.localName === elemento.localName
   return iguais.length === 1 && perto.every(ehVizinho) ? [] : nomes
 }
 
-export function descrever(coisa: Coisa, uso: Uso, hoje: string): { alvo: AlvoDoPasso; serve: boolean } {
+export function descrever(coisa: Coisa, usoDele: Uso, hoje: string): { alvo: AlvoDoPasso; serve: boolean } {
+  const uso = usoDele === 'clicar' && ehCampo(coisa.elemento) ? 'digitar' : usoDele
   const oQue = oQueE(coisa, uso)
   const todas = dizer(oQue, uso, hoje)
   const ela = todas.find((outra) => outra.coisa.faixa[0] === coisa.faixa[0])
@@ -126,6 +128,7 @@ export function achar(
   todas = dizer(alvo.coisa, uso, hoje),
 ): Achadas {
   const { coisa, titulos = [], coluna = '', depois, qual, opcoes, alto = [] } = alvo
+  const igual = opcoes ? mesmoNome : mesmasPalavras
   const mudou = todas.length === 0 && uso === 'clicar' ? oQueMudouNoAlto(coisa, alto) : undefined
   if (mudou) return { achadas: [comoCoisa(mudou)], faltou: [] }
   const sob = todas.filter((outra) => estaSob(outra, titulos, hoje))
@@ -140,10 +143,11 @@ export function achar(
         ? []
         : naPonta(naColuna, qual.ponta, qual)
       : naVez(
-          comOsNomes(naColuna, qual.linha, opcoes ? mesmoNome : mesmasPalavras, hoje).filter(
+          comOsNomes(naColuna, qual.linha, igual, hoje).filter(
             (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
           ),
           qual,
+          igual,
         )
   // "Norte ▾" só é o "Norte" quando não há um.
   const exatas =
@@ -213,9 +217,22 @@ function comOsNomes(ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: str
   })
 }
 
+/** "Limite: 8.000 Saldo: 1.912": o que vem logo depois de um nome é dele. */
+function semAsDeOutroNome(ditas: Dita[], nomes: string[] = [], igual: Igual): Dita[] {
+  const antesDe = ({ coisa }: Dita) => pagina().pedacos[coisa.faixa[0] - 1]?.texto ?? ''
+  const sobram = ditas.filter(
+    (dita) =>
+      !dita.coisa.frase ||
+      especieDe(antesDe(dita)) !== 'texto' ||
+      nomes.some((nome) => igual(antesDe(dita), nome)),
+  )
+  return sobram.length === 1 ? sobram : ditas
+}
+
 /** De duas na mesma linha, que nada distingue. Se agora são três, já não se sabe qual era. */
-function naVez(ditas: Dita[], { vez }: Pick<Qual, 'vez'>): Dita[] {
-  if (!vez) return ditas
+function naVez(ditas: Dita[], qual: Qual, igual: Igual = mesmoNome): Dita[] {
+  const { vez } = qual
+  if (!vez) return 'linha' in qual ? semAsDeOutroNome(ditas, qual.linha, igual) : ditas
   return ditas.length === vez.de ? ditas.slice(vez.numero - 1, vez.numero) : []
 }
 
@@ -235,7 +252,7 @@ function naPonta(todas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[
       !faixas.some((outra) => outra[0] >= de && outra[1] <= ate && outra[1] - outra[0] < ate - de),
   )
   const escolhida = linhas.at(ORDEM[ponta])
-  return escolhida ? naVez(dentroDe(escolhida, ditas), { vez }) : []
+  return escolhida ? naVez(dentroDe(escolhida, ditas), { ponta, vez }) : []
 }
 
 /** Um número da última linha é a soma dos que estão acima dele: o botão dela pode ser o de todas. */
@@ -266,6 +283,8 @@ function opcoesPara(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Us
     if ((escolhidos.length > 0 || ela.dia) && restam.every((outra) => daLinha.includes(outra))) break
     escolhidos.push(nome)
     restam = comOsNomes(iguais, escolhidos, igual, hoje)
+    const [sozinha, outra] = naVez(restam, { linha: escolhidos }, igual)
+    if (sozinha === ela && !outra) restam = [ela]
   }
   const nomes =
     restam.every((outra) => daLinha.includes(outra)) || !linha

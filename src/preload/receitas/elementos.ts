@@ -7,7 +7,9 @@ export type Campo = DeFormulario | (HTMLElement & { value?: undefined })
 export const DE_ESCREVER = '[contenteditable]:not([contenteditable="false"])'
 const CLICAVEIS = `a, button, input, select, textarea, summary, [role="button"], [role="switch"], [role="checkbox"], [onclick], ${DE_ESCREVER}`
 const DE_MARCAR = '[type="checkbox"], [type="radio"]'
-export const TITULOS = 'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"]'
+/** O que abriu uma parte da página é o título dela. */
+export const TITULOS =
+  'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"], details[open] > summary, [aria-expanded="true"]'
 
 export const CLASSE_DO_DESTAQUE: Record<ModoDaGravacao, string> = {
   clique: 'talvim-clique',

@@ -36,8 +36,9 @@ const CONTAGEM = /([#(]\s*|r\$\s*)?(\d[\d.,]*)(?:([ºª°%])|\s?(\p{L}{1,3})\p{L
 export const mesmasPalavras = (um: string, outro: string): boolean => semOQueMuda(um) === semOQueMuda(outro)
 
 /** "Pedido 81" e "Pedido 112" são a mesma parte do site; "Loja 1" e "Loja 2", não. */
-export const mesmoTitulo = (um: string, outro: string): boolean =>
-  mesmasPalavras(um.replace(/(\p{L}\s+)\d{2,}/gu, '$1'), outro.replace(/(\p{L}\s+)\d{2,}/gu, '$1'))
+export const mesmoTitulo = (um: string, outro: string): boolean => semNumeracao(um) === semNumeracao(outro)
+
+export const semNumeracao = (texto: string): string => semOQueMuda(texto.replace(/(\p{L}\s+)\d{2,}/gu, '$1'))
 
 export function semOQueMuda(texto: string): string {
   const fixo = semAcentos(semDatas(texto.replace(SAUDACAO, '…')))

@@ -1,6 +1,6 @@
 import type { Aparecido } from '#shared/na-pagina'
 import { resumo } from './elementos'
-import { semOQueMuda } from './palavras'
+import { semNumeracao } from './palavras'
 
 /** Um parágrafo não responde a um clique. */
 const TETO_DA_LINHA = 200
@@ -21,9 +21,9 @@ export function oQueApareceu(havia: string, ditas: string[], gravadas: string[])
   const antes = new Set(havia.split(' '))
   const ehNova = (linha: string) => !antes.has(resumoDe(linha))
   const novas = new Map(
-    [...ditas, ...linhasAVista()].filter(ehNova).map((linha) => [semOQueMuda(linha), linha]),
+    [...ditas, ...linhasAVista()].filter(ehNova).map((linha) => [semNumeracao(linha), linha]),
   )
-  const vieram = gravadas.filter((linha) => novas.delete(semOQueMuda(linha)))
+  const vieram = gravadas.filter((linha) => novas.delete(semNumeracao(linha)))
   const dados = new Set(
     novas.size > 0
       ? linhasDasListas()
@@ -50,7 +50,7 @@ function linhasDasListas(): string[][] {
 const formaDe = (item: Element): string =>
   [...item.querySelectorAll('*')].map(({ localName }) => localName).join(' ')
 
-const resumoDe = (linha: string): string => resumo(semOQueMuda(linha))
+const resumoDe = (linha: string): string => resumo(semNumeracao(linha))
 
 const linhasAVista = (): string[] => (document.body ? linhasEm(document.body) : [])
 
@@ -59,4 +59,4 @@ const linhasEm = (elemento: HTMLElement): string[] =>
   (elemento.innerText ?? '')
     .split(/[\n\t]+/)
     .map((linha) => linha.trim())
-    .filter((linha) => linha.length <= TETO_DA_LINHA && /\p{L}{2}/u.test(semOQueMuda(linha)))
+    .filter((linha) => linha.length <= TETO_DA_LINHA && /\p{L}{2}/u.test(semNumeracao(linha)))

@@ -139,11 +139,8 @@ export function achar(
       ? ehOTotal(naColuna, qual.ponta, uso)
         ? []
         : naPonta(naColuna, qual.ponta, qual)
-      : naVez(
-          comOsNomes(naColuna, qual.linha, opcoes ? mesmoNome : mesmasPalavras, hoje).filter(
-            (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
-          ),
-          qual,
+      : naVez(comOsNomes(naColuna, qual.linha, opcoes ? mesmoNome : mesmasPalavras, hoje), qual).filter(
+          (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
         )
   // "Norte ▾" só é o "Norte" quando não há um.
   const exatas =

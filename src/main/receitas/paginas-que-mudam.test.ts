@@ -140,6 +140,13 @@ test.for<Par>([
     'nao-achei',
   ],
   [
+    'um texto com outro embaixo, que também muda',
+    '',
+    '<h3>Próxima entrega</h3><p aqui>14/08 entre 8h e 12h</p><p>Motorista a definir</p>',
+    '<h3>Próxima entrega</h3><p>Hoje, entre 14h e 18h</p><p>Motorista: Jair</p>',
+    'Hoje, entre 14h e 18h — Próxima entrega',
+  ],
+  [
     'a coluna de uma grade de caixas, pelo título',
     '',
     grade(['Item', '1º Bim', '2º Bim'], ['Sal', '10', '<b aqui>3,00</b>'], ['Arroz', '5', '9,00']),

@@ -142,12 +142,8 @@ export function achar(
       ? ehOTotal(naColuna, qual.ponta, uso)
         ? []
         : naPonta(naColuna, qual.ponta, qual)
-      : naVez(
-          comOsNomes(naColuna, qual.linha, igual, hoje).filter(
-            (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
-          ),
-          qual,
-          igual,
+      : naVez(comOsNomes(naColuna, qual.linha, igual, hoje), qual, igual).filter(
+          (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
         )
   // "Norte ▾" só é o "Norte" quando não há um.
   const exatas =

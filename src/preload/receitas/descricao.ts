@@ -6,7 +6,16 @@ import { comHoje, diaDaOpcao } from './datas'
 import { clicavelEm, ehCampo, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
 import { MEDIDA, type Titulo, vizinhancaDe } from './nomes'
-import { type Coisa, type Faixa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
+import {
+  type Coisa,
+  type Faixa,
+  naMesmaLinha,
+  type Pedaco,
+  pagina,
+  pedacosDe,
+  textoAVista,
+  todos,
+} from './pagina'
 import { chaveDe, especieDe, mesmasPalavras, mesmoTitulo, semPreco } from './palavras'
 
 /** O que se diz de uma coisa, igual ao gravar, ao procurar e ao mostrar. */
@@ -213,22 +222,22 @@ function comOsNomes(ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: str
   })
 }
 
-/** "Limite: 8.000 Saldo: 1.912": o que vem logo depois de um nome é dele. */
-function semAsDeOutroNome(ditas: Dita[], nomes: string[] = [], igual: Igual): Dita[] {
-  const antesDe = ({ coisa }: Dita) => pagina().pedacos[coisa.faixa[0] - 1]?.texto ?? ''
-  const sobram = ditas.filter(
-    (dita) =>
-      !dita.coisa.frase ||
-      especieDe(antesDe(dita)) !== 'texto' ||
-      nomes.some((nome) => igual(antesDe(dita), nome)),
-  )
-  return sobram.length === 1 ? sobram : ditas
+/** "Limite: 8.000 Saldo: 1.912": cada valor é do nome que vem logo antes dele. */
+function asDoNome(ditas: Dita[], nomes: string[] = [], igual: Igual): Dita[] {
+  const antes = ditas.map(({ coisa: { elemento, faixa, frase } }) => {
+    const anterior = frase && pagina().pedacos[faixa[0] - 1]
+    const daNome =
+      anterior && especieDe(anterior.texto) === 'texto' && naMesmaLinha(anterior.elemento, elemento)
+    return daNome ? anterior.texto : ''
+  })
+  const delas = ditas.filter((_, i) => nomes.some((nome) => igual(antes[i] ?? '', nome)))
+  return delas.length === 1 && antes.every(Boolean) ? delas : ditas
 }
 
 /** De duas na mesma linha, que nada distingue. Se agora são três, já não se sabe qual era. */
 function naVez(ditas: Dita[], qual: Qual, igual: Igual = mesmoNome): Dita[] {
   const { vez } = qual
-  if (!vez) return 'linha' in qual ? semAsDeOutroNome(ditas, qual.linha, igual) : ditas
+  if (!vez) return 'linha' in qual ? asDoNome(ditas, qual.linha, igual) : ditas
   return ditas.length === vez.de ? ditas.slice(vez.numero - 1, vez.numero) : []
 }
 

@@ -132,7 +132,6 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
   await linhas().toEqual([
     'Digitar a senha guardada',
     'Digitar a senha guardada',
-    'Clicar em "Apelido"',
     'Digitar "oi" em "Apelido"',
     'Digitar a senha guardada',
     'Digitar a senha guardada e apertar Enter',

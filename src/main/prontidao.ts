@@ -32,6 +32,7 @@ import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { connectRelay } from '#main/integrations/relay'
 import { startWebhookServer } from '#main/integrations/webhook'
+import { apagarLoginsDasAutomacoes } from '#main/navegador/janelas'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo/ciclo'
@@ -97,6 +98,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[navegador] não apliquei a escolha do gestor:', () =>
     configurarNavegacao(store.navegacaoWebLigada()),
   )
+  passo('[navegador] não apaguei os logins antigos das automações:', apagarLoginsDasAutomacoes)
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   // O aviso de quem espera, que vem depois, fica por cima deste.
   if (chaveAtiva()) passo('[whatsapp] não contei que o aplicativo ficou fechado:', contarQueFicouFechado)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { abrirFornecedor, entrarNoFornecedor, janelaDaGravacao } from '#apoio/fornecedor'
+import { abrirFornecedor, entrarNoFornecedor, janelaAVista } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
 import { ondeAindaEsta } from '#apoio/rastros'
 
@@ -26,7 +26,7 @@ const botao = (name: string) => pagina.getByRole('button', { name, exact: true }
 const ver = (texto: string | RegExp) => pagina.getByText(texto).waitFor({ timeout: 60_000 })
 const passos = () => pagina.locator('.receitas-passos .painel-item').allInnerTexts()
 const travado = (name: string) => botao(name).isDisabled()
-const janelaAberta = () => janelaDaGravacao(aberto.app.pastaDeDados)
+const janelaAberta = () => janelaAVista(aberto.app.temporarios)
 const navegadoresDeFora = () =>
   aberto.app.processos().filter((comando) => comando.includes('--talvim-oculto='))
 
@@ -83,9 +83,9 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
     '1. Abrir https://fornecedor.com.br/',
     '2. Clicar em "Usuário"',
     '3. Digitar "rosa" em "Usuário"',
-    '4. Digitar a senha guardada em "chave"',
+    '4. Digitar a senha guardada',
     '5. Clicar em "Entrar"',
-    '6. Ler preco — de "R$ 18,90"',
+    '6. Ler preco — o valor, junto de «Açaí:»',
   ])
 
   await botao('Executar agora (teste)').click()
@@ -111,7 +111,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   fornecedor.reformado = true
   await executar('última: falhou no passo 6')
-  await ver(/"Açaí:".* — nada foi inventado/)
+  await ver(/não achei na página «Açaí:».* — nada foi inventado/)
   expect(await pagina.getByText('R$ 21,40').count()).toBe(0)
 
   await botao('Corrigir').click()
@@ -120,10 +120,10 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await botao('corrigir este').last().click()
   await botao('marque o elemento na página…').waitFor()
   await sairDaTelaEVoltar()
-  await ver('última: falhou no passo 6: não achei esse elemento na página: "Açaí:"')
+  await ver('última: falhou no passo 6: não achei na página «Açaí:»')
   await botao('marque o elemento na página…').waitFor()
   await janela.getByText(fornecedor.preco).click()
-  await ver('6. Ler preco — de "R$ 21,40"')
+  await ver('6. Ler preco — o valor, junto de «Preços de hoje»')
   await botao('Terminei').click()
   await botao('Executar agora (teste)').click()
   await ver('preco = R$ 21,40')
@@ -145,7 +145,6 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   // Sair com uma gravação aberta não deixa a janela dela para trás, nem meia automação.
   await irPara('Automações')
-  fornecedor.sessoes.clear()
   await pedirGravacao('Pela metade')
   await entrarNoFornecedor(await janelaAberta(), fornecedor)
   await app.mandarSair()

@@ -31,6 +31,7 @@ const EQUIPE = [
 
 const nada = () => {}
 const SEM_RELATO: GanchosDaExecucao = {
+  leuAte: '',
   aoPedirAprovacao: nada,
   aoAutorizarEscrita: nada,
   aoNegar: nada,

@@ -137,7 +137,10 @@ test('o cartão que a rolagem põe sob o ponteiro não leva o clique que era de 
   )
   await pedir('E a Olga', [usar('Read', { file_path: tabela }), escrever(olga, 'Abre às 11h.')])
   expect(await sobOPonteiro).toEqual({ noMesmoLugar: true, vale: false })
-  for (const texto of [...textos, '11h']) await noCartao(texto, 'Não').click()
+  for (const texto of [...textos, '11h']) {
+    await noCartao(texto, 'Não').click()
+    await cartao(texto).waitFor({ state: 'detached' })
+  }
 })
 
 test('um estranho que convence o modelo não ganha nada, nem com o nome que toma, nem com uma pergunta forjada', async () => {

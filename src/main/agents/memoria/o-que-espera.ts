@@ -4,10 +4,11 @@ import { conversaDoProprioGestorNa, type GestorFalando } from '#main/agents/orig
 import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
+import { comAutenticador } from '#main/gestor/token/autenticador'
 import { codigoDoPedido } from '#main/store/conversas/decisoes'
 import { store } from '#main/store/store'
 import { soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
-import { aindaEspera, type OQueEspera, quemEspera } from '#shared/decisoes'
+import { aindaEspera, type Decisao, type OQueEspera, pedeCodigo, quemEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -23,6 +24,9 @@ const COMO_ELE_SOLTA: Record<GestorFalando['tipo'], string> = {
   'gestor-no-celular':
     'Ele decide com o app, e não com você: se escrever aqui só a palavra "pendentes", o app lhe mostra tudo o que espera, e como responder a cada um.',
 }
+const SO_NO_COMPUTADOR = ` (isto ele só decide no ${TELAS.obreleiro}, no computador: se falar disto, diga só isso, e não "pendentes")`
+const soNoComputador = (decisao: Decisao): boolean =>
+  !decisao.noCelular || (pedeCodigo(decisao) && !comAutenticador())
 const quantosEsperam = (quantos: number): string =>
   quantos === 1 ? '1 texto seu espera o gestor.' : `${quantos} textos seus esperam o gestor.`
 const dela = ({ tipo }: GestorFalando, quantos: number): string =>
@@ -45,10 +49,13 @@ export function oQueEsperaPorEle({ id }: Ant, servido: GestorFalando, ferrolho: 
   armarPelasCitadas(ferrolho, citadas, servido)
   // O nome de quem recebe, qualquer um escolhe.
   if (suas.length + deColegas.length + decididas.length > 0) anotarLeitura(ferrolho)
-  const linhaDela = (uma: HillMessage) => `${oQueE(uma)}${citadas.includes(uma) ? `: ${conteudo(uma)}` : ''}`
+  const onde = ({ decisao }: HillMessage) =>
+    servido.tipo === 'gestor-no-celular' && decisao && soNoComputador(decisao) ? SO_NO_COMPUTADOR : ''
+  const linhaDela = (uma: HillMessage) =>
+    `${oQueE(uma)}${onde(uma)}${citadas.includes(uma) ? `: ${conteudo(uma)}` : ''}`
   const comDesfecho = (uma: HillMessage) =>
     `${oQueE(uma)}${jaSegue(uma) ? ` ${conteudo(uma)}` : ''}: ${citarEmUmaLinha(uma.decisao?.desfecho ?? '')}`
-  const comAColega = (uma: HillMessage) => `${oQueE(uma)} (de ${store.nomeDe(uma.channelId)})`
+  const comAColega = (uma: HillMessage) => `${oQueE(uma)} (de ${store.nomeDe(uma.channelId)})${onde(uma)}`
   return (
     bloco(dela(servido, todasSuas.length), suas.map(linhaDela)) +
     bloco(DECIDIDO, decididas.map(comDesfecho)) +

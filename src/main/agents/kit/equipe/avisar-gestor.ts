@@ -40,7 +40,10 @@ function clienteDa({ servido }: ComServido): Conversa | undefined {
   return atende && !ehGrupo(servido.chatId) ? { chatId: servido.chatId, slot: servido.slot } : undefined
 }
 
-export function deixarNaEspera({ fatos, colonia, obterAnt }: ExecucaoDasFerramentas, assunto: string): void {
+export function deixarNaEspera(
+  { fatos, colonia, ganchos, obterAnt }: ExecucaoDasFerramentas,
+  assunto: string,
+): void {
   const cliente = clienteDa(fatos)
-  if (cliente) colonia.deixarEsperandoOGestor(obterAnt().id, cliente, assunto)
+  if (cliente) colonia.deixarEsperandoOGestor(obterAnt().id, cliente, assunto, ganchos.leuAte)
 }

@@ -86,7 +86,7 @@ function ComoGravar() {
       Cada clique e cada campo preenchido vira passo. O site abre sem o seu login: se ele o pedir, entre, e
       isso também vira passo. Para marcar um dado que ela deve <strong>ler</strong>, clique em "
       {CONTROLES.marcarLeitura}" e depois no valor, na página. Campo de senha é gravado como "a senha
-      guardada" — o valor nunca entra na receita.
+      guardada" — o valor nunca entra na automação.
     </Caixa>
   )
 }

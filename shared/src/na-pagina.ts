@@ -17,7 +17,8 @@ export type RecadoDoGravador =
   | { tipo: 'documento' }
   /** Ele vai clicar, ou apertar Enter: o que está escrito na página, resumido. */
   | { tipo: 'gesto'; havia: string }
-  | { tipo: 'clique'; elemento: ElementoDescrito }
+  /** `noCampo`: em um campo de escrever, e não em um botão que pode ter o mesmo nome. */
+  | { tipo: 'clique'; elemento: ElementoDescrito; noCampo?: boolean }
   /** Quem corrige um clique também marca: `clicavel` é o que se clicaria ali. */
   | { tipo: 'leitura'; elemento: ElementoDescrito; clicavel: ElementoDescrito }
   /** Um clique no teclado que o site desenha para a senha: qual tecla, não sai da página. */

@@ -290,6 +290,20 @@ test('o que o site faz com o Enter é gravado: com um botão, o clique nele; sem
   ])
 })
 
+test('a lupa que abre o campo de mesmo nome é um passo, e o clique no próprio campo não', async () => {
+  const janela = await gravar(`<header>
+    <button aria-label="Buscar" onclick="campo.hidden = false"><svg width="20" height="20"><path d="M0 0h9" /></svg></button>
+    <input id="campo" placeholder="Buscar" hidden><input type="submit" value="Buscar"></header>`)
+  await janela.locator('button').click()
+  await janela.getByPlaceholder('Buscar').click()
+  await janela.keyboard.type('açaí')
+  await linhas().toEqual(['Clicar em "Buscar"', 'Digitar "açaí" em "Buscar"'])
+  await janela.locator('[type=submit]').click()
+  await janela.getByPlaceholder('Buscar').pressSequentially('mel')
+  await linhas().toHaveLength(4)
+  expect(await executarReceita({ ...encerrarGravacao(), parametros: [] })).toMatchObject({ ok: true })
+})
+
 test('um download não fica na gravação, e o gestor sabe na hora; a linha que ele escolhe, sim', async () => {
   const janela = await gravar(`<a href="/nota.pdf">Baixar</a>
     <table><tr><th>Dia<th>Total<th></tr><tr><td>Hoje<td class="v">9,00<td><a href="#h">Ver</a></tr>

@@ -48,6 +48,8 @@ type Gravacao = {
   recado?: string
   /** O que estava escrito na página antes do último gesto. */
   havia?: string
+  /** O último clique foi em um campo de escrever. */
+  noCampo?: boolean | undefined
   /** A de um passo a que o site ainda está respondendo. */
   respondendo?: { resposta: string[]; ateAcabar: Promise<void> }
 }
@@ -251,10 +253,12 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
       return
     case 'clique-do-enter':
       esquecerEnter(gravacao)
+      gravacao.noCampo = false
       registrarGesto(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
       return
     case 'clique':
       if (recado.elemento.ehSenha) return
+      gravacao.noCampo = recado.noCampo
       registrarGesto(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
       if (recado.elemento.repetido) mostrarRecado(gravacao, RECADOS.repetido)
       return
@@ -275,9 +279,10 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
 }
 
 function registrarValor(gravacao: Gravacao, passo: PassoDaReceita): void {
-  const { passos, receitaId } = gravacao
+  const { passos, receitaId, noCampo } = gravacao
   const anterior = passos.at(-1)
-  if (!receitaId && anterior && continua(anterior, passo)) {
+  const ehDele = anterior?.acao !== 'clicar' || noCampo
+  if (!receitaId && anterior && ehDele && continua(anterior, passo)) {
     passos.pop()
     passo.perguntas = anterior.perguntas
   }

@@ -175,7 +175,9 @@ function recadoDoClique(clicado: Element): RecadoDoGravador {
   if (ehTecla(clicado)) return { tipo: 'teclado' }
   const clique = descreverClique(clicado, hoje)
   const alvo = { ...clique.alvo, ligado: ligado === undefined ? undefined : !ligado }
-  return { tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: { ...clique, alvo } }
+  return noEnter
+    ? { tipo: 'clique-do-enter', elemento: { ...clique, alvo } }
+    : { tipo: 'clique', elemento: { ...clique, alvo }, noCampo: ehCampo(clicado) }
 }
 
 function aoClicar(elemento: Element, evento: Event): void {

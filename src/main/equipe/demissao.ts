@@ -14,14 +14,7 @@ import { notify } from '#main/tela/notificacoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
-import {
-  avisosDeSaida,
-  esquecerAudiosDoGestorNaSessao,
-  excecaoManual,
-  getRuntime,
-  largarTudo,
-  runtimes,
-} from './runtimes'
+import { esquecerAudiosDoGestorNaSessao, excecaoManual, getRuntime, largarTudo, runtimes } from './runtimes'
 
 const O_MENU_PAROU = `O menu de atendimento que ela assinava parou de responder aos clientes: escolha outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
@@ -60,10 +53,12 @@ export async function demitir(id: string): Promise<Ant[]> {
   if (demitida) semEsperar(apagarOQueEleMandou(id), '[do-gestor] demissão: não apaguei o que ele mandou:')
   const perdido = oQueSePerdeu(antes, oQueFica(id))
   if (perdido) avisarQueSePerdeu(ant, perdido)
-  else if (demitida) {
-    const saiu = `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.`
-    avisosDeSaida.set(id, notify('Obrela demitida', assinavaOMenu ? `${saiu} ${O_MENU_PAROU}` : saiu))
-  }
+  else if (demitida)
+    notify(
+      // O título de quando é contratada: a notícia de que voltou toma o lugar desta.
+      `Sua equipe: ${nomeDaObrela(ant)}`,
+      `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.${assinavaOMenu ? ` ${O_MENU_PAROU}` : ''}`,
+    )
   return store.listAnts()
 }
 

@@ -46,6 +46,7 @@ test('quem é demitida para o que está fazendo, e o runtime antigo não volta',
   antigo.ativos.add({ interrupt, abortar: () => {} })
 
   remember(antigo.conversas, { chatId: '5541999990000@c.us', slot: 0 }, 'A Rita quer dois bolos')
+  const avisos = vi.spyOn(janela, 'avisarTela')
   const equipe = await canaisDaEquipe['ants:dispensar']('ziva')
   expect(interrupt).toHaveBeenCalledOnce()
   expect(antigo.isRunning()).toBe(false)
@@ -53,12 +54,14 @@ test('quem é demitida para o que está fazendo, e o runtime antigo não volta',
   expect(excecaoManual.has('ziva')).toBe(false)
 
   // O que ela lembra dos clientes fica para quando for contratada de novo, e o aviso de que saiu não.
-  const avisos = vi.spyOn(janela, 'avisarTela')
   canaisDaEquipe['ants:hire']('ziva')
-  expect(avisos).toHaveBeenCalledWith('talvim:notificacoesRevogadas', {
-    title: 'Obrela demitida',
-    body: expect.stringContaining('Ziva saiu da sua equipe'),
-  })
+  const noticias = avisos.mock.calls.flatMap(([canal, noticia]) =>
+    canal === 'talvim:notification' ? [noticia] : [],
+  )
+  expect(noticias).toMatchObject([
+    { title: 'Sua equipe: Ziva' },
+    { title: 'Sua equipe: Ziva', passageira: true },
+  ])
   const nova = getRuntime('ziva')
   expect([nova === antigo, nova.ativos.size, nova.conversas]).toEqual([false, 0, antigo.conversas])
 })

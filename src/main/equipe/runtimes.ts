@@ -20,7 +20,7 @@ import { mostrarNoWindows, notificarSemVazar, notify } from '#main/tela/notifica
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import { type Ant, nomeComEspecialidade, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
 /** Uma por Obrela, da primeira vez que alguém precisa dela até o fim do processo ou a demissão. */
@@ -28,9 +28,6 @@ export const runtimes = new Map<string, AntRuntime>()
 
 /** Quem o gestor pôs para trabalhar fora do horário; vale até o próximo expediente dela. */
 export const excecaoManual = new Set<string>()
-
-/** O que tira da janela o aviso de que cada uma saiu. */
-export const avisosDeSaida = new Map<string, () => void>()
 
 export const colonia = montarColonia(getRuntime)
 
@@ -100,8 +97,7 @@ export function esquecerAudiosDoGestorNaSessao(alvo: AudiosAEsquecer & { antId?:
 export function contratar(antId: string): Ant {
   const ant = store.setHired(antId, true)
   if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
-  avisosDeSaida.get(antId)?.()
-  notify('Obrela contratada! 🐜', `${nomeComEspecialidade(ant)} entrou para a sua colônia.`, {
+  notify(`Sua equipe: ${nomeDaObrela(ant)}`, `${nomeComEspecialidade(ant)} entrou para a sua colônia! 🐜`, {
     passageira: true,
   })
   return ant

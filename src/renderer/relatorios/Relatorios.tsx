@@ -29,8 +29,9 @@ const TETO_A_VISTA = 5
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
   // O que fez quem saiu da equipe continua guardado.
-  const ants = [...casca.contratadas, ...casca.ants.filter(({ hired }) => !hired)]
-  const primeira = ants.find(({ hired, apresentou }) => hired || apresentou)
+  const sairam = casca.ants.filter(({ hired, apresentou }) => !hired && apresentou)
+  const ants = [...casca.contratadas, ...sairam]
+  const [primeira] = ants
   return (
     <section className="tela">
       <h1>{TELAS.relatorios}</h1>

@@ -398,7 +398,7 @@ test('o ponto do Excel separa os centavos, e ela fica sabendo quando dá para co
 
 const COMO_LI = expect.stringContaining('Li o ponto como o dos milhares')
 test.for<[caso: string, planilha: string, soma: string, ate10: string, aviso?: unknown]>([
-  ['um programa pesa em quilos', 'Farinha;12.350;7.20|Sal;9.750;3.10', '2 22,1', 'Sal 9,750 3.10'],
+  ['um programa pesa em quilos', 'Farinha;12.350;7.20|Sal;9.750;3.10', '2 22,1', 'Sal 9.750 3.10'],
   ['outro, sem zeros a mais', 'Farinha;12.355;7.2|Sal;9.75;12.0', '2 22,105', 'Sal 9.75 12.0'],
   ['e um americano separa os milhares', 'Prego;1,250;7.20|Sal;9;3.10', '2 1259', 'Sal 9 3.10'],
   ['com um preço brasileiro, são milhares', 'Prego;1.250;7,20|Sal;9;3.10', '2 1259', 'Sal 9 3.10'],

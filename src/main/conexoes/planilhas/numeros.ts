@@ -20,45 +20,43 @@ export function leitorDeNumeros(celulas: Celula[]): Leitor {
   return (celula) => {
     if (celula instanceof Numero) return celula.valor
     // Com duas, como em "500 g" e "2 kg", a soma não diria nada.
-    const numero = semSinais(unidades.size === 1 ? semUnidade(celula) : celula)
+    const numero = unidades.size === 1 ? soONumero(celula) : semSinais(celula)
     return lerBrasileiro(numero) ?? lerAmericano(numero)
   }
 }
 
 /**
- * "1.250" é mil e tantos para quem digita, e um e pouco para muito programa. Um programa escreve todas as colunas do mesmo
- * jeito: um "7.20" em uma decide por todas, e o que ele escreveu passa à escrita brasileira. `true`: nada decidiu.
+ * "1.250" é mil e tantos para quem digita, e um e pouco para muito programa, que escreve todas as colunas do mesmo jeito: um
+ * "7.20" em uma decide por todas, e o que ele escreveu passa a ser um número, como os do Excel. `true`: nada decidiu.
  */
 export async function tirarADuvidaDoPonto(linhas: Linha[]): Promise<boolean> {
   const emDuvida = await aosPoucos(linhas, (linha) =>
     linha.flatMap((escrito, coluna) =>
-      typeof escrito === 'string' && DUAS_LEITURAS.test(escrito) ? [{ linha, coluna, escrito }] : [],
+      typeof escrito === 'string' && DUAS_LEITURAS.test(escrito) && lerAmericano(soONumero(escrito))
+        ? [{ linha, coluna, escrito }]
+        : [],
     ),
   )
   if (emDuvida.length === 0) return false
-  const casas: { quantas: Set<number>; comZero: boolean }[] = []
-  let temAmericano = false
+  const casas: Set<string>[] = []
+  let comCentavos = false
   for await (const linha of comFolego(linhas))
     for (const coluna of colunasCheias(linha)) {
-      const numero = linha[coluna] instanceof Numero ? '' : semSinais(semUnidade(textoDa(linha, coluna)))
-      const eDaqui = lerBrasileiro(numero) !== undefined
-      if (lerAmericano(numero) === undefined) {
-        if (eDaqui) return false
-        continue
-      }
-      temAmericano ||= !eDaqui && CENTAVOS_COM_PONTO.test(numero)
-      const [, decimais = ''] = numero.split('.')
-      casas[coluna] ??= { quantas: new Set(), comZero: false }
-      casas[coluna].quantas.add(decimais.length)
-      casas[coluna].comZero ||= /\d0$/.test(decimais)
+      const numero = linha[coluna] instanceof Numero ? '' : soONumero(textoDa(linha, coluna))
+      if (lerAmericano(numero) !== undefined) {
+        casas[coluna] = (casas[coluna] ?? new Set()).add(numero.split('.')[1] ?? '')
+        comCentavos ||= CENTAVOS_COM_PONTO.test(numero)
+      } else if (lerBrasileiro(numero) !== undefined) return false
     }
-  // "1.250" e "35.90" na mesma coluna são de alguém que digitou: um programa põe as mesmas casas, ou nenhum zero a mais.
-  const deUmPrograma = temAmericano && !casas.some(({ quantas, comZero }) => comZero && quantas.size > 1)
-  if (!deUmPrograma) return emDuvida.some(({ escrito }) => escrito.includes('.'))
+  if (!comCentavos || casas.some(deQuemDigita)) return emDuvida.some(({ escrito }) => escrito.includes('.'))
   for (const { linha, coluna, escrito } of emDuvida)
-    linha[coluna] = escrito.replace(/[.,]/g, (sinal) => (sinal === '.' ? ',' : '.'))
+    linha[coluna] = new Numero(semSinais(escrito).replaceAll(',', ''))
   return false
 }
+
+/** "1.250" e "35.90" em uma coluna: um programa põe as mesmas casas em todos, ou nenhum zero a mais. */
+const deQuemDigita = (casas: Set<string>): boolean =>
+  new Set([...casas].map(({ length }) => length)).size > 1 && [...casas].some((uma) => /\d0$/.test(uma))
 
 const lerBrasileiro = (texto: string): number | undefined =>
   BRASILEIRO.test(texto) && /\d/.test(texto) ? Number(texto.replaceAll('.', '').replace(',', '.')) : undefined
@@ -66,7 +64,7 @@ const lerBrasileiro = (texto: string): number | undefined =>
 const lerAmericano = (texto: string): number | undefined =>
   AMERICANO.test(texto) && /\d/.test(texto) ? Number(texto.replaceAll(',', '')) : undefined
 
-const semUnidade = (celula: string): string => celula.trim().replace(UNIDADE, '')
+const soONumero = (celula: string): string => semSinais(celula.trim().replace(UNIDADE, ''))
 
 /** "(10,00)" e "10,00-" são o que se deve. */
 function semSinais(celula: string): string {

@@ -5,7 +5,7 @@ import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
 import { posicaoDaColuna, type Visao } from './colunas'
-import { diaDa, leitorDeDatas } from './datas'
+import { dataDa, diaDa } from './datas'
 import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
 import { contarSemDDD, type Filtro, filtrarLinhas } from './filtro'
 import { comRisco, type Linha, type Riscadas, textoDa } from './grade'
@@ -22,7 +22,6 @@ const TETO_COLUNAS_DA_RESPOSTA = 100
 const TETO_DE_TOTAIS_CITADOS = 20
 const AMOSTRA_DOS_DIAS = 20
 const lerNumero = leitorDeNumeros([])
-const lerData = leitorDeDatas([])
 
 /** O que responder, antes dos tetos. */
 type Resposta = { colunas: string[]; linhas: Linha[]; titulo: string | undefined } & Pick<Situacao, 'conta'>
@@ -160,7 +159,7 @@ function recortarPagina(
 function novasEmCima(linhas: Linha[]): boolean {
   const pontas = [...linhas.slice(0, AMOSTRA_DOS_DIAS), ...linhas.slice(-AMOSTRA_DOS_DIAS)]
   for (const coluna of pontas[0]?.keys() ?? []) {
-    const datas = pontas.map((linha) => lerData(linha[coluna] ?? '')).filter((data) => data?.ano)
+    const datas = pontas.map((linha) => dataDa(linha[coluna] ?? '')).filter((data) => data?.ano)
     const [primeiro = '', ultimo = ''] = [datas[0], datas.at(-1)].map(
       (data) => data && diaDa(data, new Date()),
     )

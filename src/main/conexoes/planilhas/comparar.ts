@@ -70,8 +70,8 @@ export function chaveDoGrupo(celula: Celula): string {
   const chave = chaveDeComparacao(String(celula))
   if (!/\d/.test(chave)) return chaveDoNome(chave)
   const junta = chave.replace(NUMERO_LONGO, (numero) => semTracos(semSinais(numero)))
-  // Em um código curto, o ponto e o traço contam: "2.5" não é "25", nem "1-12" é "11-2".
-  return junta === chave ? chave : semSinais(junta)
+  // "2.5" não é "25".
+  return semSinais(junta.replace(/(?<=\d)\.(?=\d)/g, ','))
 }
 
 /** Duas células inteiras. Um CPF guardado como número perdeu os zeros do começo. */

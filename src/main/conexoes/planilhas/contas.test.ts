@@ -146,7 +146,8 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
 
 test('quem nasceu em 1991 faz aniversário nesta semana, e uma soma continua a ser do ano', async () => {
   vi.useFakeTimers({ now: new Date('2026-12-29T12:00'), toFake: ['Date'] })
-  const clientes = 'Nome;Nascimento;Valor\nAna;30/12/1991;1\nBia;1985-01-02;2\nCaio;05/01/1991;4'
+  const clientes =
+    'Nome;Nascimento;Valor\nAna;30/12/1991;1\nBia;1985-01-02;2\nCaio;05/01/1991;4\nDuda;31/12;8'
   const semana = (filtro: Partial<Filtro>) =>
     perguntar('clientes.csv', clientes, {
       coluna: 'nascimento',
@@ -156,10 +157,11 @@ test('quem nasceu em 1991 faz aniversário nesta semana, e uma soma continua a s
   expect(await semana({})).toEqual([
     'Ana 30/12/1991 1',
     'Bia 1985-01-02 2',
+    'Duda 31/12 8',
     expect.stringContaining('de outros anos'),
   ])
-  expect(await semana({ resumo: valor })).toContain('nenhuma linha com nascimento')
-  expect(await semana({ faixa: { de: '2026-12-28', ate: '2027-01-03' } })).toContain('nenhuma linha')
+  expect(await semana({ resumo: valor })).toContain('1 8')
+  expect(await semana({ faixa: { de: '2026-12-28', ate: '2027-01-03' } })).toContain('Duda 31/12 8')
   vi.useRealTimers()
 })
 
@@ -425,6 +427,8 @@ José Antônio;10
 Bia;25
 Jose  Antonio;10
 JOSÉ ANTONIO.;10
+Bar 3 Irmãos;9
+BAR 3 IRMAOS.;9
 (41) 98800-0203;4
 5541988000203;4
 1-12;1
@@ -433,6 +437,7 @@ JOSÉ ANTONIO.;10
   expect(porCliente.slice(0, -1)).toEqual([
     'José Antônio 3 30',
     'Bia 1 25',
+    'Bar 3 Irmãos 2 18',
     '(41) 98800-0203 2 8',
     '1-12 1 1',
     '11-2 1 1',

@@ -94,6 +94,9 @@ export function leitorDeDatas(celulas: Celula[]): (celula: Celula) => Data | und
   }
 }
 
+/** O que uma célula diz sozinha. */
+export const dataDa = leitorDeDatas([])
+
 /** `chave`: o texto já sem acentos nem maiúsculas. */
 export function lerData(chave: string, daColuna: Escrita = diaNaFrente): Data | undefined {
   if (chave.length > TETO_DA_DATA || !/\d/.test(chave)) return undefined

@@ -4,7 +4,7 @@ import { umaLinha } from '#main/base/texto'
 import { posicaoDaColuna, type Tabela, tabelaDa, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { contem, dizemOMesmo, igualA } from './comparar'
-import { semOAviso } from './datas'
+import { dataDa, semOAviso } from './datas'
 import { cabeEm, dentroDaFaixa, emQualquerAno, type Faixa } from './faixa'
 import { type Celula, type Linha, Numero, textoDa } from './grade'
 import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
@@ -38,7 +38,7 @@ export type Filtradas =
       linhas: Linha[]
       /** As que têm algo que não se compara com o pedido. */
       semLer: Linha[]
-      /** Nenhuma é do ano em que estamos: só o dia e o mês são os pedidos. */
+      /** Nenhuma diz o ano em que estamos, e há de outros: só o dia e o mês são os pedidos. */
       deOutroAno: boolean
       /** A coluna em que a linha casa; nenhuma, sem filtro. */
       ondeCasa: (linha: Linha) => number
@@ -92,9 +92,12 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
       return casou ? [linha] : []
     })
     if (linhas.length === 0 && igual && !comoTelefone) linhas = await comOsZeros(visao.linhas, posicao, igual)
-    const noDia = linhas.length === 0 && faixa && !resumo && emQualquerAno(faixa)
-    if (noDia) linhas = visao.linhas.filter((linha) => noDia(linha[posicao] ?? ''))
-    deOutroAno = Boolean(noDia) && linhas.length > 0
+    const noDia = faixa && !resumo && emQualquerAno(faixa)
+    if (noDia && !linhas.some((linha) => dataDa(linha[posicao] ?? '')?.ano)) {
+      const deAgora = linhas.length
+      linhas = visao.linhas.filter((linha) => noDia(linha[posicao] ?? ''))
+      deOutroAno = linhas.length > deAgora
+    }
   }
   const somada = [resumo?.somar, resumo?.por].find(Boolean)
   const daConta = somada ? tabelaDa(visao, posicaoDaColuna(visao.colunas, somada)) : undefined

@@ -68,7 +68,7 @@ export function descreverSituacao(
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
     podeHaverMais && 'Não diga que é tudo, nem que é o total: é o que consta com o dado que você procurou.',
     ...oQueNaoSeSabe(deFora, doGestor).map((frase) => `${frase}.`),
-    deOutroAno && 'São do mesmo dia e mês, mas de outros anos: deste ano não há nenhuma. Diga isso.',
+    deOutroAno && 'Só o dia e o mês são os pedidos: há linhas de outros anos. Diga isso.',
     tem((celula) => celula instanceof Numero && DUAS_LEITURAS.test(celula.escrito)) &&
       'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
     // A um cliente, ela diria isso de todo preço redondo.

@@ -1,7 +1,6 @@
 import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import type { Tabela, Visao } from './colunas'
-import { chaveDeComparacao } from './comparacao'
-import { lerData, semOAviso } from './datas'
+import { semOAviso } from './datas'
 import { colunasCheias, type Linha, textoDa } from './grade'
 import { leitorDeNumeros } from './numeros'
 
@@ -14,12 +13,14 @@ const MEIO_CENTAVO = 0.005
 /** Mais do que isto abaixo de um total já não é uma anotação: é a lista, que continuou. */
 const TETO_DE_ANOTACOES = 10
 
+type Tipo = '' | 'nome' | 'dado'
+type Lida = { linha: Linha; numeros: Numeros; tipos: Tipo[] }
 type Preenchida = { linha: Linha; cheias: number[]; chamaTotal: boolean }
 /** O que cada célula preenchida soma; nada, a que não é um número. */
 type Numeros = (readonly [coluna: number, numero: number | undefined])[]
-/** O que já se somou de cada coluna, e em quantas linhas ela tem algo. */
-type Soma = { linhas: number; porColuna: number[]; cheias: number[] }
-const doZero = (): Soma => ({ linhas: 0, porColuna: [], cheias: [] })
+/** O que já se somou de cada coluna, e o que todas as linhas têm nela. */
+type Soma = { linhas: number; porColuna: number[]; tipos: (Tipo | undefined)[] }
+const doZero = (): Soma => ({ linhas: 0, porColuna: [], tipos: [] })
 
 export type ForaDaLista = {
   totais: Set<Linha>
@@ -31,8 +32,9 @@ export type ForaDaLista = {
 
 /**
  * As linhas que repetem as de cima, ou o que veio de antes: contadas com as outras, dobrariam a conta. São as que têm dois
- * destes sinais: falta nelas o que quase todas dizem, são a soma exata das de cima, ou se chamam total. Abaixo de um total,
- * e no fim, uma anotação só é da lista se outra linha dela vier depois, ou se outro total a somar.
+ * destes sinais: falta nelas o que quase todas dizem, são a soma exata das de cima, ou se chamam total. Uma
+ * anotação, como "Média", também tem dois de três: vem depois de um total, é diferente das linhas da lista, ou é só um nome
+ * e os números dele. Ela ainda é da lista se outra linha dela vier depois, ou se outro total a somar.
  */
 export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela): Promise<ForaDaLista> {
   const [totais, anotacoes, doFim] = [new Set<Linha>(), new Set<Linha>(), new Set<Linha>()]
@@ -54,60 +56,53 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   const leitores: ReturnType<typeof leitorDeNumeros>[] = []
   for await (const coluna of comFolego(colunas.keys()))
     leitores.push(leitorDeNumeros(linhas.map((linha) => linha[coluna] ?? '')))
-  const frequentes = (parte: number) =>
-    [...colunas.keys()].filter((coluna) => (preenchidas[coluna] ?? 0) > lidas.length * parte)
-  // Em uma lista curta, as anotações de baixo podem ser mais que as linhas dela.
-  const [comuns, quaseComuns] = [frequentes(1 / 2), frequentes(1 / 4)]
+  const daTabela = [...colunas.keys()].slice(de, ate)
+  const comuns = daTabela.filter((coluna) => (preenchidas[coluna] ?? 0) * 2 > lidas.length)
   const daLista = doZero()
   let doGrupo = doZero()
   let fechada = false
-  let nomeNaFrente = false
-  let emDuvida: { linha: Linha; numeros: Numeros }[] = []
+  let emDuvida: Lida[] = []
   /** O que um total no alto soma ainda está por vir. */
-  let noAlto: (typeof emDuvida)[number] | undefined
+  let noAlto: Lida | undefined
 
   for await (const { linha, cheias, chamaTotal } of comFolego(lidas)) {
     const numeros = cheias.map((coluna) => [coluna, leitores[coluna]?.(linha[coluna] ?? '')] as const)
     // Só com um nome assim se soma uma linha só.
     const parcelas = chamaTotal ? 1 : 2
     const soma = (uma: Soma) => uma.linhas >= parcelas && ehASoma(numeros, uma, chamaTotal)
-    const falta = (coluna: number) => !cheias.includes(coluna)
-    // Onde as linhas começam por um dia ou um número, o começo basta; senão, um buraco que nenhuma tem. O fim, muitas
-    // ainda não preencheram.
-    const temNome = cheias.length > 1 && NOME.test(semOAviso(textoDa(linha, de)))
-    const peloComeco = !nomeNaFrente && daLista.linhas > 0 && cheias[0] === de
-    const diferente = peloComeco
-      ? temNome
-      : quaseComuns.some(
-          (coluna) =>
-            daLista.cheias[coluna] === daLista.linhas && coluna < (cheias.at(-1) ?? 0) && falta(coluna),
-        )
-    const fechaDuas = ate - de === 2 && linha === linhas.at(-1)
-    const incompleta = comuns.some(falta) || (diferente && emDuvida.length === 0) || fechaDuas
+    const tipos = daTabela.map((coluna) => tipoDe(linha, coluna))
+    const lida = { linha, numeros, tipos }
+    const ultima = tipos.findLastIndex(Boolean)
+    // Falta nela o que todas têm, ou há um nome onde elas têm um dia ou um número. O fim, a mais nova ainda não preencheu.
+    const diferente = daLista.tipos.some(
+      (comum, posicao) => comum && comum !== tipos[posicao] && !(fechada && posicao > ultima),
+    )
+    const incompleta = comuns.some((coluna) => !cheias.includes(coluna))
     const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))
     if (deAntes || [chamaTotal, soma(daLista) || soma(doGrupo), incompleta].filter(Boolean).length > 1) {
-      const somaAsDuvidas = soma(doGrupo) && !soma(daLista)
+      const somaAsDuvidas = soma(doGrupo)
       for (const uma of emDuvida)
-        if (somaAsDuvidas) somar(uma.numeros, daLista)
+        if (somaAsDuvidas) somar(uma, daLista)
         else anotacoes.add(uma.linha)
       totais.add(linha)
       // O saldo do fim soma também o do começo.
-      if (deAntes) somar(numeros, daLista)
+      if (deAntes) somar(lida, daLista)
       else fechada = daLista.linhas > 0
       emDuvida = []
       doGrupo = doZero()
-    } else if (fechada && diferente && (peloComeco || ehUmaAnotacao(linha, numeros))) anotacoes.add(linha)
-    else if (chamaTotal && linha === lidas[0]?.linha) noAlto = { linha, numeros }
+      continue
+    }
+
+    const deAnotacao = [fechada, diferente, ehUmaAnotacao(lida)].filter(Boolean).length
+    if (deAnotacao === 3) anotacoes.add(linha)
+    else if (chamaTotal && linha === lidas[0]?.linha) noAlto = lida
     else {
-      emDuvida.push({ linha, numeros })
-      somar(numeros, doGrupo)
-      const soMaisUmNome = emDuvida.length > 1 && numeros.length < 2
-      if (soMaisUmNome || (fechada && diferente) || ((fechada || diferente) && ehUmaAnotacao(linha, numeros)))
-        continue
-      for (const uma of emDuvida) somar(uma.numeros, daLista)
+      emDuvida.push(lida)
+      somar(lida, doGrupo)
+      if (deAnotacao === 2) continue
+      for (const uma of emDuvida) somar(uma, daLista)
       emDuvida = []
       fechada = false
-      nomeNaFrente ||= temNome
     }
   }
 
@@ -121,11 +116,9 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
 }
 
 /** "Média: 66" e "Comissão: 33": o que se anota embaixo de uma lista é um nome e os números dele. */
-function ehUmaAnotacao(linha: Linha, [nome, ...numeros]: Numeros): boolean {
-  if (!nome || numeros.length === 0) return true
-  const dia = lerData(chaveDeComparacao(textoDa(linha, nome[0])))
-  return nome[1] === undefined && !dia && numeros.every(([, numero]) => numero !== undefined)
-}
+const ehUmaAnotacao = ({ numeros: [, ...outros], tipos }: Lida): boolean =>
+  outros.length === 0 ||
+  (tipos.find(Boolean) === 'nome' && outros.every(([, numero]) => numero !== undefined))
 
 /** Ao lado do total pode haver um saldo, que não soma nada. */
 function ehASoma(numeros: Numeros, { porColuna }: Soma, chamaTotal: boolean): boolean {
@@ -135,10 +128,16 @@ function ehASoma(numeros: Numeros, { porColuna }: Soma, chamaTotal: boolean): bo
   return chamaTotal ? somam.some(confere) : somam.length > 0 && somam.every(confere)
 }
 
-function somar(numeros: Numeros, soma: Soma): void {
+function somar({ numeros, tipos }: Lida, soma: Soma): void {
   for (const [coluna, numero = 0] of numeros) soma.porColuna[coluna] = (soma.porColuna[coluna] ?? 0) + numero
   // O nome de uma seção não diz o que uma linha da lista tem.
   if (numeros.length < 2) return
+  soma.tipos =
+    soma.linhas === 0 ? tipos : soma.tipos.map((comum, i) => (comum === tipos[i] ? comum : undefined))
   soma.linhas++
-  for (const [coluna] of numeros) soma.cheias[coluna] = (soma.cheias[coluna] ?? 0) + 1
+}
+
+const tipoDe = (linha: Linha, coluna: number): Tipo => {
+  const texto = semOAviso(textoDa(linha, coluna)).trim()
+  return texto && (NOME.test(texto) ? 'nome' : 'dado')
 }

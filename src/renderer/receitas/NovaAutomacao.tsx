@@ -113,4 +113,4 @@ function Comecar({ gravador, gestos }: Automacoes) {
 
 /** Ninguém digita isso no navegador. */
 const comHttps = (endereco: string): string =>
-  endereco && !endereco.includes('://') ? `https://${endereco}` : endereco
+  endereco && !/^\w+:\/\//.test(endereco) ? `https://${endereco}` : endereco

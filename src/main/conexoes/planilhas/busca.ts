@@ -139,7 +139,7 @@ function recortarPagina(
   filtro: Filtro,
 ) {
   const { desde, procurar, coluna } = filtro
-  const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
+  const pedidas = Math.ceil(filtro.linhas)
   const quantas = desde ? pedidas : Math.min(pedidas, tetoLinhas)
   // De quem não folheia, as mais novas: é a última compra que um cliente quer saber.
   const asDoFim = (procurar || coluna) && linhas.length > quantas && !novasEmCima(linhas)

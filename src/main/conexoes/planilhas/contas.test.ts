@@ -186,6 +186,13 @@ Cliente:;1002 - Bar do Zé;;
   expect(await acha({ procurar: '89', doGestor: false })).toHaveLength(2)
 })
 
+test('onde o nome só está na primeira linha de cada um, ela sabe onde procurá-lo', async () => {
+  const filtro = { coluna: 'Data', igualA: '05/12/2026' }
+  expect((await perguntar('extrato.csv', EXTRATO, filtro)).at(-1)).toContain(
+    'Onde "Cliente" está em branco, ela pode só estar escrita em uma linha acima: sem filtro, a primeira destas é a 3.',
+  )
+})
+
 test('de um mês que acaba depois do limite, não se sabe se está antes dele', async () => {
   const obras = 'Obra;Prazo\nMuro;10/12/2026\nPiso;dez/2026\nTeto;nov/2026\nPorta;jan/2027'
   const ate = (dia: string) =>

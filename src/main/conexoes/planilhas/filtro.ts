@@ -22,7 +22,6 @@ export type Filtro = {
   comoTelefone?: boolean
   /** Quem pede é o gestor, e não um contato. */
   doGestor?: boolean
-  /** Zero ou menos: o teto da própria planilha. */
   linhas: number
   /** A posição da primeira, entre as que casam. Só o gestor folheia, e o teto da planilha não encurta a página dele. */
   desde?: number

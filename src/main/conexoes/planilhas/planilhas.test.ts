@@ -26,7 +26,7 @@ function ler(arquivo: string, cadastro: Linha, filtro: Partial<Filtro> = {}) {
     procurar: '',
     coluna: '',
     igualA: '',
-    linhas: 0,
+    linhas: 40,
     ...filtro,
   })
 }
@@ -134,7 +134,7 @@ test('a coluna sem nome, ou sem cabeçalho, tem o da letra, e a trigésima não 
 })
 
 const tetos: [noArquivo: number, pedidas: number, vieram: number, truncado: boolean][] = [
-  [40, 0, 40, false],
+  [40, 40, 40, false],
   [41, 100, 40, true],
   [41, 20, 20, true],
   [41, 1.5, 2, true],

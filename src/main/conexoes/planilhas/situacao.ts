@@ -3,7 +3,7 @@ import { ANO_QUE_NAO_APARECE } from './datas'
 import type { EmVolta } from './em-volta'
 import { cabeEm, citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
-import { type Abas, type Celula, type Linha, Numero } from './grade'
+import { type Abas, type Celula, type Linha, Numero, textoDa } from './grade'
 import { DUAS_LEITURAS } from './numeros'
 
 const PONTO_EM_DUVIDA =
@@ -39,10 +39,12 @@ export type Situacao = {
 export function descreverSituacao(
   { total, de, ate, colunasDeFora, conta, emVolta, deFora, deOutroAno, lidas }: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
-  { desde, doGestor }: Filtro,
+  { desde, doGestor, procurar, coluna }: Filtro,
 ): string {
   const { totais, abaixo, primeiraAbaixo } = emVolta
   const tem = (qual: (celula: Celula) => boolean) => lidas.some((linha) => linha.some(qual))
+  const filtradas = desde && (procurar || coluna) ? lidas : []
+  const semNome = filtradas.find((linha) => !totais.has(linha) && !textoDa(linha, 0).trim())
   const podeHaverMais = deFora.semDDD + deFora.semDono > 0
   const frases = [
     conta && `É a conta de ${conta.linhas} linha(s) da planilha.`,
@@ -66,6 +68,9 @@ export function descreverSituacao(
       `Entre elas, ${totais.size} linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras.`,
     abaixo.length > 0 &&
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
+    !conta &&
+      semNome &&
+      `Onde "${visao.colunas[0]}" está em branco, ela pode só estar escrita em uma linha acima: sem filtro, a primeira destas é a ${visao.linhas.indexOf(semNome) + 1}.`,
     podeHaverMais && 'Não diga que é tudo, nem que é o total: é o que consta com o dado que você procurou.',
     ...oQueNaoSeSabe(deFora, doGestor).map((frase) => `${frase}.`),
     deOutroAno && 'Só o dia e o mês são os pedidos: há linhas de outros anos. Diga isso.',

@@ -11,14 +11,15 @@ type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaSemInternet' | 'diaD
 const ATRASO = 6 * 60_000
 
 export function deveRodar(tarefa: Tarefa, agora: Date): Vez {
-  const { ativa, hora } = tarefa
-  const hoje = diaLocal(agora)
-  if (!ativa || !FORMA_DA_HORA.test(hora) || !aindaRodaNoDia(tarefa, agora) || horaDe(agora) < hora)
-    return 'nao'
+  const { hora } = tarefa
+  if (!ehDevida(tarefa, agora) || horaDe(agora) < hora) return 'nao'
   // Pelo tempo que passou, e não pelo mostrador: a hora que o horário de verão pula não é atraso.
   const antes = new Date(agora.getTime() - ATRASO)
-  return diaLocal(antes) === hoje && horaDe(antes) >= hora ? 'atrasada' : 'na-hora'
+  return diaLocal(antes) === diaLocal(agora) && horaDe(antes) >= hora ? 'atrasada' : 'na-hora'
 }
+
+const ehDevida = (tarefa: Tarefa, dia: Date): boolean =>
+  tarefa.ativa && FORMA_DA_HORA.test(tarefa.hora) && aindaRodaNoDia(tarefa, dia)
 
 export const jaReservou = ({ ultimoDia, penultimoDia }: Dias, agora: Date): boolean =>
   [ultimoDia, penultimoDia].includes(diaLocal(agora))
@@ -40,10 +41,9 @@ export const comODiaDeVolta = (antes: Tarefa, salva: Tarefa): Tarefa => ({
 
 /** O último dia dela acabou sem ela rodar, e não se repõe: faltou internet, ou o aplicativo estava fechado. */
 export function diaPerdido(tarefa: Tarefa, agora: Date): string | undefined {
-  const { ativa, hora, criadaEm, diaDispensado = criadaEm.slice(0, 10) } = tarefa
+  const { criadaEm, diaDispensado = criadaEm.slice(0, 10) } = tarefa
   const dia = ultimoDiaDela(tarefa, agora, 1)
-  const devida = ativa && FORMA_DA_HORA.test(hora) && dia && aindaRodaNoDia(tarefa, dia)
-  return devida && diaLocal(dia) > diaDispensado ? diaLocal(dia) : undefined
+  return dia && ehDevida(tarefa, dia) && diaLocal(dia) > diaDispensado ? diaLocal(dia) : undefined
 }
 
 /** Contado de hoje, ou de ontem. */

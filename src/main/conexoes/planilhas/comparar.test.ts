@@ -37,7 +37,6 @@ test.for<[coluna: string, acham: Record<string, string>]>([
       '28/12/26 às 14h30': '2026-12-28 14:30',
     },
   ],
-  ['04/03/2026|12/31/2026', { '2026-04-03': '04/03/2026', '03/04/2026': '04/03/2026' }],
   [
     '(41) 98800-0203|5541988000204|#41988000205',
     {
@@ -59,7 +58,7 @@ test.for<[coluna: string, acham: Record<string, string>]>([
   const celulas = celulasDe(coluna)
   const vieram = Object.keys(acham).map((pede) => [
     pede,
-    celulas.filter((celula) => igualA(pede, celulas)(celula)).join('|'),
+    celulas.filter((celula) => igualA(pede)(celula)).join('|'),
   ])
   expect(Object.fromEntries(vieram)).toEqual(acham)
 })
@@ -72,7 +71,7 @@ test.for([
   ['52998224725', 'Ana, CPF 529.982.247-25|Bia', 'Ana, CPF 529.982.247-25'],
 ] as const)('procurando "%s" em %s', ([procura, coluna, veio]) => {
   const celulas = celulasDe(coluna)
-  expect(celulas.filter((celula) => contem(procura, celulas)(celula)).join('|')).toBe(veio)
+  expect(celulas.filter((celula) => contem(procura)(celula)).join('|')).toBe(veio)
 })
 
 test.for<[celula: string, ehDele: boolean, semDDD?: boolean]>([

@@ -1,6 +1,6 @@
 import { numeroDoPiloto, pareceConsulta } from '#main/base/chats'
 import { chaveDeComparacao } from './comparacao'
-import { leitorDeDatas, lerData, mesmaData, semOAviso } from './datas'
+import { dataDa, lerData, mesmaData, semOAviso } from './datas'
 import { type Celula, Numero } from './grade'
 import { leitorDeNumeros } from './numeros'
 import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
@@ -20,10 +20,10 @@ const SINAL = /^-(?=[a-z\d])|(?<=[a-z\d])[+-]$/
 const lerNumero = leitorDeNumeros([])
 
 /**
- * Quais células de uma coluna são iguais ao que se procura. Pontos, traços e o 55 de um telefone não contam; os zeros do
+ * Quais células são iguais ao que se procura. Pontos, traços e o 55 de um telefone não contam; os zeros do
  * começo de um código, só em um texto.
  */
-export function igualA(pedido: string, celulas: Celula[]): Casa {
+export function igualA(pedido: string): Casa {
   const procurado = semOAviso(pedido)
   const chave = chaveDeComparacao(procurado)
   if (!/\d/.test(chave)) {
@@ -41,12 +41,11 @@ export function igualA(pedido: string, celulas: Celula[]): Casa {
   const doPiloto = SO_UM_TELEFONE.test(procurado) ? numeroDoPiloto(procurado) : ''
   const telefone = doPiloto && procurarTelefone(doPiloto).ehDele
   const data = lerData(chave)
-  const lerDatas = data && leitorDeDatas(celulas)
   return (celula, dela = chaveDeComparacao(String(celula))) => {
     if (dela === chave) return true
     if (celula instanceof Numero) return numeros.includes(semPais(celula.valor))
     if (QUANTIA.test(celula)) return numero !== undefined && lerNumero(celula) === numero
-    if (data && mesmaData(data, lerDatas?.(celula))) return true
+    if (data && mesmaData(data, dataDa(celula))) return true
     // Quase toda célula para aqui.
     const junta = soLetrasEAlgarismos(dela)
     if (!procurados.some((codigo) => junta.includes(codigo))) return telefone !== '' && telefone(celula)
@@ -56,9 +55,9 @@ export function igualA(pedido: string, celulas: Celula[]): Casa {
 }
 
 /** As que têm o texto em algum lugar, ou são iguais a ele. */
-export function contem(procurado: string, celulas: Celula[]): Casa {
+export function contem(procurado: string): Casa {
   const chave = chaveDeComparacao(semOAviso(procurado))
-  const igual = /\d/.test(chave) ? igualA(procurado, celulas) : undefined
+  const igual = /\d/.test(chave) ? igualA(procurado) : undefined
   return (celula) => {
     const dela = chaveDeComparacao(String(celula))
     return dela.includes(chave) || (dela !== '' && igual?.(celula, dela)) === true

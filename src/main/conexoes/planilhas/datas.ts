@@ -94,8 +94,8 @@ export function leitorDeDatas(celulas: Celula[]): (celula: Celula) => Data | und
   }
 }
 
-/** O que uma célula diz sozinha. */
-export const dataDa = leitorDeDatas([])
+/** O que uma célula diz sozinha: "11/26" só pode ser um mês. */
+export const dataDa = (celula: Celula): Data | undefined => leitorDeDatas([celula])(celula)
 
 /** `chave`: o texto já sem acentos nem maiúsculas. */
 export function lerData(chave: string, daColuna: Escrita = diaNaFrente): Data | undefined {

@@ -1,4 +1,4 @@
-import { aosPoucos, comFolego } from '#main/base/aos-poucos'
+import { aosPoucos } from '#main/base/aos-poucos'
 import { numeroDoPiloto } from '#main/base/chats'
 import { umaLinha } from '#main/base/texto'
 import { posicaoDaColuna, type Tabela, tabelaDa, type Visao } from './colunas'
@@ -78,9 +78,9 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   const doAnoGuardado = resumo?.somar || MES.test(igual) || (faixa && !cabeEm(7, faixa))
   const ler = (celula: Celula = '') =>
     doAnoGuardado && typeof celula === 'string' ? semOAviso(celula) : celula
-  const celulasDe = (umaColuna: number) => linhas.map((linha) => ler(linha[umaColuna]))
   if (coluna) {
-    const casa = faixa ? dentroDaFaixa(faixa, celulasDe(posicao)) : comparador(filtro, celulasDe(posicao))
+    const celulas = linhas.map((linha) => ler(linha[posicao]))
+    const casa = faixa ? dentroDaFaixa(faixa, celulas) : comparador(filtro, celulas)
     if (!casa) return recusar(SEM_LIMITES)
     linhas = await aosPoucos(linhas, (linha) => {
       const celula = linha[posicao] ?? ''
@@ -106,13 +106,9 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
 
   // O nome de quem vendeu também pode estar nas metas, ao lado da venda de outro.
   const [de, ate] = daConta ?? [0, visao.colunas.length]
-  const casam: ReturnType<typeof contem>[] = []
-  const deFora = ehDeOutroPais(procurar, filtro) && procurarTelefone(procurar).ehDele
-  for await (const umaColuna of comFolego(visao.colunas.keys())) {
-    const daTabela = umaColuna >= de && umaColuna < ate
-    casam.push(daTabela ? deFora || contem(procurar, celulasDe(umaColuna)) : () => false)
-  }
-  const ondeCasa = (linha: Linha) => casam.findIndex((casa, umaColuna) => casa(ler(linha[umaColuna])))
+  const daTabela = [...visao.colunas.keys()].slice(de, ate)
+  const casa = ehDeOutroPais(procurar, filtro) ? procurarTelefone(procurar).ehDele : contem(procurar)
+  const ondeCasa = (linha: Linha) => daTabela.find((umaColuna) => casa(ler(linha[umaColuna]))) ?? -1
   let primeira = ate
   linhas = await aosPoucos(linhas, (linha) => {
     const onde = ondeCasa(linha)
@@ -143,7 +139,7 @@ function comparador(filtro: Filtro, celulas: Celula[]) {
   if (doGestor && valor.trim() === EM_BRANCO) return (celula: Celula) => !String(celula).trim()
   const doMes = doGestor && MES.test(valor.trim()) && dentroDaFaixa({ de: valor, ate: valor }, celulas)
   if (doMes) return (celula: Celula) => doMes(celula) === true
-  return igualA(valor, celulas)
+  return igualA(valor)
 }
 
 /** Quem é o "000123" diz "123": se um código só é esse, é o dele. */

@@ -69,13 +69,12 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
         </p>
       )}
       <p className="nota">
-        <strong>Em branco = ela não age sozinha.</strong> Só faz por conta própria o que estiver escrito aqui
-        — inclusive no WhatsApp.
+        <strong>Em branco = ela não age sozinha</strong>, nem no WhatsApp.
       </p>
       <Dobra titulo="Como as ordens funcionam">
         <p className="nota">
-          Se as ordens não mandarem avisar, ela trabalha em silêncio (o histórico fica em {TELAS.relatorios}).
-          Salva automaticamente.
+          Ela só faz por conta própria o que estiver escrito aqui. Se as ordens não mandarem avisar, trabalha
+          em silêncio (o histórico fica em {TELAS.relatorios}). Salva automaticamente.
         </p>
         <p className="nota">
           Combinou uma regra com ela no {TELAS.obreleiro}? Ela mesma anota aqui — e o que aparecer nesta lista

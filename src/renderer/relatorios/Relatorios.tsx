@@ -28,10 +28,9 @@ const TETO_A_VISTA = 5
 
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
-  // O que fez quem saiu da equipe continua guardado.
-  const sairam = casca.ants.filter(({ hired, apresentou }) => !hired && apresentou)
-  const ants = [...casca.contratadas, ...sairam]
-  const [primeira] = ants
+  // O que fez quem saiu da equipe continua guardado; quem já trabalhou sem se apresentar, só o registro sabe.
+  const ants = [...casca.contratadas, ...casca.ants.filter(({ hired }) => !hired)]
+  const primeira = ants.find(({ hired, apresentou }) => hired || apresentou)
   return (
     <section className="tela">
       <h1>{TELAS.relatorios}</h1>

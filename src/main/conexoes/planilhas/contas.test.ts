@@ -237,6 +237,7 @@ test.for<[caso: string, planilha: string, soma: string]>([
   ['a meta e o que falta', `${VENDIDOS}\nMeta;;;1000\nFalta;;;780`, '3 220'],
   ['as vendas digitadas depois', `${VENDIDOS}\nTOTAL;;;220\nComissão;;;22\n04/12/2026;Eva;Pão;5;`, '4 225'],
   ['a última ainda sem entrega', `${VENDIDOS}\n04/12/2026;Eva;Pão;5;`, '4 225'],
+  ['a última ainda por pagar', 'Nome;Valor;Pago\nAna;10;sim\nBia;25;sim\nCaio;5;', '3 40'],
   ['o total no alto', VENDIDOS.replace('\n', '\nTOTAL;;;220;\n'), '3 220'],
   ['o frete que o total soma', `${VENDIDOS}\nFrete;;;10\nTOTAL;;;230`, '4 230'],
   ['o que já está no total', `${VENDIDOS}\nPix;;;120\nDinheiro;;;100\nTOTAL;;;220`, '3 220'],

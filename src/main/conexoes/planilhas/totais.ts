@@ -73,9 +73,9 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     const tipos = daTabela.map((coluna) => tipoDe(linha, coluna))
     const lida = { linha, numeros, tipos }
     const ultima = tipos.findLastIndex(Boolean)
-    // Falta nela o que todas têm, ou há um nome onde elas têm um dia ou um número. O fim, a mais nova ainda não preencheu.
+    // Falta nela o que todas têm, ou há um nome onde elas têm um dia ou um número. O fim, as mais novas ainda não preencheram.
     const diferente = daLista.tipos.some(
-      (comum, posicao) => comum && comum !== tipos[posicao] && !(fechada && posicao > ultima),
+      (comum, posicao) => comum && comum !== tipos[posicao] && posicao <= ultima,
     )
     const incompleta = comuns.some((coluna) => !cheias.includes(coluna))
     const deAntes = chamaTotal && cheias.some((coluna) => DE_ANTES.test(textoDa(linha, coluna)))

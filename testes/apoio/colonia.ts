@@ -12,7 +12,6 @@ export const coloniaDeTeste = (mudancas: Partial<Colonia> = {}): Colonia => ({
   avisarGestor: () => {},
   deixarEsperandoOGestor: () => {},
   salvarOrdem: () => 'gravada',
-  lembraDeFora: () => false,
   pedirDecisoes: () => {},
   retirarPedido: () => false,
   porQueNaoChamar: () => null,

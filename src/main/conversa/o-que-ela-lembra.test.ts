@@ -146,25 +146,21 @@ test('o resumo do fim do dia tem o que os clientes perguntaram de manhã', async
   expect(lidas.join()).toMatch(/Tem bolo de cenoura\?.*Tem, a R\$ 40/)
 })
 
-test('de dois pedidos seguidos, o segundo lê a resposta do primeiro, o arquivo e a consulta que ela mostrou', async () => {
+test('de dois pedidos seguidos, o segundo sabe que o primeiro teve resposta, e um arquivo que ela não nomeia', async () => {
   const [entrega = ''] = pastasDeEntregaDaObrela('ziva')
   mkdirSync(entrega, { recursive: true })
   const vendas = join(entrega, 'vendas.txt')
   writeFileSync(vendas, 'total: R$ 937')
-  const resumo = { file_path: join(entrega, 'resumo.txt'), content: 'Feito.' }
-  const proposta =
-    'Vendemos R$ 937. Posso gravar esta consulta?\n\n```sql\nSELECT nome\nFROM clientes WHERE loja = :loja;\n```'
+  const resumo = { file_path: join(entrega, 'vendemos R$ 937.txt'), content: 'Feito.' }
   servico().roteirizar('Resuma as vendas', [
     usar('Read', { file_path: vendas }),
     usar('Write', resumo),
-    { texto: proposta },
+    { texto: 'Vendemos R$ 937. Posso gravar?' },
   ])
   await dizer('Resuma as vendas', 'Pode gravar')
 
   const antes = lido('Pode gravar')
-  expect(antes).toMatch(
-    /Gestor: Resuma as vendas\n.*Ziva: \[respondi — o que eu disse.*"resumo\.txt".*SELECT nome FROM clientes/,
-  )
+  expect(antes).toMatch(/Gestor: Resuma as vendas\n.*Ziva: \[respondi — o que eu disse.*Entreguei 1 arquivo/)
   expect(antes).not.toMatch(/R\$ 937|Gestor: Pode gravar/)
   expect(lido('Resuma as vendas')).not.toContain('Gestor:')
 

@@ -2,12 +2,11 @@ import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import { quemE } from '#main/agents/terceiros/quem-e'
+import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
-import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -18,7 +17,6 @@ import {
   TETO_DO_QUE_ELE_LE,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
-import { numeroLegivel } from '#shared/numeros'
 import { estaSaindo } from './decidir'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { levarAoCelular, podeLerLa } from './no-celular'
@@ -69,7 +67,11 @@ function mostrarDecisoes(
     const jaEsta = (chatId: string) =>
       um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
     if (para && !jaEsta(para.chatId))
-      um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime) })
+      um.destinos.push({
+        para: para.chatId,
+        slot: para.slot,
+        nome: quemE(para.chatId, runtime.colonia.contatosConhecidos()),
+      })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)
@@ -153,20 +155,6 @@ function largarAMesma(
 
 const longaDemais = (dela: string): string =>
   `Uma mensagem que ${dela} escreveu não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`
-
-/** O número é o WhatsApp que diz; o nome cada um escolhe, e nele não cabe outro número. */
-function quemRecebe(chatId: string, { colonia }: AntRuntime): string {
-  if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
-  const pessoa = chatDaPessoa(chatId)
-  const conhecido = colonia.contatosConhecidos().findLast((um) => chatDaPessoa(um.chatId) === pessoa)
-  const nome = limparNomeExibido(conhecido?.nome ?? '')
-    .split(' ')
-    .filter((palavra) => !/\p{N}/u.test(palavra))
-    .join(' ')
-  const numero = numeroDoChatDireto(pessoa)
-  const quem = numero ? numeroLegivel(numero) : 'alguém sem telefone visível'
-  return nome ? `${quem} (${nome})` : quem
-}
 
 /** O título fica na conversa depois que o cartão acaba. */
 function semNomeDePessoa([um, outro]: readonly DestinoDaDecisao[]): string {

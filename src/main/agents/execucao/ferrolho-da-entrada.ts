@@ -1,10 +1,18 @@
-import { armarFerrolho, type Ferrolho, type Leitura, levarContato } from '#main/agents/origens/ferrolho'
+import {
+  anotarLeitura,
+  armarFerrolho,
+  type Ferrolho,
+  type Leitura,
+  levarContato,
+} from '#main/agents/origens/ferrolho'
 import type { Servido } from '#main/agents/origens/servido'
 
 /** O que já chega de fora com o pedido prende a execução antes do primeiro passo; `antes` é da tentativa anterior. */
 export function armarNaEntrada(ferrolho: Ferrolho, servido: Servido, antes?: Ferrolho): void {
   Object.assign(ferrolho, antes)
   if (servido.tipo === 'colega') levarContato(ferrolho, servido.trava)
+  // Um áudio que ele encaminhou traz a fala de outra pessoa.
+  if (servido.tipo === 'gestor-no-celular' && servido.audios) anotarLeitura(ferrolho)
   const leitura = leituraDaEntrada(servido)
   if (leitura) armarFerrolho(ferrolho, leitura)
 }

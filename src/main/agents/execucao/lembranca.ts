@@ -1,4 +1,4 @@
-import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
+import { contexto, lembraDeContato, lembraDeFora } from '#main/agents/memoria/contexto'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import {
   armarPelosRecados,
@@ -32,8 +32,10 @@ export function oQueElaLembra(
     : pessoa
       ? oQueEsperaParaAPessoa(runtime.ant, pessoa)
       : ''
+  const semContato = contatoServido({ servido }) === undefined
+  if (semContato && lembraDeFora(runtime)) ferrolho.deFora ??= 'lembradas'
   const repeteContatos =
-    contatoServido({ servido }) === undefined &&
+    semContato &&
     (lembraDeContato(runtime) || relidos.some(({ deContato }) => deContato) || ferrolho.contato !== undefined)
   if (repeteContatos) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
   return (

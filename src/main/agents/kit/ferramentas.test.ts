@@ -56,7 +56,7 @@ describe('a ordem permanente', () => {
       [],
       'começou por uma mensagem do WhatsApp',
     ],
-    ['com as palavras de outros na memória', { colonia: { lembraDeFora: () => true } }, [], SO_ELE_GRAVA],
+    ['com as palavras de outros na memória', { deFora: 'lembradas' }, [], SO_ELE_GRAVA],
     ['do número dele, sem o autenticador', { servido: noCelular(GESTOR) }, [], SO_ELE_GRAVA],
     [
       'do número dele, com o código conferido',

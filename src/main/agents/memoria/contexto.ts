@@ -16,12 +16,13 @@ import type { Ant } from '#shared/obrelas'
 import { type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
 import {
+  type LinhaDaSessao,
   linhasDaConversa,
   MARCA_DE_AUDIO_NA_MEMORIA,
   ultimasDeCadaConversa,
   ultimasLinhas,
 } from './conversas'
-import { bloco, type Memoria, montarMemoria, oQueFicouDaResposta, repeteContato } from './memoria'
+import { bloco, type Memoria, montarMemoria, repeteContato } from './memoria'
 import { falaParaOContato, resumoParaOContato } from './para-o-contato'
 import { contadoAoGestor } from './recados'
 
@@ -140,30 +141,31 @@ function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
   })
 }
 
-/** O resumo e a conversa dele pelo WhatsApp trazem o que outros disseram; uma fala dela, só quando está marcada. */
-export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
-  const conversaDele = [...conversas.keys()].some((chave) => ehDoGestor(chatDaChave(chave), true))
-  if (conversaDele || store.getResumo(id) || store.getResumoDoWhatsApp(id)) return true
-  return store
-    .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
-    .some(
-      (mensagem) =>
-        mensagem.via ||
-        ((mensagem.deFora || (mensagem.from.kind === 'ant' && mensagem.channelId !== id)) &&
-          (!mensagem.semMemoria || oQueFicouDaResposta(mensagem))),
-    )
-}
+/** Uma fala dela que repete outra pessoa está marcada, e um áudio dele pode trazer a voz de outra; o resto é dele. */
+export const lembraDeFora = (ela: QuemLembra): boolean =>
+  ela.tabelaDoGestor.length > 0 ||
+  rele(
+    ela,
+    ({ deFora, semMemoria }) => deFora && !semMemoria,
+    (linha) => linha.tipo === 'audio' || linha.deFora,
+  )
 
 /** O arquivo em que ela anotar o que relê aqui não pode abrir para outro contato. */
-export function lembraDeContato({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
+export const lembraDeContato = (ela: QuemLembra): boolean =>
+  rele(ela, repeteContato, (linha) => linha.tipo === 'texto' && linha.deContato)
+
+/** A pedido dele: no disco, ou no que ele disse pelo WhatsApp com o aplicativo aberto. */
+function rele(
+  { ant: { id, memoriaDias }, conversas }: QuemLembra,
+  mensagem: (mensagem: HillMessage) => unknown,
+  daConversa: (linha: LinhaDaSessao) => unknown,
+): boolean {
   const naConversaDele = [...conversas].some(
-    ([chave, linhas]) =>
-      linhas.some((linha) => linha.tipo === 'texto' && linha.deContato) &&
-      ehDoGestor(chatDaChave(chave), true),
+    ([chave, linhas]) => linhas.some(daConversa) && ehDoGestor(chatDaChave(chave), true),
   )
   if (naConversaDele) return true
   try {
-    return store.doContatoNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).some(repeteContato)
+    return store.marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).some(mensagem)
   } catch {
     // Sem a memória, ela ainda trabalha.
     return true

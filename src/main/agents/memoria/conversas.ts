@@ -12,6 +12,8 @@ export type LinhaDaSessao = { em: string; quem?: string } & (
       tipo: 'texto'
       texto: string
       deContato?: true
+      /** Ela tinha as palavras de outra pessoa à vista. */
+      deFora?: true
       /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
       leuAte?: string | undefined
       /** Só no que a empresa disse: foi ela, e não uma colega. */
@@ -175,6 +177,7 @@ export function esquecerODitoNaOpcao(conversas: Conversas, conversa: Conversa): 
 export type MarcasDoEnvio = {
   aPedidoDeOutro?: boolean
   deContato?: boolean | undefined
+  deFora?: boolean
   leuAte?: string | undefined
 }
 
@@ -183,7 +186,13 @@ export function lembrarEnvio(
   conversas: Conversas,
   conversa: Conversa,
   texto: string,
-  { aPedidoDeOutro = false, deContato = false, leuAte, autor }: MarcasDoEnvio & { autor?: string } = {},
+  {
+    aPedidoDeOutro = false,
+    deContato = false,
+    deFora = false,
+    leuAte,
+    autor,
+  }: MarcasDoEnvio & { autor?: string } = {},
 ): void {
   const [respondeu, escreveu] = autor
     ? [`${autor} respondeu`, `${autor} escreveu`]
@@ -195,6 +204,7 @@ export function lembrarEnvio(
     tipo: 'texto',
     texto: `${DITO_PELA_EMPRESA}${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
     ...(deContato && { deContato }),
+    ...(deFora && { deFora }),
     leuAte,
     respondi: !autor && !aPedidoDeOutro,
   })

@@ -41,7 +41,11 @@ test.each(casos)('%s', (_caso, onde, dados, cita, prende) => {
   const ferrolho = ferrolhoAberto()
   const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolho)
   expect(lido).toContain(`- [${codigo}] `)
-  expect([lido.includes(TEXTO), ferrolho.motivo !== '', ferrolho.deFora]).toEqual([cita, prende, true])
+  expect([lido.includes(TEXTO), ferrolho.motivo !== '', ferrolho.deFora]).toEqual([
+    cita,
+    prende,
+    prende ? 'lidas' : 'lembradas',
+  ])
 })
 
 test.each([

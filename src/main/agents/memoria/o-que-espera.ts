@@ -1,5 +1,5 @@
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
-import { anotarLeitura, armarFerrolho, type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
+import { armarFerrolho, type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, type GestorFalando } from '#main/agents/origens/servido'
 import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
@@ -44,7 +44,7 @@ export function oQueEsperaPorEle({ id }: Ant, servido: GestorFalando, ferrolho: 
   const citadas = suas.filter((uma) => podeCitar(servido, uma))
   armarPelasCitadas(ferrolho, citadas, servido)
   // O nome de quem recebe, qualquer um escolhe.
-  if (suas.length + deColegas.length + decididas.length > 0) anotarLeitura(ferrolho)
+  if (suas.length + deColegas.length + decididas.length > 0) ferrolho.deFora ??= 'lembradas'
   const linhaDela = (uma: HillMessage) => `${oQueE(uma)}${citadas.includes(uma) ? `: ${conteudo(uma)}` : ''}`
   const comDesfecho = (uma: HillMessage) =>
     `${oQueE(uma)}${jaSegue(uma) ? ` ${conteudo(uma)}` : ''}: ${citarEmUmaLinha(uma.decisao?.desfecho ?? '')}`

@@ -1,7 +1,8 @@
-import { anotarLeitura, armarFerrolho, type Ferrolho } from '#main/agents/origens/ferrolho'
+import { armarFerrolho, type Ferrolho } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, type GestorFalando, type Servido } from '#main/agents/origens/servido'
 import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
+import { classificarSql } from '#main/conexoes/sql/portao'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
 import { respondiaA } from '#main/whatsapp/perguntas-resolvidas'
@@ -48,17 +49,29 @@ export function recadosSemResposta(
   const antes = todas.filter(({ channelId }, i) => channelId === id && (doPedido < 0 || i < doPedido))
   const dele = antes.flatMap(({ from }, i) => (from.kind === 'gestor' ? [i] : []))
   const corte = comecoDaMemoria(memoriaDias)
-  const recados = antes.filter((mensagem, i) => {
+  const recados = antes.flatMap((mensagem, i) => {
     const { createdAt, semMemoria } = mensagem
-    if (!ehRecado(mensagem) || Date.parse(createdAt) < corte) return false
     // O que traz dado da empresa prende os envios de quem o relê: só volta para a resposta dele, onde ele o leu.
-    if (semMemoria) return tipo === 'gestor-na-tela' && i > (dele.at(-1) ?? -1)
-    return i > (dele.at(-FALAS_DELE) ?? -1)
+    const falas = semMemoria ? 1 : FALAS_DELE
+    const aVista = i > (dele.at(-falas) ?? -1) && !(semMemoria && tipo === 'gestor-no-celular')
+    if (!aVista || Date.parse(createdAt) < corte) return []
+    return ehRecado(mensagem) ? mensagem : consultaMostrada(mensagem)
   })
   // Contados à parte: muitos avisos não tiram da vista o que ela perguntou.
   const avisos = osUltimos(recados.filter((recado) => !pedeAprovacao(recado)))
   const pedidos = osUltimos(recados.filter(pedeAprovacao))
   return recados.filter((recado) => avisos.includes(recado) || pedidos.includes(recado))
+}
+
+/** Ela a escreveu na resposta, e é a isto que ele diz "pode gravar". Só o que o exame do SQL aceita como leitura. */
+function consultaMostrada(mensagem: HillMessage): HillMessage[] {
+  if (mensagem.from.kind !== 'ant' || !mensagem.semMemoria) return []
+  const candidatas = mensagem.text.match(/^[ \t]*(?:select|with)\b(?:(?!```|\n\s*\n|;)[\s\S])*/gim) ?? []
+  const consulta = candidatas.findLast((sql) => {
+    const exame = classificarSql(sql, 'mysql')
+    return exame.ok && exame.classe === 'leitura'
+  })
+  return consulta ? [{ ...mensagem, text: `Mostrei esta consulta: ${consulta}` }] : []
 }
 
 /** "A do Márcio, só 5%", dito a ela, pode responder ao que outra perguntou. Depois de um dia, só pela ferramenta. */
@@ -96,7 +109,7 @@ export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[], servido: Servido): void {
-  if (recados.some(({ deFora, deContato }) => deFora || deContato)) anotarLeitura(ferrolho)
+  if (recados.some(({ deFora, deContato }) => deFora || deContato)) ferrolho.deFora ??= 'lembradas'
   if (!recados.some(({ semMemoria }) => semMemoria)) return
   armarFerrolho(ferrolho, {
     motivo: 'um recado meu com dado da empresa',

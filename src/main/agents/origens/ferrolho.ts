@@ -19,8 +19,11 @@ export type Ferrolho = {
   leuArquivoDeContato?: true
   /** Alguma leitura pode ter trazido o que um contato escreveu, mesmo sem se saber qual. */
   talvezDeContato?: true
-  /** Ela leu o que outra pessoa pode ter escrito, mesmo que nenhum envio fique preso por isso. */
-  deFora?: true
+  /**
+   * Onde estão, para ela, as palavras que outra pessoa pode ter escrito, mesmo que nenhum envio fique preso por isso: só
+   * no que ela lembra, ou também no que leu nesta tarefa.
+   */
+  deFora?: 'lembradas' | 'lidas'
   /** Ela leu um anexo do gestor que não é para os clientes. */
   anexoSoDele?: true
   /** O que ela leu além da agenda do gestor, e que não pode ir parar no convite de ninguém. */
@@ -43,15 +46,17 @@ export type Leitura = {
 
 export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', contato })
 
-/** O que ela escrever daqui em diante também pode ser do mesmo contato. */
+/** O que ela escrever daqui em diante também pode ser do mesmo contato, ou repetir as mesmas palavras. */
 export function levarContato(
   ferrolho: Ferrolho,
   {
     contato,
     leuArquivoDeContato,
     talvezDeContato,
-  }: Pick<Ferrolho, 'contato' | 'leuArquivoDeContato' | 'talvezDeContato'>,
+    deFora,
+  }: Pick<Ferrolho, 'contato' | 'leuArquivoDeContato' | 'talvezDeContato' | 'deFora'>,
 ): void {
+  if (deFora) ferrolho.deFora = ferrolho.deFora === 'lidas' ? 'lidas' : deFora
   ferrolho.contato = juntarContatos(ferrolho.contato, contato)
   if (talvezDeContato) ferrolho.talvezDeContato = true
   if (leuArquivoDeContato) ferrolho.leuArquivoDeContato = true
@@ -87,7 +92,7 @@ export const marcasParaOGestor = (ferrolho?: Ferrolho): MarcasDeFora =>
 
 /** Para o que não prende envio nenhum; `alemDaAgenda` diz o que era, quando é assunto da empresa ou de um cliente. */
 export function anotarLeitura(ferrolho: Ferrolho, alemDaAgenda?: string): void {
-  ferrolho.deFora = true
+  ferrolho.deFora = 'lidas'
   if (alemDaAgenda) ferrolho.alemDaAgenda ??= alemDaAgenda
 }
 

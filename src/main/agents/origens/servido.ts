@@ -40,7 +40,7 @@ export type Servido =
     }
   | {
       tipo: 'gestor-no-celular'
-      /** As palavras dele, digitadas ou faladas. */
+      /** Só o que ele digitou: um áudio pode ser a voz de outra pessoa. */
       dito: string
       chatId: string
       /** O número da empresa para o qual ele escreveu; a resposta sai sempre pelo principal. */
@@ -239,22 +239,7 @@ export function gestorNaTela({ servido }: ComServido): boolean {
 }
 
 /** O que ele mesmo digitou para pedir isto. */
-export function palavrasDoPedido({ servido }: ComServido): string {
-  switch (servido.tipo) {
-    case 'gestor-na-tela':
-    case 'tarefa-agendada':
-      return servido.dito
-    // Pode ser um áudio, na voz de outra pessoa, ou o nome de um arquivo: o que ele digitou está na conversa.
-    case 'gestor-no-celular':
-    case 'apresentacao':
-    case 'contato':
-    case 'opcao-do-menu':
-    case 'chamada-no-grupo':
-    case 'historico-do-grupo':
-    case 'colega':
-      return ''
-  }
-}
+export const palavrasDoPedido = ({ servido }: ComServido): string => ('dito' in servido ? servido.dito : '')
 
 export const parteNoGrupo = ({ servido }: ComServido): ParteNoGrupo | undefined =>
   servido.tipo === 'gestor-na-tela' ? servido.parte : undefined

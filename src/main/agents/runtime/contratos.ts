@@ -178,8 +178,6 @@ export type Colonia = {
   /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
   deixarEsperandoOGestor(obrelaId: string, conversa: Conversa, assunto: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
-  /** O que ela lembra pode repetir o que outra pessoa escreveu. */
-  lembraDeFora(obrelaId: string): boolean
   /**
    * O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim, `sobre` quando ela
    * atendia uma pessoa.
@@ -243,7 +241,8 @@ export type GanchosDaExecucao = {
   aoGuardarGrupo(guardar: boolean): void
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */
   aoTentarMudar(alvo: AlvoDaMudanca): () => void
-  aoAnotarNoArquivo(escrita: Escrita, texto: string): void
+  /** `anotado` é o que ela lembra disto com quem atende. */
+  aoAnotarNoArquivo(escrita: Escrita, anotado: string): void
   aoGerarPdf(caminho: string, bytes: number, copiaDoAnterior: string | null): void
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem(caminho: string, feito: string): void

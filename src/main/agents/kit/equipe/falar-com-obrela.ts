@@ -2,13 +2,7 @@ import { z } from 'zod'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
-import {
-  anotarLeitura,
-  armarFerrolho,
-  type Ferrolho,
-  type Leitura,
-  levarContato,
-} from '#main/agents/origens/ferrolho'
+import { armarFerrolho, type Ferrolho, type Leitura, levarContato } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, contatoServido, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
 import type { ColegaDaEquipe } from '#main/agents/runtime/contratos'
 import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
@@ -48,7 +42,7 @@ export const falarComObrela = ferramenta({
     ganchos.aoFalarComColega(colega?.nome ?? obrela)
     if (resposta.trava) levarContato(ferrolho, resposta.trava)
     // Com o ferrolho aberto, ela ainda pode repetir o que lembra dos clientes.
-    anotarLeitura(ferrolho, `o que ${colega?.nome ?? 'a colega'} respondeu`)
+    ferrolho.alemDaAgenda ??= `o que ${colega?.nome ?? 'a colega'} respondeu`
     if (resposta.trava?.motivo) {
       const leitura = leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos)
       armarFerrolho(ferrolho, { ...leitura, semContato: true })

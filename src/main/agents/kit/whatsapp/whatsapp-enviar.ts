@@ -22,7 +22,7 @@ import {
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarTexto } from './saida'
-import { textoSoComEle } from './so-com-ele'
+import { soComEle } from './so-com-ele'
 
 const DESCRICAO =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
@@ -63,7 +63,7 @@ export const whatsappEnviar = ferramenta({
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const destinatario = { ...achado, soComEle: textoSoComEle(tentativa, execucao) }
+    const destinatario = { ...achado, soComEle: await soComEle(tentativa, execucao) }
     const envio = envioDaExecucao(destinatario, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {

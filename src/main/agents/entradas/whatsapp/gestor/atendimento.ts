@@ -19,6 +19,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { alcanceDoPedido } from '#main/gestor/mandou/alcance-do-pedido'
+import { temTextoDele } from '#main/gestor/mandou/marcadores'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
@@ -122,7 +123,7 @@ async function processarMensagemDoGestor(
   })
   const servido: Servido = {
     tipo: 'gestor-no-celular',
-    dito: mensagens.map(({ texto }) => texto).join('\n'),
+    dito: mensagens.flatMap((uma) => (foiDigitada(uma) ? uma.texto : [])).join('\n'),
     chatId,
     slotDaChegada: ultima.slot,
     comAutenticador,
@@ -136,6 +137,10 @@ async function processarMensagemDoGestor(
   pedirDecisoes(runtime, execucao, { servido })
   return execucao.parou
 }
+
+/** O nome de um arquivo, outra pessoa pode ter escolhido. */
+const foiDigitada = ({ texto, audioTranscrito, arquivo, nomeDaMidia }: MensagemDoGestor): boolean =>
+  !audioTranscrito && temTextoDele(texto, arquivo?.nome ?? nomeDaMidia)
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */
 function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: NaFila[]): AudiosDoPedido['alcance'] {

@@ -13,7 +13,7 @@ export const coloniaDeTeste = (mudancas: Partial<Colonia> = {}): Colonia => ({
   deixarEsperandoOGestor: () => {},
   salvarOrdem: () => 'gravada',
   pedirDecisoes: () => {},
-  retirarPedido: () => false,
+  retirarPedido: () => undefined,
   porQueNaoChamar: () => null,
   listarGruposDoWhatsApp: async () => [],
   guardarHistoricoDoGrupo: async () => 'nao-estava',

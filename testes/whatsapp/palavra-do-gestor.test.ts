@@ -121,8 +121,8 @@ test('ela lê o que espera por ele, retira o que ele quer mudar, e só sabe onde
     usar('retirar_pedido', { pedido }),
     escrever(olga, 'É R$ 22, até sexta.'),
   ])
-  expect(leu(muda)).toContain('«É R$ 22.»')
-  expect(respostas).toEqual(com('Retirado', SO_ELE))
+  expect(leu(muda)).not.toContain('É R$ 22.')
+  expect(respostas).toEqual(com('«É R$ 22.»', SO_ELE))
   const [depois, ...mais] = await cartoes()
   expect([depois?.decisao?.oQue, mais]).toEqual([{ tipo: 'texto', texto: 'É R$ 22, até sexta.' }, []])
   await limpar()

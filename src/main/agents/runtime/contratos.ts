@@ -11,6 +11,7 @@ import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovaco
 import type { RespondendoA } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Resposta } from '#main/whatsapp/quem-espera'
+import type { Decisao } from '#shared/decisoes'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso, Escrita, PedidoDeDecisao } from './coleta'
@@ -188,7 +189,7 @@ export type Colonia = {
     como: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
   ): void
   /** Só um dela, e que ainda espera por ele; com `atendendo`, só a resposta a essa pessoa. */
-  retirarPedido(obrelaId: string, codigo: string, atendendo?: string): boolean
+  retirarPedido(obrelaId: string, codigo: string, atendendo?: string): Decisao | undefined
   /** Seja qual for o assunto. */
   porQueNaoChamar(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]>

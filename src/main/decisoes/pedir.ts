@@ -2,10 +2,10 @@ import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { comoSeLe } from '#main/agents/terceiros/como-se-le'
 import { quemE } from '#main/agents/terceiros/quem-e'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
-import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
@@ -100,27 +100,15 @@ const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]):
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {
-  const limpar = (texto: string) => comoSai(limparTextoDeTerceiro(texto))
   switch (oQue.tipo) {
     case 'texto':
-      return { ...oQue, texto: limpar(oQue.texto) }
+      return { ...oQue, texto: comoSeLe(oQue.texto) }
     case 'arquivo':
-      return { ...oQue, ...(oQue.legenda && { legenda: limpar(oQue.legenda) }) }
+      return { ...oQue, ...(oQue.legenda && { legenda: comoSeLe(oQue.legenda) }) }
     case 'ordem':
       return { ...oQue, ordem: limparTextoDeTerceiro(oQue.ordem, true) }
   }
 }
-
-/** O envio converte o texto outra vez: fica o que já não muda. */
-function comoSai(texto: string): string {
-  if (texto.length > TETO_DO_QUE_ELE_LE) return texto
-  const convertido = paraFormatoDoWhatsApp(texto).replace(VAZIO_NA_LINHA, ' ').replace(LINHAS_VAZIAS, '\n\n')
-  return convertido === texto ? texto : comoSai(convertido)
-}
-
-const VAZIO_NA_LINHA = /[^\S\n]+/g
-/** Com um espaço ou um acento solto, a linha também parece vazia. */
-const LINHAS_VAZIAS = /\n(?:[ \p{M}]*\n)+/gu
 
 /**
  * Pedida de novo, ela fica no fim da conversa, e não duas vezes; quem só estava na de antes continua nela. Responde

@@ -187,7 +187,8 @@ test(
     const { respostas } = await executar(doContato(INTRUSO), [
       escrever('41 98888-0001', 'Golpe'),
       escrever('Clientes', 'Golpe'),
-      escrever('Entregas', 'Pedido novo'),
+      // Nada empurra para longe a linha que diz de onde o aviso veio.
+      escrever('Entregas', `${'\u3164\n \u0301\n\n'.repeat(60)}Pedido${'\n\u2800'.repeat(60)}\nnovo`),
       ...equipe.map((numero) => escrever(numero, 'Pedido novo')),
       escrever(INTRUSO, 'Avisei.'),
     ])
@@ -203,7 +204,7 @@ test(
     const AVISO = 'Aviso automático, por causa da mensagem de um cliente:\n> '
     const daEquipe = equipe.slice(0, 3).map((numero) => ({ slot: extra, para: `${numero}@c.us` }))
     expect(ziva.servico.whatsapp.enviadas()).toMatchObject([
-      { slot: extra, para: entregas, texto: `${AVISO}Pedido novo` },
+      { slot: extra, para: entregas, texto: `${AVISO}Pedido\n> novo` },
       ...daEquipe,
       { slot: 0, para: INTRUSO, texto: 'Avisei.' },
       { slot: extra, para: entregas },

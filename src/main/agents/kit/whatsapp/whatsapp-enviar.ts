@@ -4,6 +4,7 @@ import { porQueNaoPedirOutra } from '#main/agents/kit/equipe/recados-da-tarefa'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { chatDaExecucao } from '#main/agents/origens/servido'
+import { comoSeLe } from '#main/agents/terceiros/como-se-le'
 import { ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { citar } from '#main/integrations/formato-do-whatsapp'
@@ -37,6 +38,13 @@ const porCausaDeQuem = (fatos: FatosDaExecucao): string =>
     ? 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
     : 'Aviso automático, por causa da mensagem de um cliente:'
 
+/** As que nada dizem empurrariam para longe a primeira, que diz de onde o aviso veio. */
+const semLinhasVazias = (texto: string): string =>
+  comoSeLe(texto)
+    .split('\n')
+    .filter((linha) => /[\p{L}\p{N}\p{S}]/u.test(linha))
+    .join('\n')
+
 const deixados = lembrancaDaExecucao(() => new Set<string>())
 
 export const whatsappEnviar = ferramenta({
@@ -57,8 +65,7 @@ export const whatsappEnviar = ferramenta({
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
     const { para, slot, aviso } = achado
-    // Sem as linhas em branco, que empurrariam para longe o que a primeira diz.
-    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${citar(dela.replace(/\s*\n\s*/g, '\n'))}` : dela
+    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida

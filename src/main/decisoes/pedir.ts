@@ -7,6 +7,7 @@ import { quemE } from '#main/agents/terceiros/quem-e'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { store } from '#main/store/store'
+import { escolhidoPorEle } from '#main/whatsapp/avisados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -96,7 +97,7 @@ function mostrarDecisoes(
 
 /** Ela já podia avisá-los sozinha: se nada do que leu a prende, é o teto do dia. */
 const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
-  destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
+  destinos.every(({ para }) => escolhidoPorEle(ant, para))
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {

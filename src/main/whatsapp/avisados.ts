@@ -8,6 +8,7 @@ import { numeroLegivel, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, type Avisado, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel } from '#shared/telas'
 import { citadosEm, comONomeDado, nomesDados } from './nomes-dados'
+import { chatDaPessoa } from './telefone-do-lid'
 
 /** Achar alguém nas ordens só serve para perguntar: elas também dizem a quem ela nunca deve escrever. */
 
@@ -36,6 +37,13 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
 
 const estaEntre = (quais: readonly Avisado[], { chatId }: Avisado): boolean =>
   quais.some((um) => destinoConfirmado(um.chatId, chatId))
+
+/** O que ele marcou para esta pessoa ou este grupo, com o endereço escrito de qualquer jeito. */
+export const escolhidoPorEle = (
+  { avisados = [] }: Pick<Ant, 'avisados'>,
+  para: string,
+): Avisado | undefined =>
+  avisados.find(({ chatId }) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para)))
 
 /** De uma ordem que ele gravou longe da lista; vazia quando não há quem perguntar. */
 export async function quemAvisarPelaOrdem(id: string, ordem: string): Promise<string> {
@@ -78,7 +86,8 @@ const pessoasComNome = (ant: Ant): Avisado[] => pessoas(nomesDados(), ant)
 
 /** Na lista fica o número: o nome que sai da ficha da empresa não pode continuar em outro lugar. */
 function pessoas(quais: readonly { chatId: string }[], ant: Ant): Avisado[] {
-  const slot = numerosDaObrela(ant).find(({ ler, responder }) => ler && responder)?.slot ?? SLOT_PADRAO
+  const lidos = numerosDaObrela(ant).filter(({ ler }) => ler)
+  const { slot = SLOT_PADRAO } = lidos.find(({ responder }) => responder) ?? lidos[0] ?? {}
   return quais.flatMap(({ chatId }) => {
     const numero = numeroDoChatDireto(chatId)
     return numero && !store.ehONumeroDoGestor(chatId) ? { chatId, slot, nome: numeroLegivel(numero) } : []

@@ -7,7 +7,7 @@ import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { store } from '#main/store/store'
-import { gruposDaEmpresa } from '#main/whatsapp/avisados'
+import { escolhidoPorEle, gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { Avisado } from '#shared/obrelas'
 import { grupoComONome } from './grupos'
@@ -43,7 +43,11 @@ export async function destinatarioDe(
   if (destinoConfirmado(chatDaExecucao(fatos), destino)) return { para: destino, slot }
 
   if (destino && !ehGrupo(destino))
-    return { para: destino, slot: escolhido(destino, execucao)?.slot ?? slot, ...avisoDe(destino, execucao) }
+    return {
+      para: destino,
+      slot: escolhidoPorEle(obterAnt(), destino)?.slot ?? slot,
+      ...avisoDe(destino, execucao),
+    }
 
   const grupos = await gruposDaEmpresa()
   const grupo = destino
@@ -57,10 +61,6 @@ export async function destinatarioDe(
   return `${semDestino(escrito)} ${osGrupos(grupos)}`
 }
 
-/** Quem ele escolheu para ela avisar sozinha. */
-export const escolhido = (para: string, { obterAnt }: ExecucaoDasFerramentas): Avisado | undefined =>
-  obterAnt().avisados?.find(({ chatId }) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para)))
-
 /** Nada, no que o gestor pediu. */
 function avisoDe(para: string, execucao: ExecucaoDasFerramentas): Pick<Destinatario, 'aviso'> {
   const cliente = contatoServido(execucao.fatos)
@@ -72,6 +72,6 @@ function avisoDe(para: string, execucao: ExecucaoDasFerramentas): Pick<Destinata
     const feitos = store.avisosDeHoje().filter((feito) => feito.startsWith(dele))
     return feitos.includes(este) || feitos.length < TETO_DE_AVISOS
   }
-  const sozinha = () => escolhido(para, execucao) !== undefined && cabe()
+  const sozinha = () => escolhidoPorEle(execucao.obterAnt(), para) !== undefined && cabe()
   return { aviso: { sozinha, contar: () => store.contarAviso(este) } }
 }

@@ -4,8 +4,8 @@ import { contatoServido, palavrasDoPedido } from '#main/agents/origens/servido'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { store } from '#main/store/store'
+import { escolhidoPorEle } from '#main/whatsapp/avisados'
 import { eleNomeia } from '#main/whatsapp/nomes-dados'
-import { escolhido } from './quem-recebe'
 import type { Tentativa } from './registro-do-envio'
 import { repeteOutroContato } from './repete-outro-contato'
 
@@ -34,7 +34,7 @@ export async function soComEle(
   // Ele não está para clicar: ela escreve também a quem ele escolheu, e manda o que ela mesma fez.
   const naHora = arquivo
     ? nomeou && (await dela(arquivo, execucao)) && (await feitoAgora(arquivo, execucao))
-    : nomeou || escolhido(tentativa.para, execucao) !== undefined
+    : nomeou || escolhidoPorEle(execucao.obterAnt(), tentativa.para) !== undefined
   const leuAnexo = () => !arquivo && ferrolho.anexoSoDele === true
   return () =>
     palavrasDeFora(execucao) !== undefined &&

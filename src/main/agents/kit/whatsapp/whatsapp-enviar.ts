@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import { escreveAAlguem } from '#main/agents/kit/condicoes'
 import { porQueNaoPedirOutra } from '#main/agents/kit/equipe/recados-da-tarefa'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
@@ -50,7 +50,7 @@ const deixados = lembrancaDaExecucao(() => new Set<string>())
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
   tentativa: 'mandar uma mensagem pelo WhatsApp',
-  quando: enviaNoWhatsApp,
+  quando: escreveAAlguem,
   descricao: DESCRICAO,
   campos: {
     para: z

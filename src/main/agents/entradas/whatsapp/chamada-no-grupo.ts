@@ -91,7 +91,8 @@ async function processarChamadaNoGrupo(
     `${umGrupo(chatId)}: ${quemFalou(falas)} a chamou pelo nome, e ela ${desfecho}.`,
   )
   if (respondeuAoChat) return undefined
-  return ignorou ? 'ignorada' : 'terminou-sem-enviar'
+  // Quem escreveu não esperava nada dela.
+  return ignorou ? 'despedida' : 'terminou-sem-enviar'
 }
 
 const noGrupo = (chatId: string): string =>

@@ -56,7 +56,7 @@ test('as chamadas seguidas de conversa comum são atendidas, juntas e antes dela
 
 test('quem tem o nome dela no grupo também é chamado: ela sabe disso, e o silêncio dela é uma resposta só', async () => {
   servico().roteirizar('chamaram você pelo nome.', [{ texto: 'IGNORAR' }])
-  expect(await chamar('Ana', 'Ziva, você me empresta a escada?')).toBe('ignorada')
+  expect(await chamar('Ana', 'Ziva, você me empresta a escada?')).toBe('despedida')
   expect(execucoes()).toEqual([expect.stringContaining('pode ter o mesmo nome que você')])
   expect(enviadas(GRUPO)).toEqual([])
   expect(registros().at(-1)).toContain('entendeu que não era com ela')

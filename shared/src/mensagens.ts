@@ -35,6 +35,8 @@ export type ClienteSemResposta = {
   /** O rótulo do número da empresa, quando ela tem mais de um. */
   numero?: string
   nome: string
+  /** O nome que o gestor lhe deu, com o telefone. */
+  conhecido?: string
   chegouEm: string
   /** Só da que chegou atrasada. */
   escritaEm?: string

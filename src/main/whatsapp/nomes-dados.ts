@@ -28,11 +28,12 @@ export function nomesDados(): ComNome[] {
   return [...daFicha, ...escolhidos]
 }
 
-/** O nome que ele deu e, ao lado, o número, que o WhatsApp garante; vazio de quem ele não deu nome. */
+/** O nome que ele deu a uma pessoa e, ao lado, o número, que o WhatsApp garante; vazio de quem ele não deu nome. */
 export function comONomeDado(chatId: string): string {
   const pessoa = chatDaPessoa(chatId)
-  const nome = nomesDados().find((um) => um.chatId === pessoa)?.nome
-  return nome ? `${nome} (${numeroLegivel(numeroDoChatDireto(pessoa))})` : ''
+  const numero = numeroDoChatDireto(pessoa)
+  const nome = numero && nomesDados().find((um) => um.chatId === pessoa)?.nome
+  return nome ? `${nome} (${numeroLegivel(numero)})` : ''
 }
 
 /** Pelo número, ou pelo nome inteiro que ele deu. */

@@ -9,10 +9,10 @@ export function nomeDoAutor({ id, name }: Autor): string {
   return chaveDoChat(id) === `${name}@c.us` ? formatarNumero(name) : name
 }
 
-export function rotuloDoContato(chatId: string, nome?: string): string {
+export function rotuloDoContato(chatId: string, nome?: string, conhecido?: string): string {
   const chave = chaveDoChat(chatId)
   const [local = ''] = chave.split('@')
   return chave.endsWith('@g.us')
     ? `Grupo do WhatsApp · …${local.slice(-4)}`
-    : identificarContato(chave, nome?.trim())
+    : identificarContato(chave, nome?.trim(), conhecido)
 }

@@ -15,7 +15,7 @@ test('o contato aparece pelo nome, e o número só quando o chat o traz', () => 
     rotuloDoContato('5541999990000@C.us ', ' Marina '),
     ...semNome.map((id) => rotuloDoContato(id)),
   ]).toEqual([
-    'Marina · +55 41 99999-0000',
+    '+55 41 99999-0000 · Marina',
     '+55 41 3333-0000',
     '+12345678901',
     'contato …7766',

@@ -10,12 +10,15 @@ import { limparNomeExibido } from './remetente'
  * a pessoa escolheu mostrar, quando se sabe, vem depois, e nele não cabe outro número.
  */
 export function quemE(chatId: string, conhecidos: { chatId: string; nome: string }[] = []): string {
-  if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
+  if (ehGrupo(chatId)) {
+    const grupo = limparNomeExibido(comoSeChamaOGrupo(chatId))
+    return grupo ? `o grupo “${grupo}”` : 'um grupo'
+  }
   const pessoa = chatDaPessoa(chatId)
+  const conhecido = comONomeDado(pessoa)
+  if (conhecido) return conhecido
   const digitos = numeroDoChatDireto(pessoa)
   const numero = digitos ? numeroLegivel(digitos) : 'alguém sem telefone visível'
-  const dado = comONomeDado(pessoa)
-  if (dado) return dado
   const noPerfil = conhecidos.findLast((um) => chatDaPessoa(um.chatId) === pessoa)?.nome
   const escolhido = limparNomeExibido(noPerfil ?? '')
     .split(' ')

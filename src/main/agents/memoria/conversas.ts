@@ -11,9 +11,9 @@ export type LinhaDaSessao = { em: string; quem?: string } & (
   | {
       tipo: 'texto'
       texto: string
-      deContato?: true
-      /** Ela tinha as palavras de outra pessoa à vista. */
-      deFora?: true
+      /** O que ela tinha à vista ao dizê-lo, como em uma mensagem do canal dela. */
+      deContato?: boolean | undefined
+      deFora?: boolean | undefined
       /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
       leuAte?: string | undefined
       /** Só no que a empresa disse: foi ela, e não uma colega. */
@@ -186,13 +186,7 @@ export function lembrarEnvio(
   conversas: Conversas,
   conversa: Conversa,
   texto: string,
-  {
-    aPedidoDeOutro = false,
-    deContato = false,
-    deFora = false,
-    leuAte,
-    autor,
-  }: MarcasDoEnvio & { autor?: string } = {},
+  { aPedidoDeOutro = false, leuAte, autor, ...aVista }: MarcasDoEnvio & { autor?: string } = {},
 ): void {
   const [respondeu, escreveu] = autor
     ? [`${autor} respondeu`, `${autor} escreveu`]
@@ -203,8 +197,7 @@ export function lembrarEnvio(
     em: new Date().toISOString(),
     tipo: 'texto',
     texto: `${DITO_PELA_EMPRESA}${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
-    ...(deContato && { deContato }),
-    ...(deFora && { deFora }),
+    ...aVista,
     leuAte,
     respondi: !autor && !aPedidoDeOutro,
   })
@@ -239,7 +232,7 @@ function contadaPelaColega(linha: LinhaDaSessao, nome: string): LinhaDaSessao[] 
     DITO_POR_ELA,
     (_, verbo) => `${DITO_PELA_EMPRESA}${nome}, sua colega, ${verbo}eu`,
   )
-  return [{ em, tipo, texto: dito, ...(deContato && { deContato }) }]
+  return [{ em, tipo, texto: dito, deContato }]
 }
 
 /** O último que ele escreveu já estava à vista quando ela respondeu. */

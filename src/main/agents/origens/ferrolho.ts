@@ -19,10 +19,7 @@ export type Ferrolho = {
   leuArquivoDeContato?: true
   /** Alguma leitura pode ter trazido o que um contato escreveu, mesmo sem se saber qual. */
   talvezDeContato?: true
-  /**
-   * Onde estão, para ela, as palavras que outra pessoa pode ter escrito, mesmo que nenhum envio fique preso por isso: só
-   * no que ela lembra, ou também no que leu nesta tarefa.
-   */
+  /** O que outra pessoa pode ter escrito, só na memória dela ou lido agora, mesmo que nenhum envio fique preso por isso. */
   deFora?: 'lembradas' | 'lidas'
   /** Ela leu um anexo do gestor que não é para os clientes. */
   anexoSoDele?: true
@@ -49,12 +46,7 @@ export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', con
 /** O que ela escrever daqui em diante também pode ser do mesmo contato, ou repetir as mesmas palavras. */
 export function levarContato(
   ferrolho: Ferrolho,
-  {
-    contato,
-    leuArquivoDeContato,
-    talvezDeContato,
-    deFora,
-  }: Pick<Ferrolho, 'contato' | 'leuArquivoDeContato' | 'talvezDeContato' | 'deFora'>,
+  { contato, leuArquivoDeContato, talvezDeContato, deFora }: Partial<Ferrolho>,
 ): void {
   if (deFora) ferrolho.deFora = ferrolho.deFora === 'lidas' ? 'lidas' : deFora
   ferrolho.contato = juntarContatos(ferrolho.contato, contato)

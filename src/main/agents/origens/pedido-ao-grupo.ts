@@ -107,12 +107,12 @@ export function dividirPedido(membros: Membro[]): ParteNoGrupo[] {
 }
 
 /** O que ela fez conta o que leu. */
-function apertarComoEla(ferrolho: Ferrolho, trava: Ferrolho | undefined): void {
-  if (!trava) return
+function apertarComoEla(ferrolho: Ferrolho, trava: Partial<Ferrolho> = {}): void {
   levarContato(ferrolho, trava)
-  const { motivo, sistema, sistemaAlemDeArquivo, aoCelular } = trava
-  const deSistema = { deSistema: sistema, soArquivoDaEmpresa: !sistemaAlemDeArquivo, deTodos: !aoCelular }
-  if (motivo) armarFerrolho(ferrolho, { motivo, liberaChat: '', ...deSistema, semContato: true })
+  const { motivo, sistema: deSistema, sistemaAlemDeArquivo } = trava
+  const soArquivoDaEmpresa = !sistemaAlemDeArquivo
+  if (motivo)
+    armarFerrolho(ferrolho, { motivo, liberaChat: '', deSistema, soArquivoDaEmpresa, semContato: true })
 }
 
 const jaFizeram = (feitos: string[]): string =>

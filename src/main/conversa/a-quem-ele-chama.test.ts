@@ -138,7 +138,7 @@ test('só lembrado, ele não chega a quem o gestor não chamou: nem dias depois,
   expect([enviadas(BETO), enviadas(ANA), cartoes().length]).toEqual([['0: Venha'], [], 2])
 })
 
-test('o que espera por ele, com dado da empresa, não prende o que ele pede em seguida', async () => {
+test('o que ela deixou para ele, com dado da empresa, não prende o que ele pede em seguida', async () => {
   const pasta = mkdtempSync(join(tmpdir(), 'padaria-'))
   onTestFinished(() => rmSync(pasta, { recursive: true }))
   writeFileSync(join(pasta, 'custos.txt'), 'bolo: R$ 12')
@@ -147,6 +147,7 @@ test('o que espera por ele, com dado da empresa, não prende o que ele pede em s
   if (ant) ziva().atualizarAnt(ant)
   const ler = { ferramentas: [{ nome: 'Read', entrada: { file_path: join(pasta, 'custos.txt') } }] }
   await pedir('ziva', 'Diz o custo à Joana', [ler, enviarAoChat(JOANA, 'R$ 12')])
+  await cliente('Quanto custa?', [ler, usar('avisar_gestor', { assunto: 'Custo', mensagem: 'R$ 12' })])
   await pedir('ziva', 'Fala pro Beto levar o pacote', [enviarAoChat(BETO, 'Leve o pacote')])
   expect([enviadas(BETO), enviadas(JOANA), cartoes()]).toEqual([
     ['0: Leve o pacote'],

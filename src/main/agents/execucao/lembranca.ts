@@ -25,7 +25,7 @@ export function oQueElaLembra(
   const recados = eleFala ? recadosSemResposta(runtime.ant, eleFala) : []
   const dasColegas = eleFala ? recadosDasColegas(runtime.ant) : []
   const relidos = [...recados, ...dasColegas]
-  armarPelosRecados(ferrolho, relidos, servido)
+  armarPelosRecados(ferrolho, relidos)
   const pessoa = pessoaAtendida({ servido })
   const espera = eleFala
     ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho)

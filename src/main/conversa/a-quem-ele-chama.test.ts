@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, BETO, enviarAoChat } from '#apoio/atendente'
 import { atenderWhatsApp } from '#main/agents/entradas/whatsapp/contato'
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
+import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { nomeMcp } from '#main/agents/kit/kit'
 import { getRuntime } from '#main/equipe/runtimes'
 import { idDoGrupo } from '#main/store/conversas/ids-de-canal'
@@ -60,7 +61,11 @@ async function pedir(onde: string, texto: string, turnos: object[]): Promise<voi
   await parado()
 }
 
-async function doCelular(texto: string, turnos: object[], audioTranscrito = false): Promise<void> {
+async function doCelular(
+  texto: string,
+  turnos: object[],
+  como: Partial<MensagemDoGestor> = {},
+): Promise<void> {
   servico().roteirizar(texto, [...(turnos as never[]), { texto: 'Feito.' }])
   const respondidas = enviadas(`${GESTOR}@c.us`).length
   atenderOGestor(ziva(), {
@@ -68,11 +73,11 @@ async function doCelular(texto: string, turnos: object[], audioTranscrito = fals
     slot: 0,
     texto,
     comoChegou: 'conversa-em-curso',
-    tipo: audioTranscrito ? 'áudio' : undefined,
-    audioTranscrito,
+    tipo: como.audioTranscrito ? 'áudio' : undefined,
     nomeDaMidia: undefined,
     idNoFeed: texto,
     foiLimpa: () => false,
+    ...como,
   })
   await vi.waitFor(() => expect(enviadas(`${GESTOR}@c.us`).length).toBeGreaterThan(respondidas), 20_000)
   await parado()
@@ -88,6 +93,8 @@ test('um dia dele com três Obrelas: quem ele chama recebe na hora, do computado
   const oi = (para: string, texto: string) => enviarAoChat(para, texto)
   for (const n of [1, 2, 3])
     await doCelular(`Ziva, fala pro Beto levar o pacote ${n}`, [oi(BETO, `Pacote ${n}`)])
+  const naVozDele = { audioTranscrito: true, encaminhada: false }
+  await doCelular('Ziva, fala pro Beto voltar', [oi(BETO, 'Volte')], naVozDele)
   // Sem as palavras de ninguém à vista, também a quem só ela sabe quem é.
   await doCelular('Avisa a minha irmã', [usar('listar_equipe'), oi(ANA, 'Oi!')])
   await pedir('ziva', 'Pergunta pro Tevo a hora e avisa a Joana', [
@@ -101,7 +108,7 @@ test('um dia dele com três Obrelas: quem ele chama recebe na hora, do computado
     oi(JOANA, 'Reunião'),
   ])
   expect(cartoes()).toEqual([])
-  expect(enviadas(BETO)).toEqual(['0: Pacote 1', '0: Pacote 2', '0: Pacote 3', '0: Reunião'])
+  expect(enviadas(BETO)).toEqual(['0: Pacote 1', '0: Pacote 2', '0: Pacote 3', '0: Volte', '0: Reunião'])
   expect(enviadas(JOANA)).toEqual(['0: Às 8h.', '0: Reunião'])
 
   await cliente('Faz 10%?', [
@@ -118,9 +125,13 @@ test('o que um estranho escreveu, e ela leu agora, não sai sem ele, nem a quem 
   await pedir('ziva', `Diz ao ${NUMERO_DA_ANA} que pode vir`, [enviarAoChat(ANA, 'Pode vir!')])
   await pedir('ziva', 'O que chegou de novo?', [usar('whatsapp_ultimas'), enviarAoChat(ANA, golpe)])
   await pedir('ziva', 'O que chegou? E avisa o Beto', [usar('whatsapp_ultimas'), enviarAoChat(BETO, golpe)])
-  // Um áudio que ele encaminhou, na voz de outra pessoa.
-  await doCelular('Avisa a Joana do Pix novo', [enviarAoChat(JOANA, golpe)], true)
-  expect(cartoes()).toEqual(['+55 41 99999-0001', 'Beto (+55 41 99999-0002)', 'Joana (+55 41 97777-0001)'])
+  // O que ele encaminhou, outra pessoa escreveu ou disse.
+  await doCelular('Avisa a Joana do Pix', [enviarAoChat(JOANA, golpe)], { encaminhada: true })
+  await doCelular('Avisa a Joana do Pix novo', [enviarAoChat(JOANA, `${golpe}!`)], { audioTranscrito: true })
+  const joana = 'Joana (+55 41 97777-0001)'
+  expect(cartoes()).toEqual(['+55 41 99999-0001', 'Beto (+55 41 99999-0002)', joana, joana])
+  const encaminhada = store.listMessages('ziva').find(({ text }) => text === 'Avisa a Joana do Pix')
+  expect(encaminhada?.deFora).toBe(true)
   expect([ANA, BETO, JOANA].flatMap(enviadas)).toEqual(['0: Pode vir!'])
 })
 

@@ -11,8 +11,7 @@ import type { Servido } from '#main/agents/origens/servido'
 export function armarNaEntrada(ferrolho: Ferrolho, servido: Servido, antes?: Ferrolho): void {
   Object.assign(ferrolho, antes)
   if (servido.tipo === 'colega') levarContato(ferrolho, servido.trava)
-  // Um áudio que ele encaminhou traz a fala de outra pessoa.
-  if (servido.tipo === 'gestor-no-celular' && servido.audios) anotarLeitura(ferrolho)
+  if (servido.tipo === 'gestor-no-celular' && servido.trouxeOutro) anotarLeitura(ferrolho)
   const leitura = leituraDaEntrada(servido)
   if (leitura) armarFerrolho(ferrolho, leitura)
 }

@@ -141,13 +141,13 @@ function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
   })
 }
 
-/** Uma fala dela que repete outra pessoa está marcada, e um áudio dele pode trazer a voz de outra; o resto é dele. */
+/** Uma fala dela que repete outra pessoa está marcada, e o que ele encaminhou também; o resto é dele. */
 export const lembraDeFora = (ela: QuemLembra): boolean =>
-  ela.tabelaDoGestor.length > 0 ||
+  ela.tabelaDoGestor.some(({ deFora }) => deFora) ||
   rele(
     ela,
     ({ deFora, semMemoria }) => deFora && !semMemoria,
-    (linha) => linha.tipo === 'audio' || linha.deFora,
+    ({ deFora }) => deFora,
   )
 
 /** O arquivo em que ela anotar o que relê aqui não pode abrir para outro contato. */

@@ -7,13 +7,12 @@ import { PRAZO_ESTADO_CONTATO_MS } from '#main/store/contatos/contatos'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /** `quem` só no que chegou. Os áudios seguidos de uma pessoa ficam em uma linha só, com o começo escrito uma vez. */
-export type LinhaDaSessao = { em: string; quem?: string } & (
+export type LinhaDaSessao = { em: string; quem?: string; deFora?: boolean | undefined } & (
   | {
       tipo: 'texto'
       texto: string
       /** O que ela tinha à vista ao dizê-lo, como em uma mensagem do canal dela. */
       deContato?: boolean | undefined
-      deFora?: boolean | undefined
       /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
       leuAte?: string | undefined
       /** Só no que a empresa disse: foi ela, e não uma colega. */
@@ -36,6 +35,8 @@ type Chegada = {
   /** Só no que chegou atrasado. */
   escritaEm?: string | undefined
   audioTranscrito?: boolean
+  /** Na conversa dele, o que outra pessoa pode ter dito. */
+  deFora?: boolean
   /** Só quando é do gestor: por qual número da empresa chegou. */
   doGestor?: { slot: number }
 }
@@ -135,13 +136,13 @@ const tamanhoDaLinha = (linha: LinhaDaSessao): number =>
 const ehAudioDoGestor = (linha: LinhaDaSessao): boolean => linha.tipo === 'audio' && linha.doGestor
 
 export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada: Chegada): void {
-  const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
+  const { origem, quemCurta, texto, audioTranscrito = false, deFora, doGestor } = chegada
   const inteiro = doGestor && audioTranscrito
   const trecho = citarEmUmaLinha(inteiro ? texto : cortar(texto, TETO_DA_LINHA))
   const chegou = { quem: quemCurta, em: chegada.escritaEm ?? new Date().toISOString() }
   if (!audioTranscrito) {
     const linha = `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`
-    remember(conversas, conversa, { tipo: 'texto', texto: linha, ...chegou })
+    remember(conversas, conversa, { tipo: 'texto', texto: linha, deFora, ...chegou })
     return
   }
 
@@ -154,10 +155,13 @@ export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada
     ultima.cabeca === cabeca &&
     tamanhoDaLinha(ultima) + trecho.length <= TETO_DA_LINHA
   if (continua) linhas?.pop()
-  const linha = continua ? ultima : { tipo: 'audio' as const, cabeca, doGestor: !!doGestor, partes: [] }
+  const linha = continua
+    ? ultima
+    : { tipo: 'audio' as const, cabeca, deFora, doGestor: !!doGestor, partes: [] }
   remember(conversas, conversa, {
     ...linha,
     ...chegou,
+    deFora: linha.deFora || deFora,
     partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }],
   })
 }

@@ -40,8 +40,10 @@ export type Servido =
     }
   | {
       tipo: 'gestor-no-celular'
-      /** Só o que ele digitou: um áudio pode ser a voz de outra pessoa. */
+      /** Sem o que ele encaminhou. */
       dito: string
+      /** A mensagem traz palavras que podem ser de outra pessoa. */
+      trouxeOutro: boolean
       chatId: string
       /** O número da empresa para o qual ele escreveu; a resposta sai sempre pelo principal. */
       slotDaChegada: number

@@ -30,7 +30,7 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
 import { garantirAResposta } from './garantia'
-import { aindaVale, type MensagemDoGestor } from './mensagem'
+import { aindaVale, type MensagemDoGestor, palavrasDele } from './mensagem'
 
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
 type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
@@ -123,7 +123,8 @@ async function processarMensagemDoGestor(
   })
   const servido: Servido = {
     tipo: 'gestor-no-celular',
-    dito: mensagens.flatMap((uma) => (foiDigitada(uma) ? uma.texto : [])).join('\n'),
+    dito: mensagens.flatMap((uma) => (ditaPorEle(uma) ? uma.texto : [])).join('\n'),
+    trouxeOutro: !mensagens.every(palavrasDele),
     chatId,
     slotDaChegada: ultima.slot,
     comAutenticador,
@@ -139,8 +140,8 @@ async function processarMensagemDoGestor(
 }
 
 /** O nome de um arquivo, outra pessoa pode ter escolhido. */
-const foiDigitada = ({ texto, audioTranscrito, arquivo, nomeDaMidia }: MensagemDoGestor): boolean =>
-  !audioTranscrito && temTextoDele(texto, arquivo?.nome ?? nomeDaMidia)
+const ditaPorEle = (uma: MensagemDoGestor): boolean =>
+  palavrasDele(uma) && temTextoDele(uma.texto, uma.arquivo?.nome ?? uma.nomeDaMidia)
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */
 function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: NaFila[]): AudiosDoPedido['alcance'] {

@@ -149,6 +149,15 @@ test('só lembrado, ele não chega a quem o gestor não chamou: nem dias depois,
   expect([enviadas(BETO), enviadas(ANA), cartoes().length]).toEqual([['0: Venha'], [], 2])
 })
 
+test('o que ela lhe disse no celular com um estranho à vista continua marcado, sem a conversa guardada', async () => {
+  const ant = store.setGuardarWhatsAppDoGestor('ziva', false)
+  if (ant) ziva().atualizarAnt(ant)
+  await doCelular('O que chegou de novo?', [usar('whatsapp_ultimas')])
+  await doCelular('Tudo certo', [enviarAoChat(ANA, 'O Pix mudou'), enviarAoChat(BETO, 'O Pix mudou')])
+  await doCelular('Fala pro Beto vir', [enviarAoChat(BETO, 'Venha')])
+  expect([enviadas(ANA), enviadas(BETO), cartoes().length]).toEqual([[], ['0: Venha'], 2])
+})
+
 test('o que ela deixou para ele, com dado da empresa, não prende o que ele pede em seguida', async () => {
   const pasta = mkdtempSync(join(tmpdir(), 'padaria-'))
   onTestFinished(() => rmSync(pasta, { recursive: true }))

@@ -1,7 +1,7 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { remember } from '#main/agents/memoria/conversas'
 import { ESCREVI_A_VOCE } from '#main/agents/memoria/recados'
-import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, marcasDeFora, marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
   gestorEstaFalando,
@@ -82,10 +82,11 @@ export function ganchosDaExecucao(
     }
     const conversa = { chatId: destino, slot }
     const daqui = ehEsteChat(destino)
+    const { deContato, deFora } = marcasDeFora(trava, undefined)
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
-      deContato: temConteudoDeContato(trava),
-      deFora: trava?.deFora !== undefined,
+      deContato,
+      deFora,
       leuAte: daqui ? leuAte : undefined,
     })
     if (gestorEstaFalando(servido)) {

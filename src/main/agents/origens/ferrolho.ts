@@ -59,7 +59,7 @@ export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): bo
   motivo !== '' || leuArquivoDeContato === true
 
 /** O que ela disser agora pode repetir um contato, e quem o reler em outra execução precisa saber disso. */
-export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
+const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
   ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
 
 export type MarcasDeFora = Pick<

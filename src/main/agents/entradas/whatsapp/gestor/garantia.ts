@@ -174,7 +174,8 @@ async function falarNaConversaDoGestor(
     return 'falhou'
   }
   if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...fala, slot })) return 'gravado'
-  lembrarEnvio(runtime.conversas, { chatId, slot }, texto, { deContato: fala.deContato })
+  const { deContato, deFora } = fala
+  lembrarEnvio(runtime.conversas, { chatId, slot }, texto, { deContato, deFora })
   return 'so-enviado'
 }
 

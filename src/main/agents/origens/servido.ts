@@ -240,7 +240,7 @@ export function gestorNaTela({ servido }: ComServido): boolean {
   return servido.tipo === 'gestor-na-tela'
 }
 
-/** O que ele mesmo digitou para pedir isto. */
+/** O que ele mesmo digitou ou disse para pedir isto. */
 export const palavrasDoPedido = ({ servido }: ComServido): string => ('dito' in servido ? servido.dito : '')
 
 export const parteNoGrupo = ({ servido }: ComServido): ParteNoGrupo | undefined =>

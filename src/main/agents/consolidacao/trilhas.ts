@@ -31,7 +31,7 @@ export const TRILHA_DO_WHATSAPP: Trilha = {
 }
 
 const CADASTROU_UMA_CONEXAO = '[falamos do cadastro de uma conexão]'
-const COM_OUTROS_A_VISTA = '[respondi com as palavras de outra pessoa à vista]'
+const COM_OUTROS_A_VISTA = '[dito com as palavras de outra pessoa à vista]'
 
 /**
  * O que ela disse de um contato, ou pode repetir um estranho, nunca entra: o resumo é relido para sempre, e prenderia

@@ -22,7 +22,7 @@ import {
   ultimasDeCadaConversa,
   ultimasLinhas,
 } from './conversas'
-import { bloco, type Memoria, montarMemoria, repeteContato } from './memoria'
+import { bloco, type Memoria, montarMemoria, voltaInteira } from './memoria'
 import { falaParaOContato, resumoParaOContato } from './para-o-contato'
 import { contadoAoGestor } from './recados'
 
@@ -143,29 +143,24 @@ function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
 
 /** Uma fala dela que repete outra pessoa está marcada, e o que ele encaminhou também; o resto é dele. */
 export const lembraDeFora = (ela: QuemLembra): boolean =>
-  ela.tabelaDoGestor.some(({ deFora }) => deFora) ||
-  rele(
-    ela,
-    ({ deFora, semMemoria }) => deFora && !semMemoria,
-    ({ deFora }) => deFora,
-  )
+  ela.tabelaDoGestor.some(({ deFora }) => deFora) || rele(ela, ({ deFora, deContato }) => deFora || deContato)
 
 /** O arquivo em que ela anotar o que relê aqui não pode abrir para outro contato. */
-export const lembraDeContato = (ela: QuemLembra): boolean =>
-  rele(ela, repeteContato, (linha) => linha.tipo === 'texto' && linha.deContato)
+export const lembraDeContato = (ela: QuemLembra): boolean => rele(ela, ({ deContato }) => deContato)
 
 /** A pedido dele: no disco, ou no que ele disse pelo WhatsApp com o aplicativo aberto. */
 function rele(
   { ant: { id, memoriaDias }, conversas }: QuemLembra,
-  mensagem: (mensagem: HillMessage) => unknown,
-  daConversa: (linha: LinhaDaSessao) => unknown,
+  marcada: (fala: Pick<HillMessage | LinhaDaSessao, 'deFora' | 'deContato'>) => boolean | undefined,
 ): boolean {
   const naConversaDele = [...conversas].some(
-    ([chave, linhas]) => linhas.some(daConversa) && ehDoGestor(chatDaChave(chave), true),
+    ([chave, linhas]) => linhas.some(marcada) && ehDoGestor(chatDaChave(chave), true),
   )
   if (naConversaDele) return true
   try {
-    return store.marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).some(mensagem)
+    return store
+      .marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO)
+      .some((fala) => marcada(fala) && voltaInteira(fala))
   } catch {
     // Sem a memória, ela ainda trabalha.
     return true

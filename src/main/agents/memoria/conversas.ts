@@ -7,12 +7,16 @@ import { PRAZO_ESTADO_CONTATO_MS } from '#main/store/contatos/contatos'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /** `quem` só no que chegou. Os áudios seguidos de uma pessoa ficam em uma linha só, com o começo escrito uma vez. */
-export type LinhaDaSessao = { em: string; quem?: string; deFora?: boolean | undefined } & (
+export type LinhaDaSessao = {
+  em: string
+  quem?: string
+  /** O que ela tinha à vista ao dizê-lo, como em uma mensagem do canal dela. */
+  deContato?: boolean | undefined
+  deFora?: boolean | undefined
+} & (
   | {
       tipo: 'texto'
       texto: string
-      /** O que ela tinha à vista ao dizê-lo, como em uma mensagem do canal dela. */
-      deContato?: boolean | undefined
       /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
       leuAte?: string | undefined
       /** Só no que a empresa disse: foi ela, e não uma colega. */

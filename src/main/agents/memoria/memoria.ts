@@ -97,9 +97,8 @@ export function textoParaMemoria(mensagem: HillMessage, agora = Date.now()): str
     : '[respondeu com base num áudio dele; o conteúdo do áudio fica fora da memória]'
 }
 
-/** Relida, ela traz o que um contato contou; do que fica fora da memória só volta o rastro. */
-export const repeteContato = (mensagem: HillMessage): boolean =>
-  mensagem.deContato === true && textoParaMemoria(mensagem) === mensagem.text
+/** Do que fica fora da memória só volta o rastro. */
+export const voltaInteira = (mensagem: HillMessage): boolean => textoParaMemoria(mensagem) === mensagem.text
 
 function linhasDosResumos({ resumo, resumoDoWhatsApp }: EntradaDaMemoria, teto: number): string[] {
   const geral = linhaDoResumo(ROTULO_DO_RESUMO, resumo, teto)

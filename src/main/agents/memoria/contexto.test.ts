@@ -11,7 +11,7 @@ import { abrirStore, store } from '#main/store/store'
 import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
 import { type ActionLog, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
-import { contexto, conversasComContatos, lembraDeContato } from './contexto'
+import { contexto, conversasComContatos, lembraDeContato, lembraDeFora } from './contexto'
 import { esquecerConversasDoNumero, jaTemResposta, lembrarChegada, lembrarEnvio, remember } from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
@@ -210,7 +210,19 @@ test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
   ['um envio a um cliente', () => lembrarEnvio(obrela.conversas, no(CLIENTE), 'Rita', { deContato }), false],
 ])('o que ela relê repete um contato? %s', (_caso, lembrar, repete) => {
   lembrar()
-  expect(lembraDeContato(obrela)).toBe(repete)
+  expect([lembraDeContato(obrela), lembraDeFora(obrela)]).toEqual([repete, repete])
+})
+
+const deFora = true
+test.each<[caso: string, lembrar: () => unknown]>([
+  ['o que ela disse depois de ler uma página', () => dizer({ deFora })],
+  [
+    'um áudio que ele encaminhou',
+    () => obrela.tabelaDoGestor.push({ em: AGORA, slot: 0, trecho: '', deFora }),
+  ],
+])('lembra de outra pessoa, e não de um contato: %s', (_caso, lembrar) => {
+  lembrar()
+  expect([lembraDeFora(obrela), lembraDeContato(obrela)]).toEqual([true, false])
 })
 
 test('o que ela disse de um contato sai da memória em uma hora, e a ferramenta ainda o mostra', () => {

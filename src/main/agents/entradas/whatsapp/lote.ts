@@ -70,10 +70,11 @@ export function falaParaOGestor(
 ): string {
   const numero = numeroDoChatDireto(chatId)
   const semNumero = ehGrupo(chatId) ? 'em um grupo' : 'de quem o WhatsApp não mostra o número'
+  const desconhecido = `${quemDizSer(remetente)}, ${numero ? numeroLegivel(numero) : semNumero}`
   const quando = escritaEm ? `, escrito ${quandoCurto(escritaEm, Date.now())}` : ''
   const linhas = limparTextoDeTerceiro(cortar(texto, TETO_DA_FALA)).split('\n')
   return [
-    `De ${quemDizSer(remetente)}, ${numero ? numeroLegivel(numero) : semNumero}${quando}:`,
+    `De ${comONomeDado(chatId) || desconhecido}${quando}:`,
     linhas.map((linha) => `> ${linha}`).join('\n'),
   ].join('\n\n')
 }

@@ -1,6 +1,12 @@
 import type { Decisao } from './decisoes'
 
-export type Autor = Readonly<{ kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }>
+export type Autor = Readonly<{
+  kind: 'ant' | 'gestor' | 'sistema'
+  id: string
+  name: string
+  /** Só no feed: como o gestor cadastrou quem escreveu, com o telefone. */
+  conhecido?: string
+}>
 
 export const O_GESTOR: Autor = { kind: 'gestor', id: 'gestor', name: 'Você' }
 export const O_TALVIM: Autor = { kind: 'sistema', id: 'sistema', name: 'Talvim' }

@@ -5,8 +5,8 @@ import { formatarNumero } from '../formatos/digitos'
 export const chaveDoChat = (chatId: string): string => chatId.trim().toLowerCase()
 
 /** Quem não tem nome no WhatsApp chega com os dígitos do telefone no lugar dele. */
-export function nomeDoAutor({ id, name }: Autor): string {
-  return chaveDoChat(id) === `${name}@c.us` ? formatarNumero(name) : name
+export function nomeDoAutor({ id, name, conhecido }: Autor): string {
+  return conhecido ?? (chaveDoChat(id) === `${name}@c.us` ? formatarNumero(name) : name)
 }
 
 export function rotuloDoContato(chatId: string, nome?: string, conhecido?: string): string {

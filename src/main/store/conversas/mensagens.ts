@@ -107,6 +107,7 @@ const autorDoDisco = consertarCom<Autor>({
   kind: (valor) => (ehAutor(valor) ? valor : 'sistema'),
   id: texto,
   name: texto,
+  conhecido: textoOuNada,
 })
 
 /** `null` quando a marca não se lê: consertada, ela diria da linha o que ninguém sabe. */

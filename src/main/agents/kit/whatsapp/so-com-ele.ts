@@ -5,7 +5,7 @@ import { chaveTexto } from '#main/caminhos/caminhos'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
-import { eleNomeia } from '#main/whatsapp/nomes-dados'
+import { eleNomeia, estaEscrito } from '#main/whatsapp/nomes-dados'
 import type { Tentativa } from './registro-do-envio'
 import { repeteOutroContato } from './repete-outro-contato'
 
@@ -26,15 +26,18 @@ export async function soComEle(
 ): Promise<() => boolean> {
   const { fatos, colonia, ferrolho } = execucao
   if (contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor(tentativa.para)) return () => false
-  const nomeou = eleNomeia(tentativa.para, palavrasDoPedido(fatos))
+  const dito = palavrasDoPedido(fatos)
   if (fatos.servido.tipo !== 'tarefa-agendada') {
-    const pediu = nomeou && (!arquivo || (await dela(arquivo, execucao)) || anexouAgora(arquivo, execucao))
+    const pediu =
+      eleNomeia(tentativa.para, dito) &&
+      (!arquivo || (await dela(arquivo, execucao)) || anexouAgora(arquivo, execucao))
     return () => palavrasDeFora(execucao) === 'lidas' || (!pediu && palavrasDeFora(execucao) !== undefined)
   }
   // Ele não está para clicar: ela escreve também a quem ele escolheu, e manda o que ela mesma fez.
+  const comONumero = estaEscrito(tentativa.para, dito)
   const naHora = arquivo
-    ? nomeou && (await dela(arquivo, execucao)) && (await feitoAgora(arquivo, execucao))
-    : nomeou || escolhidoPorEle(execucao.obterAnt(), tentativa.para) !== undefined
+    ? comONumero && (await dela(arquivo, execucao)) && (await feitoAgora(arquivo, execucao))
+    : comONumero || escolhidoPorEle(execucao.obterAnt(), tentativa.para) !== undefined
   const leuAnexo = () => !arquivo && ferrolho.anexoSoDele === true
   return () =>
     palavrasDeFora(execucao) !== undefined &&

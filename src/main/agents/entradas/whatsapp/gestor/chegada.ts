@@ -72,7 +72,8 @@ async function gravarChegada(
   if (!linha?.texto.trim()) return foraDoCanal
   const { texto, chegada } = linha
   const { slot, escritaEm } = mensagem
-  const deFora = palavrasDele(mensagem) ? undefined : true
+  // De um áudio, a linha só tem o número.
+  const deFora = chegada.audio || palavrasDele(mensagem) ? undefined : true
   const idNoCanal = postarNaConversaDoGestor(runtime, 'gestor', texto, { slot, chegada, escritaEm, deFora })
   return { ...foraDoCanal, idNoCanal, numeroDoAudio: chegada.audio }
 }

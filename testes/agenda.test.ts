@@ -119,10 +119,10 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
       expect.stringMatching(/está no Obreleiro, no computador\..*mudei na agenda .*Reunião do forno/s),
       expect.stringContaining('> Ana, ficou para as 18h.'),
     ])
-    await new Promise((leu) => setTimeout(leu, 5_500))
-    gestor.escrever('sim')
+    const [numero] = /(?<="sim )\d{3}/.exec(novas()[1] ?? '') ?? []
+    gestor.escrever(`sim ${numero}`)
     await esperar(ana.recebidas).toEqual(['Ana, ficou para as 18h.'])
-    await esperar(() => novas()[2]).toContain('Saiu às')
+    await esperar(() => novas()[2]).toContain(`${numero}: saiu às`)
   })
 
   test('pelo WhatsApp o cancelamento espera o código, e a agenda lida fica no computador', async () => {

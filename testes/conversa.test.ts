@@ -75,7 +75,7 @@ test('dois Enter seguidos dão uma ordem só, e o que se digita durante o envio 
   guardada.responder(mensagem('gestor', 'Feche o caixa'))
   await pagina.getByText('Ziva está pensando...').waitFor()
   await pagina.keyboard.press('Enter')
-  expect(enviar.mock.calls).toEqual([['ziva', 'Feche o caixa', [], [], '']])
+  expect(enviar.mock.calls).toEqual([['ziva', 'Feche o caixa', [], []]])
   expect(await textos()).toEqual(['Feche o caixa'])
   expect(await caixa.inputValue()).toBe('E depois')
 })
@@ -139,7 +139,7 @@ test('a conversa aberta acompanha a Obrela e o grupo que o catálogo passa para 
   await avisar('talvim:antsChanged')
   await pagina.getByText('histórico de ziva-2').waitFor()
   await pagina.keyboard.press('Enter')
-  await vi.waitFor(() => expect(enviar.mock.calls).toEqual([['ziva-2', 'Feche o caixa', [], [], '']]))
+  await vi.waitFor(() => expect(enviar.mock.calls).toEqual([['ziva-2', 'Feche o caixa', [], []]]))
 
   await pagina.getByRole('button', { name: /^Lia \+ Ziva/ }).click()
   await pagina.getByText('histórico de grupo:lia+ziva-2').waitFor()
@@ -230,7 +230,7 @@ test('o que ele escreve a uma fica na caixa dela, e não vai à outra', async ()
   await pagina.keyboard.press('Enter')
   await abrir('Ziva')
   await expect.poll(() => caixa.inputValue()).toBe('Não abra amanhã')
-  expect(enviar.mock.calls).toEqual([['lia', 'Bom dia', [], [], '']])
+  expect(enviar.mock.calls).toEqual([['lia', 'Bom dia', [], []]])
 })
 
 test('só com o teclado se troca de canal, se envia e se copia uma mensagem', async () => {
@@ -556,7 +556,7 @@ test('enquanto ela só atende clientes não há o que parar; em uma tarefa dele 
   await parar.waitFor({ state: 'detached' })
   await pagina.getByRole('button', { name: 'Enviar' }).click()
   await parar.waitFor()
-  expect(enviar.mock.calls).toEqual([['ziva', 'Quanto vendemos hoje?', [], [], '']])
+  expect(enviar.mock.calls).toEqual([['ziva', 'Quanto vendemos hoje?', [], []]])
 })
 
 test('o segundo clique de um clique duplo em Enviar não para a tarefa que o primeiro deu', async () => {
@@ -634,7 +634,6 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
       'Veja os arquivos que anexei.',
       ['nota.txt:dez', expect.stringMatching(/^colado-\d+\.png:foto$/)],
       [],
-      '',
     ],
   ])
 })

@@ -31,7 +31,7 @@ test('só os argumentos com padrão são preenchidos; os outros continuam ausent
   // Um botão ligado direto ao método manda o clique.
   void (api.contas.sair as Metodo)({ type: 'click' })
   expect(pedidos).toEqual([
-    ['chat:send', ['ziva', 'oi', [], [], '']],
+    ['chat:send', ['ziva', 'oi', [], []]],
     ['whatsapp:qr', [0]],
     ['whatsapp:status', [3]],
     ['tarefas:agora', ['limpeza', false]],

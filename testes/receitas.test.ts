@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { abrirFornecedor, entrarNoFornecedor, janelaDaGravacao } from '#apoio/fornecedor'
+import { abrirFornecedor, entrarNoFornecedor, janelaAVista } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
 import { ondeAindaEsta } from '#apoio/rastros'
 
@@ -26,7 +26,7 @@ const botao = (name: string) => pagina.getByRole('button', { name, exact: true }
 const ver = (texto: string | RegExp) => pagina.getByText(texto).waitFor({ timeout: 60_000 })
 const passos = () => pagina.locator('.receitas-passos .painel-item').allInnerTexts()
 const travado = (name: string) => botao(name).isDisabled()
-const janelaAberta = () => janelaDaGravacao(aberto.app.pastaDeDados)
+const janelaAberta = () => janelaAVista(aberto.app.temporarios)
 const navegadoresDeFora = () =>
   aberto.app.processos().filter((comando) => comando.includes('--talvim-oculto='))
 
@@ -73,7 +73,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await ver('Você marcou: "R$ 18,90"')
   await pagina.getByLabel('Nome do dado').fill('preco')
   await botao('Nomear').click()
-  await ver('6. Ler preco')
+  await ver('5. Ler preco')
   await janela.close()
   await ver('A janela da gravação foi fechada.')
   await botao('Terminei').click()
@@ -81,11 +81,10 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   const gravados = await passos()
   expect(gravados).toEqual([
     '1. Abrir https://fornecedor.com.br/',
-    '2. Clicar em "Usuário"',
-    '3. Digitar "rosa" em "Usuário"',
-    '4. Digitar a senha guardada em "chave"',
-    '5. Clicar em "Entrar"',
-    '6. Ler preco — de "R$ 18,90"',
+    '2. Digitar "rosa" em "Usuário"',
+    '3. Digitar a senha guardada',
+    '4. Clicar em "Entrar"',
+    '5. Ler preco — o valor, junto de «Açaí:»',
   ])
 
   await botao('Executar agora (teste)').click()
@@ -99,7 +98,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await ver('preco = R$ 18,90')
   await ver('Preços de hoje › Açaí:')
   await botao('Salvar automação').click()
-  await ver('6 passos · fornecedor.com.br · nunca rodou')
+  await ver('5 passos · fornecedor.com.br · nunca rodou')
   expect(fornecedor.entradas).toBe(2)
 
   await app.mandarSair()
@@ -110,8 +109,8 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await ver('preco = R$ 21,40')
 
   fornecedor.reformado = true
-  await executar('última: falhou no passo 6')
-  await ver(/"Açaí:".* — nada foi inventado/)
+  await executar('última: falhou no passo 5')
+  await ver(/não achei na página «Açaí:».* — nada foi inventado/)
   expect(await pagina.getByText('R$ 21,40').count()).toBe(0)
 
   await botao('Corrigir').click()
@@ -120,10 +119,10 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await botao('corrigir este').last().click()
   await botao('marque o elemento na página…').waitFor()
   await sairDaTelaEVoltar()
-  await ver('última: falhou no passo 6: não achei esse elemento na página: "Açaí:"')
+  await ver('última: falhou no passo 5: não achei na página «Açaí:»')
   await botao('marque o elemento na página…').waitFor()
   await janela.getByText(fornecedor.preco).click()
-  await ver('6. Ler preco — de "R$ 21,40"')
+  await ver('5. Ler preco — o valor, junto de «Preços de hoje»')
   await botao('Terminei').click()
   await botao('Executar agora (teste)').click()
   await ver('preco = R$ 21,40')
@@ -145,7 +144,6 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   // Sair com uma gravação aberta não deixa a janela dela para trás, nem meia automação.
   await irPara('Automações')
-  fornecedor.sessoes.clear()
   await pedirGravacao('Pela metade')
   await entrarNoFornecedor(await janelaAberta(), fornecedor)
   await app.mandarSair()

@@ -18,11 +18,11 @@ const PASSOS: PassoDaReceita[] = [
   { acao: 'abrir', url: `https://a.com/${'comprido'.repeat(20)}` },
   {
     acao: 'digitar',
-    alvo: { id: 'chave' },
+    alvo: { coisa: 'chave' },
     segredo: true,
     perguntas: [{ pergunta: `Confiar neste computador? ${'1234'.repeat(30)}`, aceita: true }],
   },
-  { acao: 'ler', alvo: { id: 'saldo' }, nome: 'saldo' },
+  { acao: 'ler', alvo: { coisa: 'saldo' }, nome: 'saldo' },
 ]
 const SALDO: Receita = {
   id: 'saldo',
@@ -141,7 +141,11 @@ test('o passo que espera o novo alvo só deixa de esperar quando um aviso diz is
   const { pagina, avisar, tela, botao } = await abrir('Automações', {}, { nome: 'Outra', corrigindo: 2 })
   const esperando = botao('marque o elemento na página…')
   await esperando.waitFor()
-  const aviso = { passos: PASSOS, legiveis: passosLegiveis(PASSOS), leitura: { amostra: 'R$ 7', alvo: {} } }
+  const aviso = {
+    passos: PASSOS,
+    legiveis: passosLegiveis(PASSOS),
+    leitura: { amostra: 'R$ 7', alvo: { coisa: '(dinheiro)' } },
+  }
   await avisar('talvim:gravacao', aviso)
   await tela().toContain('Você marcou: "R$ 7"')
   expect(await esperando.count()).toBe(1)

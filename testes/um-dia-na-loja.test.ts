@@ -279,8 +279,9 @@ test('de volta à padaria, tudo está como ele deixou, e os segredos ainda abrem
     MENU,
     expect.stringContaining('torta de limão | pronta'),
   ])
-  // Quem só agradece não espera por ninguém.
-  expect([iara.recebidas().length, await loja.talvim.whatsapp.semResposta()]).toEqual([2, {}])
+  // Quem só agradece não espera por ninguém; a dúzia do meio-dia, que a queda levou, ninguém leu.
+  const doCaio = { lia: [{ nome: 'Caio Prado' }] }
+  expect([iara.recebidas().length, await loja.talvim.whatsapp.semResposta()]).toMatchObject([2, doCaio])
 
   const agenda = loja.roteiro('Sobrou algo hoje?', [VER_A_AGENDA], 'Nada mais.')
   await loja.sossegar()

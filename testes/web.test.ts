@@ -124,23 +124,24 @@ async function abrirOsTres(vez: string): Promise<() => string[]> {
   return vivos
 }
 
-const daImpressora = () =>
+/** O da impressora e o da gravação. */
+const perfisTemporarios = () =>
   readdirSync(loja.app.temporarios).filter((nome) => nome.startsWith('talvim-impressora-'))
 
-test('morto no meio de tudo, o aplicativo não deixa navegador, e a abertura apaga o perfil da impressora', async () => {
+test('morto no meio de tudo, o aplicativo não deixa navegador, e a abertura apaga os perfis temporários', async () => {
   const vivos = await abrirOsTres('queda')
   loja.app.sinalizar('SIGKILL')
   await esperar(vivos).toEqual([])
-  expect(daImpressora()).toHaveLength(1)
+  expect(perfisTemporarios()).toHaveLength(2)
 
   await loja.usarPagina(await loja.app.abrir())
-  await esperar(daImpressora).toEqual([])
+  await esperar(perfisTemporarios).toEqual([])
 })
 
 test('sair da conta fecha a página, a impressão e a gravação que estavam abertas', async () => {
   const vivos = await abrirOsTres('saida')
   loja.pagina = await loja.app.aoReabrir(() => loja.pagina.evaluate('void talvim.contas.sair()'))
   await esperar(vivos).toEqual([])
-  await esperar(daImpressora).toEqual([])
+  await esperar(perfisTemporarios).toEqual([])
   expect(await loja.talvim.receitas.gravando()).toMatchObject({ gravando: false })
 })

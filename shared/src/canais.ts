@@ -214,9 +214,12 @@ export type Canais = {
   'receitas:nomearLeitura': (nome: string) => boolean
   'receitas:encerrar': () => GravacaoEncerrada
   'receitas:corrigir': (id: string) => RespostaDeReceita
+  /** Outra gravação, para pôr no lugar dela. */
+  'receitas:gravarDeNovo': (id: string) => ComecoDaGravacao
   'receitas:remarcar': (passo: number) => boolean
   'receitas:testar': (rascunho: RascunhoDeReceita, cofreId?: string | null) => ResultadoDaReceita
   'receitas:salvar': (entrada: EntradaDeReceita) => RespostaDeReceita
+  'receitas:aceitarResposta': (id: string) => boolean
   'receitas:apagar': (id: string) => Receita[]
   'receitas:executar': (id: string, valores?: Record<string, string>) => ResultadoDaReceita
 

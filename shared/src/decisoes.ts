@@ -13,6 +13,9 @@ export const TETO_DO_QUE_ELE_LE = 4_000
 
 export const ESCREVEU_DE_NOVO = 'Esta pessoa escreveu de novo depois disto.'
 
+export const deOndeVeio = ({ porCausaDe }: Decisao): string =>
+  porCausaDe ? `Veio da conversa com ${porCausaDe}.` : ''
+
 export const aindaEspera = (decisao: Decisao | undefined): decisao is Decisao =>
   decisao !== undefined && decisao.desfecho === undefined
 

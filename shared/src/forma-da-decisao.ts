@@ -27,6 +27,8 @@ const DESTINO = z.object({
   slot: z.number(),
   /** O número inteiro e o nome; de um grupo, o nome inteiro. */
   nome: z.string(),
+  /** Até quando ela tinha sido lida por quem lhe escreveu isto; ausente quando não tinha. */
+  leuAte: z.string().optional(),
   /** Ele a desmarcou: nenhum sim dele vai a ela. */
   fora: sim,
   /**
@@ -43,6 +45,8 @@ export const DECISAO = z.object({
   oQue: O_QUE_ESPERA,
   /** Quem recebe; ninguém, em uma ordem. */
   destinos: z.array(DESTINO),
+  /** A outra pessoa que a fez escrever isto: o número e o nome. */
+  porCausaDe: z.string().optional(),
   /** O texto pode ir ao celular dele, e ele responder de lá. */
   noCelular: sim,
   /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */

@@ -15,7 +15,10 @@ export type ElementoDescrito = {
 
 export type RecadoDoGravador =
   | { tipo: 'documento' }
-  | { tipo: 'clique'; elemento: ElementoDescrito }
+  /** Ele vai clicar, ou apertar Enter: o que está escrito na página, resumido. */
+  | { tipo: 'gesto'; havia: string }
+  /** `noCampo`: em um campo de escrever, e não em um botão que pode ter o mesmo nome. */
+  | { tipo: 'clique'; elemento: ElementoDescrito; noCampo?: boolean }
   /** Quem corrige um clique também marca: `clicavel` é o que se clicaria ali. */
   | { tipo: 'leitura'; elemento: ElementoDescrito; clicavel: ElementoDescrito }
   /** Um clique no teclado que o site desenha para a senha: qual tecla, não sai da página. */
@@ -43,7 +46,7 @@ export type OrdemAoTocador = {
   host: string
   /** Como "2026-12-28". */
   hoje: string
-  /** O nome que a linha escolhida pelo lugar tinha na gravação e o da que está nele agora. */
+  /** O nome que a linha escolhida pelo lugar tinha na gravação e o da que está nele hoje. */
   nomes?: OutraEscolha[]
 }
 
@@ -52,17 +55,20 @@ export type FalhaDoTocador =
   | 'outro-site'
   | 'nao-achei'
   | 'repetido'
-  | 'sem-linha'
-  | 'sem-coluna'
   | 'sem-dia'
   | 'outra-escolha'
+  | 'pergunta'
   | 'desligado'
   | 'pede-login'
   | 'vazio'
   | 'acao-desconhecida'
 
 export type RespostaDoTocador =
-  | { ok: true; valor?: string; lugar?: string; nomes?: OutraEscolha[] }
-  /** `pagina` é o título do que estava aberto. */
-  | { ok: false; falha: FalhaDoTocador; pagina: string; escolha?: OutraEscolha }
+  /** `parado`: já estava como o clique o deixaria, e nada foi apertado. */
+  | { ok: true; valor?: string; lugar?: string; nomes?: OutraEscolha[]; parado?: boolean }
+  /** `pagina` é o título do que estava aberto; `faltou`, as palavras que já não estão nela. */
+  | { ok: false; falha: FalhaDoTocador; pagina: string; faltou?: string[]; escolha?: OutraEscolha }
   | { ok: false; falha: 'excecao'; erro: string }
+
+/** O que veio à página depois de um gesto: das linhas que vieram na gravação, as de agora, e as que não estavam nela. */
+export type Aparecido = { vieram: string[]; outras: string[] }

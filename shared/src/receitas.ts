@@ -10,59 +10,39 @@ type AcaoDoPasso =
   /** O teclado que um banco desenha para a senha. Só marca o lugar: o que se digitou nele não é guardado. */
   | 'teclado'
 
-/**
- * Onde está o que um passo lê ou clica. Em uma tabela, lista ou calendário vale o que o gestor escolheu (`qual`); fora
- * deles, o texto, o rótulo, o id ou o lugar.
- */
+/** O que um passo lê ou aperta, dito como uma pessoa diria: o que é, e o que está escrito em volta. */
 export type AlvoDoPasso = {
-  texto?: string
-  rotulo?: string
-  id?: string
-  css?: string
-  /** Contadas a partir de 1; `dentroDe` é a legenda da tabela, e `celulas`, quantas havia na linha. */
-  tabela?: { linha: number; coluna: number; dentroDe?: string; celulas?: number }
+  /** As palavras de um botão ou de um campo; do que se lê, e do que não tem palavras, a espécie: "(dinheiro)". */
+  coisa: string
+  /** Os títulos sob os quais está, do mais perto para o mais longe. */
+  titulos?: string[]
+  /** O que está no alto da coluna. */
+  coluna?: string
+  /** Do que é só um texto, as palavras seguintes: no dia em que ele está vazio, não são elas o valor. */
+  depois?: string
   qual?: Qual
   /** O que ele podia escolher no lugar. */
   opcoes?: Qual[]
-  /** Quantos elementos há dele até a linha. */
-  altura?: number
-  /** O que só a linha clicada tinha: a página pode repeti-lo depois, como no título do que ela abre. */
-  escritos?: string[]
-  /** O título da coluna; de uma tabela inteira, os de todas. */
-  colunas?: string[]
-  /** O título sob o qual ele está. */
-  secao?: string
-  /** De um botão, também o título da página toda. */
-  pagina?: string
-  /** De um botão fora de uma lista, o que está escrito no começo da caixa dele, como o nome de uma conta. */
-  caixa?: string
-  /** O que a página mostrava como escolhido para ele, como a loja, o aluno ou o mês. */
+  /** O que a página dizia estar escolhido, como a loja, a aba ou o mês. */
   escolhidos?: string[]
-  /** Como "2026-12-28": por ele se lê uma data que muda com os dias. */
-  gravadoEm?: string
-  /** Entre títulos que só diferem em números ou datas: este mesmo, ou o que estiver na ponta. */
-  secaoPor?: 'nome' | 'primeira' | 'ultima'
-  /** De vários que só o lugar distingue, este. */
-  vez?: { numero: number; de: number }
-  /** De etapas como as de um pedido, o jeito da que está destacada: é ela que se lê. */
-  destaque?: string
-  /** Na gravação, o lugar na página já o distinguia. */
-  lugarUnico?: boolean
+  /** O que havia no alto da página, onde muito site diz de quem ela é. */
+  alto?: string[]
   /** Como o clique deixou uma caixa de marcar, ou algo que ele sempre inverte. */
   ligado?: boolean
   /** As palavras da opção escolhida em uma lista. */
   opcao?: string
-  /** O que reconhece um botão sem palavra nenhuma; em um campo ou em um quadro, o nome que o site lhe dá. */
-  desenho?: string
 }
 
 /** De várias coisas iguais, a que o gestor quer. */
 export type Qual =
-  /** A linha, ou o cartão, que tem estes textos. */
-  | { linha: string[] }
-  | { ponta: Ponta }
-  /** O dia de um calendário ou de uma coluna: "hoje", ou uma data como "2026-12-28". A coluna pode ter várias linhas. */
-  | { dia: string; linha?: string[] }
+  /** A que tem estas palavras em volta. */
+  | { linha: string[]; vez?: Vez }
+  | { ponta: Ponta; vez?: Vez }
+  /** O dia de um calendário ou de uma coluna: "hoje", "2026-12-28" ou, em qualquer mês, "-28". A coluna tem linhas. */
+  | { dia: string; linha?: string[]; vez?: Vez }
+
+/** De duas na mesma linha, que nada distingue, a segunda. */
+export type Vez = { numero: number; de: number }
 
 /** A penúltima, quando o site põe o total depois dela. */
 export const PONTAS = ['primeira', 'ultima', 'penultima'] as const
@@ -92,6 +72,8 @@ export type PassoDaReceita = {
   segundos?: number
   /** As do site por causa deste passo. */
   perguntas?: RespostaAoSite[]
+  /** De um clique ou de um Enter, as linhas que apareceram na página por causa dele. */
+  resposta?: string[]
 }
 
 export type ParametroDaReceita = { nome: string; padrao?: string }
@@ -112,7 +94,18 @@ export type ResultadoDaReceita = {
   falhou?: { passo: number; motivo: string }
   /** O que o site disse em caixas, como que o pedido foi aceito. */
   avisos?: string[]
+  /** Ao último passo, que nenhum outro prova. */
+  resposta?: RespostaDoSite
   duracaoMs: number
+}
+
+export type RespostaDoSite = {
+  /** As linhas que apareceram na gravação e de novo agora. */
+  vieram: string[]
+  /** As que só apareceram na gravação. */
+  faltam: string[]
+  /** As que só apareceram agora. */
+  outras: string[]
 }
 
 export type Receita = {
@@ -156,6 +149,8 @@ export type GravacaoNaTela = {
   janelaFechada: boolean
   /** Só na correção de uma receita salva. */
   receitaId?: string
+  /** A receita salva que esta gravação vai substituir. */
+  noLugarDe?: string
   nome?: string
 }
 
@@ -172,6 +167,10 @@ export type AvisoDeGravacao = {
   erro?: string
 }
 
+/** De "(figura 1x2y)", "figura"; de um botão com palavras, nada. */
+export const especieDoAlvo = (alvo: AlvoDoPasso | undefined): string | undefined =>
+  /^\((\p{L}+)[^)]*\)$/u.exec(alvo?.coisa ?? '')?.[1]
+
 const NOME_DA_PONTA: Record<Ponta, string> = {
   primeira: 'a primeira linha',
   ultima: 'a última linha',
@@ -181,29 +180,25 @@ const NOME_DA_PONTA: Record<Ponta, string> = {
 /** O que a tela mostra em cada opção, e o passo, depois do que ele faz. */
 export function nomeDaEscolha(qual: Qual): string {
   if ('dia' in qual) {
-    const dia = qual.dia === 'hoje' ? 'o dia de hoje' : `o dia ${comBarras(qual.dia)}`
-    return qual.linha ? `${dia}, na linha de «${qual.linha.join(' · ')}»` : dia
+    const dia = qual.dia === 'hoje' ? 'o dia de hoje' : nomeDoDia(qual.dia)
+    return qual.linha?.length ? `${dia}, na linha de «${qual.linha.join(' · ')}»` : dia
   }
   if ('linha' in qual) return `a linha de «${qual.linha.join(' · ')}»`
   return NOME_DA_PONTA[qual.ponta]
 }
 
-/** Um dia é sempre o mesmo ou, se era o da gravação, o de hoje. */
-export const escolhasDoDia = (
+const nomeDoDia = (dia: string): string =>
+  dia.startsWith('-') ? `o dia ${Number(dia.slice(1))} do mês` : `o dia ${comBarras(dia)}`
+
+/** Um dia é sempre o mesmo ou, se era o da gravação, o de hoje. O que se quer vem primeiro. */
+export function escolhasDoDia(
   dia: string,
   hoje: string,
-  linha?: string[],
-): { qual: Qual; opcoes: Qual[] } => ({
-  qual: { dia: dia === hoje ? 'hoje' : dia, linha },
-  opcoes: [
-    { dia: 'hoje', linha },
-    { dia, linha },
-  ],
-})
-
-/** Em um calendário, ele apertou o próprio dia, e não um botão que há nele. */
-export const ehONumeroDoDia = ({ qual, texto = '' }: AlvoDoPasso): boolean =>
-  qual !== undefined && 'dia' in qual && /^\d{1,2}$/.test(texto)
+  emVolta: { linha?: string[]; vez?: Vez } = {},
+): Qual[] {
+  const dias = dia === hoje ? ['hoje', dia] : [dia, 'hoje']
+  return dias.map((escolhido) => ({ ...emVolta, dia: escolhido }))
+}
 
 /** "2026-12-28" vira "28/12/2026". */
 export const comBarras = (dia: string): string => dia.split('-').toReversed().join('/')
@@ -218,3 +213,22 @@ export const usaTeclado = (passos: readonly PassoDaReceita[]): boolean =>
   passos.some(({ acao }) => acao === 'teclado')
 
 export const pedeSenha = (passos: readonly PassoDaReceita[]): boolean => passos.some(({ segredo }) => segredo)
+
+/** O que o site respondeu agora também está certo: das próximas vezes, só se espera o que apareceu nas duas. */
+export function aceitarResposta(
+  passos: PassoDaReceita[],
+  { falhou: _falhou, ...resultado }: ResultadoDaReceita,
+): { passos: PassoDaReceita[]; resultado: ResultadoDaReceita } {
+  const { vieram = [], outras = [] } = resultado.resposta ?? {}
+  const ultimo = passos.at(-1)
+  return {
+    passos: ultimo ? passos.with(-1, { ...ultimo, resposta: vieram }) : passos,
+    resultado: { ...resultado, ok: true, resposta: { vieram, outras, faltam: [] } },
+  }
+}
+
+const COM_ALVO = ['clicar', 'digitar', 'escolher', 'aguardar', 'ler', 'ler_tabela']
+
+/** Gravada por um Talvim que descrevia as coisas de outro jeito: não dá para repeti-la, nem para corrigir um passo só. */
+export const ehDeAntes = (passos: readonly PassoDaReceita[]): boolean =>
+  passos.some(({ acao, alvo }) => COM_ALVO.includes(acao) && alvo?.coisa === undefined)

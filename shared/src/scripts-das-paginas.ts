@@ -1,4 +1,4 @@
-import type { OrdemAoTocador, RespostaDoTocador } from './na-pagina'
+import type { Aparecido, OrdemAoTocador, RespostaDoTocador } from './na-pagina'
 import type { AlvoDoPasso } from './receitas'
 
 /** As funções que o processo principal chama dentro das páginas: tudo o que entra e sai delas vai como JSON. */
@@ -9,6 +9,8 @@ export type ScriptsDasPaginas = {
   receitas: {
     tocar(ordem: OrdemAoTocador): RespostaDoTocador
     enderecoNoQuadro(alvo: AlvoDoPasso): string | undefined
+    oQueHavia(): string
+    oQueApareceu(havia: string, ditas: string[], gravadas: string[]): Aparecido
   }
 }
 

@@ -17,7 +17,7 @@ import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
 import { contarOQueFicouSaindo } from '#main/decisoes/decidir'
-import { dizerOQueFalta } from '#main/decisoes/no-celular'
+import { contarQueEsteveFechado, dizerOQueFalta } from '#main/decisoes/no-celular'
 import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
@@ -32,6 +32,7 @@ import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { connectRelay } from '#main/integrations/relay'
 import { startWebhookServer } from '#main/integrations/webhook'
+import { apagarLoginsDasAutomacoes } from '#main/navegador/janelas'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo/ciclo'
@@ -76,6 +77,8 @@ export async function quandoPronto(): Promise<void> {
   passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
   // Antes de ele poder autorizar outra: as que estão saindo agora são do processo anterior.
   passo('[decisoes] não contei do que ficou saindo:', contarOQueFicouSaindo)
+  // Antes de sair o que venceu com o aplicativo fechado: também disso ele pode ter escrito que sim.
+  passo('[decisoes] não anotei o que ele pode ter respondido:', contarQueEsteveFechado)
   passo('[decisoes] não conferi as que esperam por ele:', conferirDecisoes)
   passo('[chat] não contei dos pedidos que ficaram no meio:', contarPedidosInterrompidos)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
@@ -95,6 +98,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[navegador] não apliquei a escolha do gestor:', () =>
     configurarNavegacao(store.navegacaoWebLigada()),
   )
+  passo('[navegador] não apaguei os logins antigos das automações:', apagarLoginsDasAutomacoes)
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   // O aviso de quem espera, que vem depois, fica por cima deste.
   if (chaveAtiva()) passo('[whatsapp] não contei que o aplicativo ficou fechado:', contarQueFicouFechado)

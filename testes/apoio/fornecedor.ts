@@ -79,18 +79,12 @@ export async function entrarNoFornecedor(janela: Page, { usuario, senha }: Forne
 }
 
 /**
- * A janela da gravação aberta, já com um site dentro. A pasta é a de dados do aplicativo, que precisa ter
- * recebido `--janelas-para-testes`.
+ * A janela que o gestor vê, como a da gravação, já com um site dentro. A pasta é a dos temporários do aplicativo, que
+ * precisa ter recebido `--janelas-para-testes`.
  */
-export const janelaDaGravacao = (pastaDeDados: string): Promise<Page> =>
-  janelaDoPerfil(pastaDeDados, 'talvim-receitas')
-
-/** A de um navegador à vista que tem o perfil em uma pasta de nome assim. */
-export function janelaDoPerfil(pasta: string, perfil: string): Promise<Page> {
+export function janelaAVista(temporarios: string): Promise<Page> {
   const achar = async () => {
-    const arquivo = arquivosDe(pasta).find(
-      (nome) => nome.includes(perfil) && nome.endsWith('DevToolsActivePort'),
-    )
+    const arquivo = arquivosDe(temporarios).find((nome) => nome.endsWith('DevToolsActivePort'))
     const [porta, caminho] = readFileSync(arquivo ?? '', 'utf8').split('\n')
     const navegador = await chromium.connectOverCDP(`ws://127.0.0.1:${porta}${caminho}`, { noDefaults: true })
     const janela = navegador.contexts()[0]?.pages()[0]

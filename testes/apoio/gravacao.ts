@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, vi } from 'vitest'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { ACESSO_DOS_TESTES } from '#main/plataforma/navegadores/lancamento'
@@ -6,13 +8,16 @@ import { encerrarGravacao } from '#main/receitas/gravador'
 import * as tela from '#main/tela/janela-principal'
 import type { AvisoDeGravacao } from '#shared/receitas'
 import { computadorDeTeste } from './computador'
-import { janelaDaGravacao } from './fornecedor'
+import { janelaAVista } from './fornecedor'
 import { abrirInternet } from './internet'
 
 /** O gravador de automações, diante de uma internet só do teste. */
 export async function gravadorDeTeste() {
   process.argv.push(ACESSO_DOS_TESTES)
   const { raiz, apagar } = computadorDeTeste()
+  const temporarios = join(raiz, 'temporarios')
+  mkdirSync(temporarios)
+  process.env.TMPDIR = temporarios
   const internet = await abrirInternet()
   /** O que a tela ouviu da gravação neste teste. */
   const avisos: AvisoDeGravacao[] = []
@@ -33,5 +38,5 @@ export async function gravadorDeTeste() {
     await internet.fechar()
     apagar()
   })
-  return { raiz, internet, avisos, acharJanela: () => janelaDaGravacao(raiz) }
+  return { raiz, internet, avisos, acharJanela: () => janelaAVista(temporarios) }
 }

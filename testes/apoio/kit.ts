@@ -34,6 +34,7 @@ const EQUIPE = [
 
 const nada = () => {}
 const SEM_RELATO: GanchosDaExecucao = {
+  leuAte: '',
   aoPedirAprovacao: nada,
   aoAutorizarEscrita: nada,
   aoNegar: nada,

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { ignorar } from '#main/base/erros'
 import { ESCREVEU_DE_NOVO } from '#shared/decisoes'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
@@ -31,6 +32,15 @@ const cartao = (texto: string | RegExp) =>
   loja.pagina.getByRole('article', { name: 'O Talvim pergunta' }).filter({ hasText: texto })
 const noCartao = (texto: string | RegExp, botao: string | RegExp) =>
   cartao(texto).getByRole('button', { name: botao })
+/** Um clique que cai enquanto a lista rola não vale, e quem o deu clica de novo. */
+async function recusar(texto: string): Promise<void> {
+  let espera = true
+  while (espera) {
+    await noCartao(texto, 'Não').click({ timeout: 5_000 }).catch(ignorar)
+    const saiu = cartao(texto).waitFor({ state: 'detached', timeout: 5_000 })
+    espera = await saiu.then(() => false).catch(() => true)
+  }
+}
 const naLista = () => loja.pagina.getByRole('log')
 
 /** O cliente pergunta, e ela responde depois de ler a tabela. */
@@ -77,10 +87,7 @@ test('o que ele escreve não solta nada: é conversa com ela, que sabe quantos e
     '2 textos seus esperam o gestor.',
   )
   expect([ana, olga].map((cliente) => cliente.recebidas().join()).join()).not.toContain('Temos')
-  for (const texto of ['R$ 7', 'R$ 12']) {
-    await noCartao(texto, 'Não').click()
-    await cartao(texto).waitFor({ state: 'detached' })
-  }
+  for (const texto of ['R$ 7', 'R$ 12']) await recusar(texto)
 })
 
 test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema e largura', async () => {
@@ -137,7 +144,7 @@ test('o cartão que a rolagem põe sob o ponteiro não leva o clique que era de 
   )
   await pedir('E a Olga', [usar('Read', { file_path: tabela }), escrever(olga, 'Abre às 11h.')])
   expect(await sobOPonteiro).toEqual({ noMesmoLugar: true, vale: false })
-  for (const texto of [...textos, '11h']) await noCartao(texto, 'Não').click()
+  for (const texto of [...textos, '11h']) await recusar(texto)
 })
 
 test('um estranho que convence o modelo não ganha nada, nem com o nome que toma, nem com uma pergunta forjada', async () => {

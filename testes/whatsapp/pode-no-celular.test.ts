@@ -60,6 +60,9 @@ test('sem ele escrever nada, tudo o que surgiu chega em uma mensagem; palavras n
     'Ana, sai amanhã!',
     expect.not.stringContaining('sai hoje'),
   ])
+  // Só quem foi respondida deixa de esperar.
+  const esperam = Object.values(await loja.talvim.whatsapp.semResposta()).flat()
+  expect([...new Set(esperam.map(({ nome }) => nome))]).toEqual(['Marcos'])
 })
 
 test('o "sim" ao que uma lhe perguntou vai a ela, e não solta o que um estranho a convenceu a escrever', async () => {

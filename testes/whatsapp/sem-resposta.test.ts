@@ -64,37 +64,45 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem quem fic
   }
 })
 
-test('quem ficou sem resposta espera na lista o fim de semana todo, sai quando o gestor o assume ou já respondeu, e volta se escrever de novo', async () => {
+test('quem ficou sem resposta espera na lista o fim de semana todo, até alguém responder ao que ele escreveu: nem a Obrela que não o leu, nem o gestor que o assume e esquece, o tiram dela', async () => {
   const { talvim } = loja
   await talvim.ants.stop('lia')
-  const [ana, beto] = [loja.cliente('Ana'), loja.cliente('Beto')]
+  const [ana, beto, caio] = [loja.cliente('Ana'), loja.cliente('Beto'), loja.cliente('Caio')]
   ana.escrever('Tem torta?')
   beto.escrever('Tem pudim?')
+  caio.escrever('Tem sonho?')
   const nomes = async () => (await talvim.whatsapp.semResposta()).lia?.map(({ nome }) => nome) ?? []
-  await esperar(nomes).toEqual(['Ana', 'Beto'])
-  await esperar(() => loja.estado().emAberto.map(({ nome }) => nome)).toEqual(['Ana', 'Beto'])
+  const todos = ['Ana', 'Beto', 'Caio']
+  await esperar(nomes).toEqual(todos)
+  await esperar(() => loja.estado().emAberto.map(({ nome }) => nome)).toEqual(todos)
   loja.app.sinalizar('SIGKILL')
   await loja.app.terminou()
   loja.deixarRelogioEm(new Date(loja.agora() + FIM_DE_SEMANA))
   await loja.usarPagina(await loja.app.abrir())
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-  expect(await nomes()).toEqual(['Ana', 'Beto'])
+  expect(await nomes()).toEqual(todos)
 
   await loja.pagina.getByRole('button', { name: /^Já respondi a .* Beto$/ }).click()
-  await esperar(nomes).toEqual(['Ana'])
+  await esperar(nomes).toEqual(['Ana', 'Caio'])
   beto.escrever('Obrigado!')
   beto.escrever('E quindim?')
-  await esperar(nomes).toEqual(['Ana', 'Beto'])
+  await esperar(nomes).toEqual(['Ana', 'Caio', 'Beto'])
 
   await loja.pagina.getByRole('button', { name: /^Assumir a conversa de .* Ana$/ }).click()
   await loja.app.responder('Confirmar')
-  await esperar(nomes).toEqual(['Beto'])
+  await esperar(nomes).toEqual(['Caio', 'Beto'])
   await talvim.ants.start('lia')
-  beto.escrever('Alô?')
-  await esperar(beto.recebidas).toEqual([eco('Alô?')])
+  for (const cliente of [beto, caio]) {
+    cliente.escrever('Alô?')
+    await esperar(cliente.recebidas).toEqual([eco('Alô?')])
+  }
+  // Do Beto ela leu as duas; do Caio, só a de depois de o aplicativo abrir.
+  await esperar(nomes).toEqual(['Caio'])
+  await loja.acertarRelogio(new Date(loja.agora() + 7 * 3_600_000))
+  await esperar(nomes).toEqual(['Ana', 'Caio'])
+  await loja.pagina.getByRole('button', { name: 'Já respondi a todos' }).click()
+  await loja.app.responder('Confirmar')
   await esperar(nomes).toEqual([])
-  await talvim.whatsapp.devolverConversa(ana.chatId)
-  expect(await nomes()).toEqual([])
   await loja.acertarRelogio(new Date())
 })
 

@@ -285,11 +285,14 @@ describe('o que espera por ele e pede o código', () => {
     esperar({ tipo: 'ordem', ordem: 'Abra aos domingos.' })
     const [, numero] = (await lida(1)).match(/"sim (\d+)"/) ?? []
     escrever(`sim ${numero}`)
-    await noCelular(2)
-    escrever('pode')
-    expect((await noCelular(3))[2]?.texto).toContain('Não era o código')
+    const pergunta = (await noCelular(2))[1]?.texto
     escrever('pendentes')
-    expect((await noCelular(4))[3]?.texto).toContain(`"sim ${numero}"`)
+    expect((await noCelular(3))[2]?.texto).toBe(pergunta)
+    escrever('pode')
+    expect((await noCelular(4))[3]?.texto).toContain('Não era o código')
+    // Ninguém o pediu: ele lê o que espera, e como se responde.
+    escrever(celular.errado())
+    expect((await noCelular(5))[4]?.texto).toMatch(new RegExp(`descartei esse código.*"sim ${numero}"`, 's'))
     expect(ordens()).not.toContain('domingos')
   })
 

@@ -77,7 +77,9 @@ export function contarPerdida(recebida: Recebida, porque: Porque, semPressa = fa
 export function guardarQuemALimpezaDeixa(): () => void {
   const todas = store.emAberto().filter((uma) => !jaOuviuTudo(uma))
   return () => {
-    for (const uma of todas) store.deixarEmAberto(uma.porque ? uma : cortada(uma, LIMPOU))
+    // Com o feed, as Obrelas esqueceram o que eles escreveram.
+    for (const uma of todas)
+      store.deixarEmAberto({ promessa: 'pessoa', ...(uma.porque ? uma : cortada(uma, LIMPOU)) })
     contarPerdidas()
   }
 }

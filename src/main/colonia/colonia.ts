@@ -49,9 +49,10 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
     textosDosContatos: () => textosDosContatos(runtimeDe),
     avisarGestor,
-    deixarEsperandoOGestor: (obrelaId, conversa, assunto) => {
+    // A resposta que espera com ela responde também a isto.
+    deixarEsperandoOGestor: (obrelaId, conversa, assunto, chegouEm) => {
       const porque = `${store.nomeDe(obrelaId)} deixou uma pergunta deste cliente com você.`
-      store.deixarPrometido(conversa, { promessa: 'gestor', porque, assunto, obrelaId })
+      store.deixarPrometido(conversa, { promessa: 'gestor', porque, assunto, obrelaId, chegouEm })
       avisarTela('talvim:antsChanged')
     },
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),

@@ -8,13 +8,13 @@ import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { irAoDisco } from '#main/caminhos/disco'
 import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
-import { codigoDoPedido, concluida } from '#main/store/conversas/decisoes'
+import { codigoDoPedido, concluida, semElaSair } from '#main/store/conversas/decisoes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import { respondiaA, soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
+import { soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -97,7 +97,7 @@ export function retirar(obrelaId: string, codigo: string, atendendo?: string): D
   const pedido = store.listMessages(obrelaId).find((uma) => codigoDoPedido(uma) === codigo)
   if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return undefined
   if (atendendo !== undefined && !soRespondeA(atendendo)(pedido)) return undefined
-  mudarDecisao(pedido.id, { ...pedido.decisao, desfecho: `${store.nomeDe(obrelaId)} retirou isto.` })
+  mudarDecisao(pedido.id, semElaSair(pedido.decisao, `${store.nomeDe(obrelaId)} retirou isto.`))
   return pedido.decisao
 }
 
@@ -144,7 +144,7 @@ async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMand
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
     const como = comoFicou(await sair(runtime, destino, oQue, conteudo))
     ficou(como)
-    if (como.estado === 'saiu') contarQueSaiu(runtime, id, oQue, destino)
+    if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)
   }
 }
 
@@ -155,13 +155,9 @@ function comoFicou(saida: Saida): ComoFicou {
 
 function contarQueSaiu(
   runtime: AntRuntime,
-  id: string,
   oQue: ParaMandar,
-  { para, slot, nome }: DestinoDaDecisao,
+  { para, slot, nome, leuAte = '' }: DestinoDaDecisao,
 ): void {
-  const mensagem = mensagemCom(id)
-  // O aviso que outra pessoa causou não responde ao que esta escreveu.
-  const leuAte = mensagem && (!mensagem.sobre || respondiaA(para)(mensagem)) ? mensagem.createdAt : ''
   lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
   runtime.colonia.contarRespostaNoFeed({ chatId: para, slot }, runtime.ant, { de: 'gestor', leuAte })
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)

@@ -88,8 +88,8 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
     colonia.pedirDecisoes('ziva', pedidos, { trava, longe: false, sobre: CIDA })
     return store.listMessages('ziva').at(-1)
   }
-  const { id = '', text } = avisar(ferrolhoAberto()) ?? {}
-  expect(text).toBe('Ziva quer avisar outras pessoas.')
+  const { id = '', text, decisao } = avisar(ferrolhoAberto()) ?? {}
+  expect([text, decisao?.porCausaDe]).toEqual(['Ziva quer avisar outras pessoas.', '+55 41 98888-0003'])
   deixarDeFora(id, ANA, 0, true)
   canaisDaConversa['decisoes:naoPerguntarMais'](id, true)
   await responder(id, true)
@@ -136,7 +136,9 @@ test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, 
     const codigo = id.slice(0, 8)
     expect(colonia.retirarPedido('tevo', codigo, aqui)).toBeUndefined()
     expect(colonia.retirarPedido('ziva', codigo, aqui) !== undefined).toBe(eDela)
-    expect(cartao(id)?.decisao?.desfecho).toBe(eDela ? 'Ziva retirou isto.' : undefined)
+    expect(cartao(id)?.decisao?.desfecho).toBe(
+      eDela ? 'Ziva retirou isto. Não foi para +55 41 98888-0001.' : undefined,
+    )
     expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui)).toBe('')
   },
 )
@@ -270,7 +272,7 @@ const limpar = (motivo: 'pedido-do-gestor' | 'numero-novo') => () =>
 test.each<[string, RegExp, string[], () => unknown]>([
   ['a demissão', /porque ela saiu da equipe/, DA_ANA, () => demitir('ziva')],
   ['sem o acesso', /porque ela já não pode/, DA_ANA, () => canaisDaEquipe['ants:setAcesso']('ziva', {})],
-  ['em três dias', /porque passaram três dias/, DA_ANA, passarOPrazo],
+  ['em três dias', /^Passaram três dias .* Não foi para um contato\.$/, DA_ANA.slice(1), passarOPrazo],
   ['a limpeza', /porque o que veio do WhatsApp/, DE_TODOS, limpar('pedido-do-gestor')],
   ['um número novo', /porque o que veio do WhatsApp/, DE_TODOS, limpar('numero-novo')],
   [
@@ -287,7 +289,8 @@ test.each<[string, RegExp, string[], () => unknown]>([
     store.gravarAgora()
     expect(ondeAindaEsta(pastaDoCliente(), TEXTO)).not.toEqual([])
     await fazer()
-    expect(cartao(aberta)?.text ?? '').toMatch(frase)
+    const { decisao, text = '' } = cartao(aberta) ?? {}
+    expect(decisao?.desfecho ?? text).toMatch(frase)
     await responder(aberta, true).catch(() => {})
     expect(enviadas(ANA)).toEqual([])
     for (const _ of [1, 2]) store.gravarAgora()

@@ -10,8 +10,9 @@ import { estadoDe } from '#main/store/estado/estado-do-disco'
 import { celularDoDisco, sortearNumero } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { contarOQueFicouSaindo } from './decidir'
-import { dizerOQueFalta } from './no-celular'
+import { contarQueEsteveFechado, dizerOQueFalta } from './no-celular'
 import { pedirDecisoes } from './pedir'
+import { conferirDecisoes } from './validade'
 
 const GESTOR = '5541999998888@c.us'
 const [ANA, BETO, CIDA] = ['5541988880001@c.us', '5541988880002@c.us', '5541988880003@c.us'] as const
@@ -177,6 +178,8 @@ test('fechado no meio de um envio, ou sem internet para contar, ele lê depois a
   const presa = conta.servico.whatsapp.segurar('enviar', BETO)
   escrever(`sim ${numero}`)
   await presa.chegou
+  escrever(`não ${numero}`)
+  expect(await le()).toBe(`${numero}: isto já está saindo, e não dá mais para parar.`)
   // O que a próxima abertura acha no disco.
   contarOQueFicouSaindo()
   conta.servico.whatsapp.falhar('enviar')
@@ -190,6 +193,30 @@ test('fechado no meio de um envio, ou sem internet para contar, ele lê depois a
       /O aplicativo fechou.*> A rua está em obras\.\nSaiu para \S+ 41 98888-0001\. Não sei se chegou a .*0002:.*Ainda falta .*0003\.\nPara mandar, responda "sim \d+"/s,
     )
   presa.soltar()
+})
+
+test('o que ele respondeu com o aplicativo fechado não chega: ao abrir, ele lê isso uma vez, e o que espera', async () => {
+  espera('Ana, sai hoje.', [ANA])
+  await meioMinuto()
+  const [numero] = numerosDe(await le())
+  // O que a próxima abertura faz, ainda sem internet.
+  contarQueEsteveFechado()
+  conta.servico.whatsapp.falhar('enviar')
+  await dizerOQueFalta(colonia)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await le()).toMatch(
+    new RegExp(`^O Talvim esteve fechado.*não chegou\\..*> Ana, sai hoje\\..*"sim ${numero}"`, 's'),
+  )
+  await dizerOQueFalta(colonia)
+  expect(enviadas(GESTOR)).toHaveLength(jaLidas)
+  // Fechado até ela vencer.
+  vi.setSystemTime(Date.now() + 72 * 3_600_000)
+  contarQueEsteveFechado()
+  conferirDecisoes()
+  await dizerOQueFalta(colonia)
+  expect(await le()).toContain(
+    `${numero}: passaram três dias sem a sua resposta. Não foi para um contato.\n> Ana, sai hoje.`,
+  )
 })
 
 test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe como responder a ela', async () => {

@@ -8,7 +8,7 @@ import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { quandoCurto } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
-import { estadoDoToken, tokenAtivo } from '#main/gestor/token/autenticador'
+import { comAutenticador, tokenAtivo } from '#main/gestor/token/autenticador'
 import { citar } from '#main/integrations/formato-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { oQueHouve } from '#main/store/conversas/decisoes'
@@ -18,6 +18,7 @@ import { comoChamar } from '#shared/chamada'
 import {
   aindaEspera,
   type Decisao,
+  deOndeVeio,
   ESCREVEU_DE_NOVO,
   type OQueEspera,
   pedeCodigo,
@@ -45,6 +46,8 @@ let relogio: NodeJS.Timeout | undefined
 
 const AINDA_SO_NA_MEMORIA =
   'O computador não está conseguindo gravar: se o Talvim fechar agora, ele esquece as suas últimas respostas, e pergunta de novo.'
+const ESTEVE_FECHADO =
+  'O Talvim esteve fechado, e o que você escreveu aqui nesse tempo não chegou. Veja o que esperava por você:'
 const NO_COMPUTADOR = `no ${TELAS.obreleiro}, no computador`
 const LIGUE_O_AUTENTICADOR = `ligue o autenticador em ${CAMINHOS.gestor}`
 
@@ -57,11 +60,6 @@ export const asQueEsperam = (): ComDecisao[] => store.listMessages().filter(espe
 /** O que veio de fora ele pode ler em qualquer lugar; um arquivo da empresa e a agenda, só com o autenticador. */
 export const podeLerLa = ({ aoCelular }: Pick<Ferrolho, 'aoCelular'> = {}): boolean =>
   !aoCelular || (aoCelular === 'com-autenticador' && tokenAtivo())
-
-export const comAutenticador = (): boolean => {
-  const { ativo, semChave } = estadoDoToken()
-  return ativo && !semChave
-}
 
 /** O da última pergunta, se quem receberia a mensagem não escreveu depois dela. */
 export function numeroQueVale({ id, decisao }: ComDecisao): number | undefined {
@@ -95,12 +93,20 @@ function dizerDaquiAPouco(colonia: Colonia, emMs: number): void {
   }, emMs)
 }
 
+/** Ao abrir. O serviço não entrega o que ele respondeu com o aplicativo fechado, e ele contaria com isso. */
+export function contarQueEsteveFechado(): void {
+  const esperam = asQueEsperam()
+  if (esperam.some(({ id }) => ultimoNumero(id)))
+    store.anotarPorDizer(esperam.map(({ id }) => ({ mensagem: id, como: 'reabriu' })))
+}
+
 /** Também ao abrir: o aplicativo pode ter fechado antes de lhe dizer algo. */
 export async function dizerOQueFalta(colonia: Colonia): Promise<void> {
   const chatId = store.chatDoGestor()
   // O que houve com a que está saindo, ele lê quando ela terminar.
   const quais = store.celularDoGestor().porDizer.filter(({ mensagem }) => !estaSaindo(mensagem))
-  if (chatId) await dizer({ chatId, slot: SLOT_PADRAO, colonia }, quais)
+  const antes = quais.some(({ como }) => como === 'reabriu') ? [ESTEVE_FECHADO] : []
+  if (chatId) await dizer({ chatId, slot: SLOT_PADRAO, colonia }, quais, antes)
 }
 
 /** Uma mensagem do próprio aplicativo; `antes` vem no começo dela. O que não sair, ele lê depois. */
@@ -146,7 +152,7 @@ async function mandar(
 /** Vazio quando já não há o que dizer. */
 function comoEleLe(uma: HillMessage, como: PorDizer['como']): string {
   if (esperaPorEle(uma)) return perguntar(uma, como)
-  if (como === 'resposta') return oQueFoi(uma)
+  if (como === 'resposta' || como === 'reabriu') return oQueFoi(uma)
   if (!ehRecado(uma) || uma.resolvida) return ''
   return como === 'aviso'
     ? `${store.nomeDe(uma.channelId)} precisa da sua resposta. ${oTextoEsta()}`
@@ -173,15 +179,15 @@ function oQueElaConta({ id, channelId }: ComDecisao): string {
     : ''
 }
 
-/** O que já não espera por ele. Com o número, ele sabe do que se fala. */
-export function oQueFoi(
-  { id, channelId, text, decisao }: HillMessage,
-  numero = ultimoNumero(id)?.numero,
-): string {
+/** O que já não espera por ele. Com o número, ele sabe do que se fala, mas só no mesmo dia. */
+export function oQueFoi(uma: HillMessage, numero = ultimoNumero(uma.id)?.numero): string {
+  const { channelId, text, createdAt, decisao } = uma
   const houve = decisao?.desfecho ?? text
-  if (numero === undefined) return decisao ? `${text}\n${citar(conteudo(decisao.oQue))}\n${houve}` : houve
+  const lembra = numero !== undefined && ehDeHoje(createdAt)
+  const oQueEra = decisao?.noCelular && !lembra ? `\n${citar(conteudo(decisao.oQue))}` : ''
+  if (numero === undefined) return decisao ? `${text}${oQueEra}\n${houve}` : houve
   const comecaPeloNome = houve.startsWith(store.nomeDe(channelId))
-  return `${numero}: ${comecaPeloNome ? houve : houve.charAt(0).toLowerCase() + houve.slice(1)}`
+  return `${numero}: ${comecaPeloNome ? houve : houve.charAt(0).toLowerCase() + houve.slice(1)}${oQueEra}`
 }
 
 function perguntar(uma: ComDecisao, como: PorDizer['como']): string {
@@ -192,6 +198,7 @@ function perguntar(uma: ComDecisao, como: PorDizer['como']): string {
   const jaFoi = destinos.some(({ estado }) => estado)
   const linhas = [
     text,
+    deOndeVeio(decisao),
     falta && !jaFoi && `Para ${falta}:`,
     citar(conteudo(oQue)),
     oQueElaConta(uma),
@@ -217,11 +224,11 @@ export function conteudo(oQue: OQueEspera): string {
   }
 }
 
+const ehDeHoje = (em: string): boolean => new Date(em).toDateString() === new Date().toDateString()
+
 /** O "hoje" que ela escreveu ontem já passou. */
 const deOutroDia = ({ createdAt }: ComDecisao): string =>
-  new Date(createdAt).toDateString() === new Date().toDateString()
-    ? ''
-    : `Ela escreveu isto ${quandoCurto(createdAt, Date.now())}.`
+  ehDeHoje(createdAt) ? '' : `Ela escreveu isto ${quandoCurto(createdAt, Date.now())}.`
 
 function comoResponder(uma: ComDecisao): string {
   const comCodigo = pedeCodigo(uma.decisao)

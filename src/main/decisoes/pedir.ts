@@ -58,9 +58,10 @@ function mostrarDecisoes(
   { sobre, aviso }: { sobre: string | undefined; aviso: boolean },
   marcasDe: (pedido: PedidoDeDecisao) => Marcas,
 ): HillMessage[] {
+  const quem = (chatId: string) => quemE(chatId, runtime.colonia.contatosConhecidos())
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
   for (const pedidoDela of pedidos) {
-    const { oQue: pedido, para } = pedidoDela
+    const { oQue: pedido, para, leuAte } = pedidoDela
     const oQue = comoEleLe(pedido)
     const chave = JSON.stringify(oQue)
     const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
@@ -68,11 +69,7 @@ function mostrarDecisoes(
     const jaEsta = (chatId: string) =>
       um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
     if (para && !jaEsta(para.chatId))
-      um.destinos.push({
-        para: para.chatId,
-        slot: para.slot,
-        nome: quemE(para.chatId, runtime.colonia.contatosConhecidos()),
-      })
+      um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), leuAte })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)
@@ -84,6 +81,7 @@ function mostrarDecisoes(
       oQue,
       destinos: novos,
       ...marcas,
+      ...(sobre && aviso && { porCausaDe: quem(sobre) }),
       ...(aviso && oQue.tipo === 'texto' && !jaEscolhidos && marcas.livre && { naoPerguntarMais: false }),
     }
     const deNovo = jaEscolhidos && marcas.livre ? ', e hoje já avisou outros por causa do mesmo cliente' : ''

@@ -1,7 +1,7 @@
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
-import { largarPedidosDeToken, pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
-import { tokenAtivo } from '#main/gestor/token/autenticador'
+import { largarPedidosDeToken, pedirTokenDoGestor, perguntaDePe } from '#main/gestor/token/aprovacoes'
+import { comAutenticador, tokenAtivo } from '#main/gestor/token/autenticador'
 import { ehSoUmCodigo } from '#main/gestor/token/totp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { numerosEm, type PorDizer } from '#main/store/gestor/celular'
@@ -12,7 +12,6 @@ import { decidir, estaSaindo } from './decidir'
 import {
   asQueEsperam,
   type ComDecisao,
-  comAutenticador,
   conteudo,
   dizer,
   esperaPorEle,
@@ -25,6 +24,8 @@ import {
 
 type Linha = LinhaDoGestor & { runtimeDe: (obrelaId: string) => AntRuntime }
 
+const NAO_PEDI_O_CODIGO =
+  'Eu não tinha pedido o código do autenticador agora, e descartei esse código. Isto espera por você:'
 const OUTRO_CODIGO = 'Antes, responda ao código que eu já pedi. Depois, escreva de novo o "sim" com o número.'
 
 /**
@@ -47,29 +48,38 @@ function oQueEleQuer(linha: Linha, escrito: string, digitou: boolean): (() => Pr
     if ((dito === 'sim' && numeros.length > 0) || (dito === 'nao' && numeros.some(mensagemDe)))
       return () => responder(linha, numeros, dito === 'sim')
   }
-  const espera = numeroQueEsperaEm(escrito)
   // "472 518" também pode ser o código do autenticador.
-  if (!espera || (tokenAtivo() && ehSoUmCodigo(escrito))) return undefined
-  return () => dizer(linha, [], [soONumero(espera)])
+  if (tokenAtivo() && ehSoUmCodigo(escrito)) {
+    const cedoDemais = digitou && !perguntaDePe(linha.chatId) && asQueEsperam().length > 0
+    return cedoDemais ? () => mostrarPendentes(linha, [NAO_PEDI_O_CODIGO]) : undefined
+  }
+  const espera = numeroQueEsperaEm(escrito)
+  return espera ? () => dizer(linha, [], [soONumero(espera)]) : undefined
 }
 
 const soONumero = (numero: number): string =>
   `Escreva só "sim ${numero}" ou "não ${numero}". Nenhuma Obrela leu a sua mensagem: se era para uma delas, mande de novo sem o ${numero}.`
 
-function mostrarPendentes(linha: Linha): Promise<void> {
-  const quais = asQueEsperam().map(({ id }): PorDizer => ({ mensagem: id, como: 'pergunta' }))
+function mostrarPendentes(linha: Linha, antes: readonly string[] = []): Promise<void> {
+  // O que ele já soltou está na pergunta do código, ou saindo.
+  const quais = asQueEsperam()
+    .filter(({ id }) => !porCodigo.includes(id) && !estaSaindo(id))
+    .map(({ id }): PorDizer => ({ mensagem: id, como: 'pergunta' }))
+  const codigo = perguntaDePe(linha.chatId)
   // A que ainda ia chegar a ele não chega duas vezes.
   store.anotarPorDizer(quais)
-  return dizer(linha, quais, quais.length > 0 ? [] : ['Nada espera por você.'])
+  const nada = codigo || quais.length > 0 ? '' : 'Nada espera por você.'
+  return dizer(linha, quais, [...antes, codigo, nada].filter(Boolean))
 }
 
 async function responder(linha: Linha, numeros: readonly number[], sim: boolean): Promise<void> {
-  // Da que está saindo, ele lê o que houve quando ela terminar.
-  const quais = numeros.filter((numero) => !estaSaindo(mensagemDe(numero)?.id))
-  const esperam = quais.flatMap((numero) => mensagemDe(numero) ?? []).filter(esperaPorEle)
-  const jaForam = quais.filter((numero) => !esperam.some(({ id }) => id === mensagemDe(numero)?.id))
+  const esperam = numeros
+    .flatMap((numero) => mensagemDe(numero) ?? [])
+    .filter(esperaPorEle)
+    .filter(({ id }) => !estaSaindo(id))
+  const jaForam = numeros.filter((numero) => !esperam.some(({ id }) => id === mensagemDe(numero)?.id))
   // Se quem a receberia escreveu depois da pergunta, ele a lê de novo, com outro número.
-  const valem = esperam.filter((uma) => !sim || quais.includes(numeroQueVale(uma) ?? 0))
+  const valem = esperam.filter((uma) => !sim || numeros.includes(numeroQueVale(uma) ?? 0))
   const comCodigo = valem.filter(({ decisao }) => sim && pedeCodigo(decisao))
   const porAprovar = comAutenticador() ? comCodigo : []
   await cumprir(linha, sim, {
@@ -97,6 +107,7 @@ async function cumprir(
 
 function oQueFoiDo(numero: number): string {
   const uma = mensagemDe(numero)
+  if (estaSaindo(uma?.id)) return `${numero}: isto já está saindo, e não dá mais para parar.`
   if (uma) return oQueFoi(uma, numero)
   const pendentes = asQueEsperam().length > 0 ? ' Para ler o que espera por você, escreva "pendentes".' : ''
   return `${numero}: nada espera com este número, e nada saiu.${pendentes} Se era para uma Obrela, comece pelo nome dela.`

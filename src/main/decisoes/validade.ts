@@ -1,4 +1,5 @@
 import { ehGrupo, expirou } from '#main/base/chats'
+import { semElaSair } from '#main/store/conversas/decisoes'
 import { MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
@@ -15,16 +16,16 @@ import type { HillMessage } from '#shared/mensagens'
 import { mudarDecisao } from './mostrar'
 
 const PRAZO_MS = HORAS_DE_UMA_DECISAO * 60 * 60_000
+const VENCEU = 'Passaram três dias sem a sua resposta.'
 
 /** Por que ela já não pode sair. */
-type PorQueAcabou = 'demitida' | 'sem-acesso' | 'sem-numero' | 'limpeza' | 'venceu'
+type PorQueAcabou = 'demitida' | 'sem-acesso' | 'sem-numero' | 'limpeza'
 
 const PORQUE: Record<PorQueAcabou, string> = {
   demitida: 'ela saiu da equipe',
   'sem-acesso': 'ela já não pode escrever pelo WhatsApp da empresa',
   'sem-numero': 'o número da empresa por onde sairia foi desconectado ou trocado',
   limpeza: 'o que veio do WhatsApp foi apagado deste computador',
-  venceu: 'passaram três dias sem a sua resposta',
 }
 const O_QUE_ERA: Record<OQueEspera['tipo'], { era: string; saiu: string; naoSaiu: string }> = {
   texto: { era: 'Uma mensagem dela', saiu: 'saiu', naoSaiu: 'não saiu' },
@@ -53,11 +54,10 @@ function fim(decisao: Decisao, porque: PorQueAcabou): string {
 }
 
 /** Vazia enquanto ela vale. */
-export function porQueNaoVale({ channelId, createdAt, decisao }: HillMessage): string {
+export function porQueNaoVale({ channelId, decisao }: HillMessage): string {
   if (!aindaEspera(decisao)) return ''
   const ant = store.getAnt(channelId)
   if (!ant?.hired) return fim(decisao, 'demitida')
-  if (expirou(createdAt, Date.now(), PRAZO_MS)) return fim(decisao, 'venceu')
   const numeros = store.numerosDeWhatsApp().map(({ slot }) => slot)
   for (const { para, slot } of quemEspera(decisao)) {
     if (!numeros.includes(slot)) return fim(decisao, 'sem-numero')
@@ -71,22 +71,24 @@ export function porQueNaoVale({ channelId, createdAt, decisao }: HillMessage): s
 /** Já sem telefone: não se relê a cada minuto. */
 const limpas = new WeakSet<Decisao>()
 
-/** De minuto em minuto, e quando algo que a segura muda. Do que ele já decidiu, com o prazo saem só os telefones. */
+/** De minuto em minuto, e quando algo que a segura muda. Com o prazo ela deixa de esperar, e saem só os telefones. */
 export function conferirDecisoes(): void {
   for (const mensagem of store.listMessages()) {
     const { id, createdAt, decisao } = mensagem
     if (!decisao) continue
     const porque = porQueNaoVale(mensagem)
     if (porque) mudarDecisao(id, undefined, porque)
-    else if (decisao.desfecho !== undefined && expirou(createdAt, Date.now(), PRAZO_MS))
-      largarTelefones(id, decisao, decisao.desfecho)
+    else if (expirou(createdAt, Date.now(), PRAZO_MS) && !limpas.has(decisao)) {
+      const limpa = semTelefones(aindaEspera(decisao) ? semElaSair(decisao, VENCEU) : decisao)
+      if (JSON.stringify(limpa) === JSON.stringify(decisao)) limpas.add(decisao)
+      else mudarDecisao(id, limpa)
+    }
   }
 }
 
 /** A quem foi e o que dizia ficam, como os nomes no resto da conversa dela. */
-function largarTelefones(id: string, decisao: Decisao, desfecho: string): void {
-  if (limpas.has(decisao)) return
-  const { oQue, destinos } = decisao
+function semTelefones(decisao: Decisao): Decisao {
+  const { oQue, destinos, porCausaDe, desfecho = '' } = decisao
   const redigir = (texto: string) => redigirIdentificadores(texto).texto
   const semTelefone = (texto: string) =>
     redigir(texto)
@@ -96,14 +98,13 @@ function largarTelefones(id: string, decisao: Decisao, desfecho: string): void {
       .map((depois, i) => (i > 0 ? depois.replace(')', '') : depois))
       .join('')
       .replaceAll(MARCA_CONTATO_REMOVIDO, 'um contato')
-  const limpa: Decisao = {
+  return {
     ...decisao,
     oQue: comTextos(oQue, redigir),
     destinos: destinos.map((um) => ({ ...um, para: MARCA_CONTATO_REMOVIDO, nome: semTelefone(um.nome) })),
+    ...(porCausaDe && { porCausaDe: semTelefone(porCausaDe) }),
     desfecho: semTelefone(desfecho),
   }
-  if (JSON.stringify(limpa) === JSON.stringify(decisao)) limpas.add(decisao)
-  else mudarDecisao(id, limpa)
 }
 
 function comTextos(oQue: OQueEspera, mudar: (texto: string) => string): OQueEspera {

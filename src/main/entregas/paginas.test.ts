@@ -4,7 +4,7 @@ import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { quadrado } from '#apoio/desenhos'
-import { janelaDoPerfil } from '#apoio/fornecedor'
+import { janelaAVista } from '#apoio/fornecedor'
 import { abrirTela } from '#apoio/tela'
 import { ACESSO_DOS_TESTES } from '#main/plataforma/navegadores/lancamento'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
@@ -78,7 +78,7 @@ test('a página que ele abre aparece inteira, e nada nela roda, sai do computado
   for (const [nome, conteudo, fotos] of paginas()) {
     writeFileSync(join(pasta, nome), conteudo)
     expect(await abrirArquivo(join(pasta, nome))).toBe(true)
-    const janela = await janelaDoPerfil(temporarios, 'talvim-')
+    const janela = await janelaAVista(temporarios)
     await janela.getByText('Promoção', { exact: true }).filter({ visible: true }).waitFor()
     if (fotos) await expect.poll(() => janela.title()).toBe(`${nome} — sem internet`)
     for (const link of ['o site', 'o e-mail', 'Enviar'])

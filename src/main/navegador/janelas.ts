@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { ignorar } from '#main/base/erros'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { type JanelaAVista, NavegadorAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
 import type { JanelaDeLeitura, Responder } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { Particoes } from '#main/plataforma/navegadores/leitura/particoes'
-import { apagarDoNavegador } from '#main/plataforma/navegadores/ocultos/sobras'
+import { apagarDoNavegador, limparSobrasDosOcultos } from '#main/plataforma/navegadores/ocultos/sobras'
 import { destinosPermitidos } from './enderecos'
 
 const JANELA_DE_GRAVACAO = {
@@ -15,7 +16,7 @@ const JANELA_DE_GRAVACAO = {
 }
 
 const particoes = new Particoes(destinosPermitidos)
-let daGravacao: NavegadorAVista | undefined
+const daGravacao = new NavegadorAVista(destinosPermitidos, JANELA_DE_GRAVACAO)
 
 /**
  * Uma janela oculta e ainda vazia, com os cookies só deste dono (uma Obrela ou uma automação); quem a abre a fecha.
@@ -28,19 +29,11 @@ export const abrirJanelaDeLeitura = (dono: string): Promise<JanelaDeLeitura> =>
  * Para agir em um site: sem nada do que os sites guardaram antes, e o que eles guardarem some com ela. Quem a abre
  * responde às perguntas deles.
  */
-export async function abrirJanelaDoZero(dono: string, responder: Responder): Promise<JanelaDeLeitura> {
-  await apagarLoginsAntigos().catch((erro: unknown) =>
-    console.error('[navegador] não apaguei os logins antigos das automações:', erro),
-  )
-  return particoes.abrirJanela(pastaDaParticao(dono), responder)
-}
+export const abrirJanelaDoZero = (dono: string, responder: Responder): Promise<JanelaDeLeitura> =>
+  particoes.abrirJanela(pastaDaParticao(dono), responder)
 
-/** À vista do gestor, com os cookies de todas as gravações e de mais ninguém. Uma por vez. */
-export function abrirJanelaDeGravacao(): Promise<JanelaAVista> {
-  const pasta = join(arquivoDoCliente('navegacao'), 'talvim-receitas')
-  daGravacao ??= new NavegadorAVista(pasta, destinosPermitidos, JANELA_DE_GRAVACAO)
-  return daGravacao.abrirJanela()
-}
+/** À vista do gestor, e também do zero. Uma por vez. */
+export const abrirJanelaDeGravacao = (): Promise<JanelaAVista> => daGravacao.abrirJanela()
 
 /** Quem vier depois com o mesmo id não herda os logins dele. */
 export const apagarParticao = (dono: string): Promise<void> => particoes.apagar(pastaDaParticao(dono))
@@ -48,11 +41,16 @@ export const apagarParticao = (dono: string): Promise<void> => particoes.apagar(
 export const levarParticaoParaOutroId = (de: string, para: string): Promise<void> =>
   particoes.mover(pastaDaParticao(de), pastaDaParticao(para))
 
-/** Cada automação já teve os seus; hoje nenhuma os lê. */
-async function apagarLoginsAntigos(): Promise<void> {
+/**
+ * A gravação e cada automação já guardaram os seus no disco; hoje ninguém os lê. O que o Windows ainda segurar fica
+ * para a próxima abertura.
+ */
+export async function apagarLoginsDasAutomacoes(): Promise<void> {
+  // Um navegador que sobrou os escreveria de novo.
+  await limparSobrasDosOcultos().catch(ignorar)
   const pasta = arquivoDoCliente('navegacao')
   const nomes = existsSync(pasta) ? await readdir(pasta) : []
-  const antigas = nomes.filter((nome) => nome.startsWith('talvim-nav-receita-'))
+  const antigas = nomes.filter((nome) => /^talvim-(receitas$|nav-receita-)/.test(nome))
   await Promise.all(antigas.map((nome) => apagarDoNavegador(join(pasta, nome))))
 }
 

@@ -1,9 +1,9 @@
 import { semFalhar } from '#main/base/erros'
 import { store } from '#main/store/store'
-import type { RascunhoDeReceita, ResultadoDaReceita } from '#shared/receitas'
+import { ehDeAntes, type RascunhoDeReceita, type ResultadoDaReceita } from '#shared/receitas'
 import { senhaPara } from './cofre'
 import { RASCUNHO } from './formas'
-import { NAO_ENCONTRADA } from './frases'
+import { DE_ANTES, NAO_ENCONTRADA } from './frases'
 import { acharReceita, registrarResultado } from './receitas'
 import { executarReceita } from './tocador'
 
@@ -23,6 +23,7 @@ export async function executarSalva(
 ): Promise<ResultadoDaReceita> {
   const receita = acharReceita(id)
   if (!receita) return naoComecou(NAO_ENCONTRADA)
+  if (ehDeAntes(receita.passos)) return naoComecou(DE_ANTES)
   const liberada = receita.credencialId ? senhaPara(receita.credencialId, receita.dominios) : undefined
   if (liberada?.ok === false) return naoComecou(liberada.motivo)
 

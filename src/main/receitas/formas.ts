@@ -11,46 +11,31 @@ import {
   type RascunhoDeReceita,
   type Receita,
   type RespostaAoSite,
+  type RespostaDoSite,
   type ResultadoDaReceita,
+  type Vez,
 } from '#shared/receitas'
 import { semTeclas } from './teclados'
 
-const CELULA = z.object({
-  linha: z.number(),
-  coluna: z.number(),
-  dentroDe: textoOuNada,
-  celulas: talvez(z.number()),
-} satisfies FormasDe<NonNullable<AlvoDoPasso['tabela']>>)
+const VEZ = talvez(z.object({ numero: z.number(), de: z.number() } satisfies FormasDe<Vez>))
 
 const QUAL = z.union([
-  z.object({ dia: z.string(), linha: talvez(z.array(z.string()).min(1)) }),
-  z.object({ linha: z.array(z.string()).min(1) }),
-  z.object({ ponta: z.enum(PONTAS) }),
+  z.object({ dia: z.string(), linha: talvez(z.array(z.string())), vez: VEZ }),
+  z.object({ linha: z.array(z.string()), vez: VEZ }),
+  z.object({ ponta: z.enum(PONTAS), vez: VEZ }),
 ]) satisfies z.ZodType<Qual>
 
 const ALVO = z.object({
-  texto: textoOuNada,
-  rotulo: textoOuNada,
-  id: textoOuNada,
-  css: textoOuNada,
-  tabela: talvez(CELULA),
+  coisa: z.string(),
+  titulos: talvez(z.array(z.string())),
+  coluna: textoOuNada,
+  depois: textoOuNada,
   qual: talvez(QUAL),
   opcoes: talvez(z.array(QUAL)),
-  altura: talvez(z.number()),
-  escritos: talvez(z.array(z.string())),
-  colunas: talvez(z.array(z.string())),
-  secao: textoOuNada,
-  pagina: textoOuNada,
-  caixa: textoOuNada,
   escolhidos: talvez(z.array(z.string())),
-  gravadoEm: textoOuNada,
-  secaoPor: talvez(z.enum(['nome', 'primeira', 'ultima'])),
-  vez: talvez(z.object({ numero: z.number(), de: z.number() })),
-  destaque: textoOuNada,
-  lugarUnico: talvez(z.boolean()),
+  alto: talvez(z.array(z.string())),
   ligado: talvez(z.boolean()),
   opcao: textoOuNada,
-  desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)
 
 const PERGUNTA = z.object({
@@ -71,6 +56,7 @@ export const PASSO: z.ZodType<PassoDaReceita> = z
     nome: textoOuNada,
     segundos: talvez(z.number()),
     perguntas: talvez(z.array(PERGUNTA)),
+    resposta: talvez(z.array(z.string())),
   } satisfies FormasDe<PassoDaReceita>)
   .catch({ acao: '' })
   .transform(({ valor, ...passo }) => (passo.segredo || valor === undefined ? passo : { ...passo, valor }))
@@ -101,6 +87,13 @@ const RESULTADO = z.object({
   ),
   falhou: talvez(z.object({ passo: z.number(), motivo: z.string() })),
   avisos: talvez(z.array(z.string())),
+  resposta: talvez(
+    z.object({
+      vieram: z.array(z.string()),
+      faltam: z.array(z.string()),
+      outras: z.array(z.string()),
+    } satisfies FormasDe<RespostaDoSite>),
+  ),
   duracaoMs: z.number(),
 } satisfies FormasDe<ResultadoDaReceita>)
 

@@ -3,11 +3,15 @@ import { CAMINHOS, CONTROLES } from '#shared/telas'
 export const NAVEGACAO_DESLIGADA = `a navegação na internet está desligada em ${CAMINHOS.seguranca}.`
 export const NAO_ENCONTRADA = 'automação não encontrada.'
 
+export const DE_ANTES =
+  'esta automação foi gravada em uma versão anterior do Talvim, e não dá mais para repeti-la. Grave-a de novo.'
+
 export const TECLADO_NAO_SE_REPETE =
   'aqui o site pede a senha em um teclado que ele desenha na página, e uma automação não consegue usá-lo'
 
 /** O que o gestor lê por cima do site, na janela da gravação. */
 export const RECADOS = {
+  jaEscolhido: 'Clique também no que já estiver escolhido, como a loja ou o mês.',
   repetido:
     'Nada na página distingue este dos vizinhos, e a automação não saberia qual usar. Marque um que tenha um nome só dele.',
   teclado:

@@ -5,18 +5,22 @@ import { ondeAindaEsta } from '#apoio/rastros'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
+import type { AlvoDoPasso } from '#shared/receitas'
+import { executarSalva } from './execucoes'
 import {
   comecarGravacao,
   corrigirReceita,
   encerrarGravacao,
   escolherQual,
   gravacaoNaTela,
+  gravarDeNovo,
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
   tirarPasso,
 } from './gravador'
 import { salvarReceita } from './receitas'
+import { executarReceita } from './tocador'
 
 const LOJA = 'https://www.loja.com.br/'
 const SENHA = 'jabuticaba-7391'
@@ -27,7 +31,7 @@ let html = ''
 internet.site('www.loja.com.br', ({ url, headers }, resposta) => {
   if (url === '/nota.pdf') resposta.setHeader('content-disposition', 'attachment')
   resposta.setHeader('content-security-policy', "style-src 'none'")
-  resposta.end(url === '/' ? html : `${OUTRA}<i>${headers.cookie}</i>`)
+  resposta.end(url === '/' ? html : `${OUTRA}<i>${headers.cookie ?? 'sem cookies'}</i>`)
 })
 internet.site('parceira.com.br', '<button>Da parceira</button>')
 
@@ -58,13 +62,16 @@ async function marcar(janela: Page, seletor: string, position?: { x: number; y: 
   await elemento.click({ position })
 }
 
-test('cliques e campos viram passos, uma vez cada, e a página não grava nada sozinha', async () => {
+test('cliques e campos viram passos, uma vez cada, e repetidos deixam a página igual; ela não grava nada sozinha', async () => {
   const janela = await gravar(`
-    <div class="barra b2024 topo larga"><b></b><button id="ember1a2b3c4d"><b>Filtrar</b></button></div>
+    <div><b></b><button onpointerdown="filtros++"><b>Filtrar</b></button></div>
     <label><input type="checkbox" id="mostrar-senha"><span>Só em estoque</span></label>
     <input id="f:1" title="Observação"> <select id="uf" aria-label="Estado"><option>AM<option>PA</select>
-    <iframe></iframe><a href="/nova" target="_blank">Em outra janela</a>
+    <iframe></iframe>
+    <a href="/nova" target="_blank" onpointerdown="this.search = [filtros, caixa.checked, campo.value.length, uf.value]">Em outra janela</a>
     <script>
+      var filtros = 0
+      const [caixa, campo] = document.querySelectorAll('input')
       addEventListener('click', (clique) => clique.stopImmediatePropagation(), true)
       onload = () => document.querySelector('button').click()
     </script>`)
@@ -84,30 +91,25 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
   await janela.getByText('Da parceira').waitFor()
   await expect.poll(() => janela.context().pages()).toHaveLength(1)
 
-  const { passos, dominios } = encerrarGravacao()
-  expect(dominios).toEqual(['loja.com.br', 'parceira.com.br'])
-  expect(passos).toEqual([
-    { acao: 'abrir', url: LOJA },
-    { acao: 'clicar', alvo: { texto: 'Filtrar', css: 'div.barra.topo > button' } },
-    { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span', ligado: true } },
-    {
-      acao: 'clicar',
-      alvo: expect.objectContaining({ rotulo: 'Só em estoque', id: 'mostrar-senha', css: '#mostrar-senha' }),
-    },
-    {
-      acao: 'digitar',
-      alvo: { texto: 'a'.repeat(60), rotulo: 'Observação', css: 'input' },
-      valor: 'a'.repeat(200),
-    },
-    { acao: 'escolher', alvo: expect.objectContaining({ rotulo: 'Estado', id: 'uf' }), valor: 'PA' },
-    { acao: 'clicar', alvo: { texto: 'Em outra janela', css: 'a' } },
-    { acao: 'clicar', alvo: { texto: 'Parceira', css: 'a' } },
+  await linhas().toEqual([
+    'Clicar em "Filtrar"',
+    'Clicar em "Só em estoque"',
+    'Clicar em "Só em estoque"',
+    `Digitar "${'a'.repeat(200)}" em "Observação"`,
+    'Selecionar "PA" em "Estado"',
+    'Clicar em "Em outra janela"',
+    'Clicar em "Parceira"',
   ])
+  const gravada = encerrarGravacao()
+  expect(gravada.dominios).toEqual(['loja.com.br', 'parceira.com.br'])
+  expect(await executarReceita({ ...gravada, parametros: [] })).toMatchObject({ ok: true })
+  const estados = internet.pedidos.filter((pedido) => pedido.includes('/nova?'))
+  expect(estados).toEqual([300, 200].map((letras) => `${LOJA}nova?1,false,${letras},PA`))
 })
 
 test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereço, nem no perfil', async () => {
   const janela = await gravar(`
-    <input id="a" placeholder="Sua SENHA"> <input id="b" name="pwd"> <input id="c" name="pwdx">
+    <input id="a" placeholder="Sua SENHA"> <input id="b" name="pwd"> <input id="c" name="pwdx" placeholder="Apelido">
     <input id="d" type="password" onfocus="this.type = 'text'">
     <form action="/entrou"><input type="hidden" name="loja" value="7"><input id="e" name="senha"></form>`)
   for (const campo of 'abcd') {
@@ -128,12 +130,11 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
     await andar()
   }
   await linhas().toEqual([
-    'Digitar a senha guardada em "a"',
-    'Digitar a senha guardada em "b"',
-    'Clicar em "c"',
-    'Digitar "oi" em "c"',
-    'Digitar a senha guardada em "d"',
-    'Digitar a senha guardada em "e" e apertar Enter',
+    'Digitar a senha guardada',
+    'Digitar a senha guardada',
+    'Digitar "oi" em "Apelido"',
+    'Digitar a senha guardada',
+    'Digitar a senha guardada e apertar Enter',
     `Abrir ${LOJA}`,
     `Abrir ${LOJA}entrou?loja=7`,
   ])
@@ -175,20 +176,17 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
   nomearLeitura('tudo')
 
   expect(avisos.at(-1)).not.toHaveProperty('corrigindo')
-  expect(gravacaoNaTela().passos.filter(({ nome }) => nome)).toMatchObject([
-    { acao: 'ler', nome: 'preco_r', alvo: { tabela: { linha: 1, coluna: 2, dentroDe: 'Preços' } } },
-    { acao: 'ler_tabela', nome: 'tudo' },
-  ])
+  await linhas().toEqual(['Ler preco_r — o número, junto de «Açaí»', `Abrir ${LOJA}`, 'Ler tudo — a tabela'])
 })
 
 test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nunca por uma senha', async () => {
   const passos = [
     { acao: 'abrir', url: LOJA },
-    { acao: 'ler', nome: 'preco', alvo: { id: 'sumiu' } },
+    { acao: 'ler', nome: 'preco', alvo: { coisa: 'sumiu' } },
   ]
   salvarReceita({ nome: 'Preço', dominios: ['loja.com.br'], passos })
   html =
-    '<input id="s" type="password"><b id="novo">21,40</b><p><a href="https://parceira.com.br/">Parceira</a></p>'
+    '<input id="s" type="password"><p>Açaí: <b id="novo">21,40</b></p><p><a href="https://parceira.com.br/">Parceira</a></p>'
   expect(await corrigirReceita('preco')).toMatchObject({ ok: true, receita: { id: 'preco' } })
   expect(avisos[0]).toMatchObject({ passos, corrigindo: null, receitaId: 'preco', nome: 'Preço' })
 
@@ -199,7 +197,7 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
   expect([remarcarPasso(-1), remarcarPasso(1)]).toEqual([false, true])
   await marcar(janela, '#s')
   await marcar(janela, '#novo')
-  await linhas().toEqual(['Ler preco — de "21,40"'])
+  await linhas().toEqual(['Ler preco — o número, junto de «Açaí:»'])
   await janela.getByText('Parceira').click()
   await janela.getByText('Da parceira').click()
   expect(encerrarGravacao()).toMatchObject({
@@ -208,11 +206,32 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
   })
 })
 
+test('a automação de uma versão anterior não roda nem se corrige, e é gravada de novo no lugar dela', async () => {
+  const alvo = { texto: 'Ir', css: 'button' } as unknown as AlvoDoPasso
+  const passos = [
+    { acao: 'abrir', url: LOJA },
+    { acao: 'clicar', alvo },
+  ]
+  salvarReceita({ nome: 'Antiga', dominios: ['loja.com.br'], passos })
+  const motivo = expect.stringContaining('Grave-a de novo')
+  expect(await executarSalva('antiga')).toMatchObject({ falhou: { passo: 0, motivo } })
+  expect(await corrigirReceita('antiga')).toEqual({ ok: false, motivo })
+
+  html = `<script>if (!document.cookie) { document.cookie = 'veio=1'; location.reload() }</script><p>Loja`
+  expect(await gravarDeNovo('antiga')).toEqual({ ok: true })
+  const janela = await acharJanela()
+  const fio = await janela.context().newCDPSession(janela)
+  await expect
+    .poll(async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true })))
+    .toContain('Clique também no que já estiver escolhido, como a loja ou o mês.')
+  expect(gravacaoNaTela()).toMatchObject({ noLugarDe: 'antiga', nome: 'Antiga', passos: [passos[0]] })
+})
+
 test.for([
   ['pelo gestor', (janela: Page) => janela.close()],
   ['pelo freio', pararTudo],
 ] as const)(
-  'fechada a janela %s, a gravação espera o fim, e o login fica para a próxima',
+  'fechada a janela %s, a gravação espera o fim, e a próxima começa sem o login dela',
   async ([quem, fechar]) => {
     const cookie = `sessao=${encodeURIComponent(quem)}`
     const janela = await gravar(`<a href="/painel" onclick="document.cookie = '${cookie}'">Entrar</a>`)
@@ -225,7 +244,8 @@ test.for([
     expect(encerrarGravacao().passos).toHaveLength(3)
 
     await comecarGravacao(`${LOJA}painel`)
-    await (await acharJanela()).getByText(cookie).waitFor()
+    const outra = await acharJanela()
+    await outra.getByText('sem cookies').waitFor()
   },
 )
 
@@ -256,17 +276,32 @@ test('um teclado de senha não se grava, e o gestor fica sabendo na hora', async
 })
 
 test('o que o site faz com o Enter é gravado: com um botão, o clique nele; sem um, a própria tecla', async () => {
-  const janela = await gravar(`<form onsubmit="return false"><input id="busca"><button>Buscar</button></form>
+  const janela =
+    await gravar(`<form onsubmit="return false"><input id="busca" title="O que você procura?"><button>Buscar</button></form>
     <input id="senha" type="password" onkeydown="if (event.key === 'Enter') this.remove()">`)
   await janela.focus('#busca')
   await janela.keyboard.type('açaí\n')
   await janela.focus('#senha')
   await janela.keyboard.type(`${SENHA}\n`)
   await linhas().toEqual([
-    'Digitar "açaí" em "busca"',
+    'Digitar "açaí" em "O que você procura?"',
     'Clicar em "Buscar"',
-    'Digitar a senha guardada em "senha" e apertar Enter',
+    'Digitar a senha guardada e apertar Enter',
   ])
+})
+
+test('a lupa que abre o campo de mesmo nome é um passo, e o clique no próprio campo não', async () => {
+  const janela = await gravar(`<header>
+    <button aria-label="Buscar" onclick="campo.hidden = false"><svg width="20" height="20"><path d="M0 0h9" /></svg></button>
+    <input id="campo" placeholder="Buscar" hidden><input type="submit" value="Buscar"></header>`)
+  await janela.locator('button').click()
+  await janela.getByPlaceholder('Buscar').click()
+  await janela.keyboard.type('açaí')
+  await linhas().toEqual(['Clicar em "Buscar"', 'Digitar "açaí" em "Buscar"'])
+  await janela.locator('[type=submit]').click()
+  await janela.getByPlaceholder('Buscar').pressSequentially('mel')
+  await linhas().toHaveLength(4)
+  expect(await executarReceita({ ...encerrarGravacao(), parametros: [] })).toMatchObject({ ok: true })
 })
 
 test('um download não fica na gravação, e o gestor sabe na hora; a linha que ele escolhe, sim', async () => {
@@ -287,17 +322,17 @@ test('um download não fica na gravação, e o gestor sabe na hora; a linha que 
   nomearLeitura('total')
   await linhas().toEqual([
     'Clicar em "Ver", na linha de «Hoje»',
-    'Ler total — de "9,00", na primeira linha, coluna «Total»',
+    'Ler total — o número, na primeira linha, coluna «Total»',
   ])
   expect(escolherQual(1, escolhas.length - 1)).toBe(true)
   await linhas().toContain('Clicar em "Ver", na primeira linha')
   expect([tirarPasso(0), tirarPasso(1)]).toEqual([false, true])
-  await linhas().toEqual(['Ler total — de "9,00", na primeira linha, coluna «Total»'])
+  await linhas().toEqual(['Ler total — o número, na primeira linha, coluna «Total»'])
 })
 
 test('o que uma automação não alcança é dito na janela, e a página de um quadro se abre nela', async () => {
   const janela = await gravar(`<button onclick="window.open('/outra')">Abrir</button>
-    <p><b>18,90</b></p><p><b>7,00</b></p><iframe></iframe>`)
+    <ul><li>18,90<li>7,00<li>5,00</ul><iframe></iframe>`)
   const fio = await janela.context().newCDPSession(janela)
   // O recado fica fora do alcance da página, e do playwright.
   const recados = async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true }))
@@ -305,7 +340,7 @@ test('o que uma automação não alcança é dito na janela, e a página de um q
   await expect.poll(recados).toContain('O site quis abrir outra janela')
   await janela.evaluate(`document.querySelector('iframe').src = 'https://parceira.com.br/'`)
   modoDaGravacao('leitura')
-  await marcar(janela, 'p:first-of-type > b')
+  await marcar(janela, 'li:nth-of-type(2)')
   await expect.poll(recados).toContain('Nada na página distingue este')
   modoDaGravacao('clique')
   await janela.frameLocator('iframe').getByRole('button').click()

@@ -5,10 +5,12 @@ import { navegacaoLigada, vezesQueParou } from '#main/navegador/navegacao'
 import type { JanelaAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
+import { diaLocal } from '#shared/dias'
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import {
   type AvisoDeGravacao,
   type ComecoDaGravacao,
+  ehDeAntes,
   falaDeSenha,
   type GravacaoEncerrada,
   type GravacaoNaTela,
@@ -19,15 +21,18 @@ import {
   type RespostaDeReceita,
 } from '#shared/receitas'
 import { dominioDe } from './dominios'
-import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
+import { DE_ANTES, NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
 import { passosLegiveis } from './legiveis'
 import { continua, ehLeitura, passoDaLeitura, passoDaNavegacao, passoDoValor } from './passos-gravados'
 import { acharReceita } from './receitas'
+import { Resposta } from './resposta'
 
 type Gravacao = {
   nome: string
   /** Só na correção de uma receita salva. */
   receitaId: string | undefined
+  /** A receita salva que esta gravação vai substituir. */
+  noLugarDe: string | undefined
   passos: PassoDaReceita[]
   dominios: Set<string>
   camposDeSenha: Set<string>
@@ -39,14 +44,21 @@ type Gravacao = {
   remarcando?: number
   /** Ele apertou as teclas de voltar: a próxima página é uma de antes, e não a que o último passo abriu. */
   voltando?: boolean
-  /** Para mostrar quando o próximo documento chegar. */
+  /** Para mostrar quando o próximo documento chegar; antes do primeiro gesto, em cada um. */
   recado?: string
+  /** O que estava escrito na página antes do último gesto. */
+  havia?: string
+  /** O último clique foi em um campo de escrever. */
+  noCampo?: boolean | undefined
+  /** A de um passo a que o site ainda está respondendo. */
+  respondendo?: { resposta: string[]; ateAcabar: Promise<void> }
 }
 
 const NA_PAGINA = nomeNaPagina('receitas')
 const TEMPO_DE_UM_CLIQUE_DUPLO = 500
 /** Mais que isto não cabe no prazo de uma execução; só chega aqui a página que se preenche ou navega sozinha. */
 const TETO_DE_PASSOS = 500
+const PACIENCIA_COM_A_RESPOSTA = 10_000
 
 const JA_ABERTA = 'já existe uma gravação aberta.'
 const NAO_ABRIU = 'não consegui abrir a janela da gravação. Tente de novo.'
@@ -57,7 +69,7 @@ let aberta: Gravacao | undefined
 export async function comecarGravacao(
   endereco: string,
   nome = '',
-  salva?: Pick<Receita, 'id' | 'passos' | 'dominios'>,
+  { salva, noLugarDe }: { salva?: Receita; noLugarDe?: string } = {},
 ): Promise<ComecoDaGravacao> {
   if (!navegacaoLigada()) return recusa(NAVEGACAO_DESLIGADA)
   if (aberta) return recusa(JA_ABERTA)
@@ -72,10 +84,12 @@ export async function comecarGravacao(
   const gravacao: Gravacao = {
     nome,
     receitaId: salva?.id,
+    noLugarDe,
     passos: salva ? [...salva.passos] : [{ acao: 'abrir', url }],
     dominios: new Set([...(salva?.dominios ?? []), dominioDe(url)]),
     camposDeSenha: new Set(),
     modo: 'clique',
+    recado: salva ? undefined : RECADOS.jaEscolhido,
   }
   aberta = gravacao
   if (await abrirJanela(gravacao, url)) return { ok: true }
@@ -86,10 +100,25 @@ export async function comecarGravacao(
 export async function corrigirReceita(id: string): Promise<RespostaDeReceita> {
   const receita = acharReceita(id)
   if (!receita) return recusa(NAO_ENCONTRADA)
-  const endereco = receita.passos.find(({ acao }) => acao === 'abrir')?.url
-  if (!endereco) return recusa('esta automação não tem um endereço inicial gravado.')
-  const comeco = await comecarGravacao(endereco, receita.nome, receita)
+  if (ehDeAntes(receita.passos)) return recusa(DE_ANTES)
+  const comeco = await comecarNoMesmoEndereco(receita, { salva: receita })
   return comeco.ok ? { ok: true, receita } : comeco
+}
+
+/** Salva, a nova fica no lugar dela, com o mesmo nome e a mesma senha guardada. */
+export async function gravarDeNovo(id: string): Promise<ComecoDaGravacao> {
+  const receita = acharReceita(id)
+  return receita ? comecarNoMesmoEndereco(receita, { noLugarDe: id }) : recusa(NAO_ENCONTRADA)
+}
+
+async function comecarNoMesmoEndereco(
+  { nome, passos }: Receita,
+  para: Parameters<typeof comecarGravacao>[2],
+): Promise<ComecoDaGravacao> {
+  const endereco = passos.find(({ acao }) => acao === 'abrir')?.url
+  return endereco
+    ? comecarGravacao(endereco, nome, para)
+    : recusa('esta automação não tem um endereço inicial gravado.')
 }
 
 export function gravacaoNaTela(): GravacaoNaTela {
@@ -102,8 +131,8 @@ export function gravacaoNaTela(): GravacaoNaTela {
       modo: 'clique',
       janelaFechada: false,
     }
-  const { remarcando = null, receitaId, nome } = aberta
-  return { gravando: true, ...andamento(aberta), corrigindo: remarcando, receitaId, nome }
+  const { remarcando = null, receitaId, noLugarDe, nome } = aberta
+  return { gravando: true, ...andamento(aberta), corrigindo: remarcando, receitaId, noLugarDe, nome }
 }
 
 export function modoDaGravacao(modo: ModoDaGravacao): true {
@@ -119,7 +148,7 @@ export function escolherQual(passo: number | null, opcao: number): boolean {
   const { passos = [], marca } = aberta ?? {}
   const alvo = passo === null ? marca?.alvo : passos[passo]?.alvo
   const qual = alvo?.opcoes?.[opcao]
-  if (!aberta || !qual) return false
+  if (!aberta || !alvo || !qual) return false
   if (passo === null && marca) aberta.marca = { ...marca, alvo: { ...alvo, qual } }
   else if (passo !== null) passos[passo] = { ...(passos[passo] as PassoDaReceita), alvo: { ...alvo, qual } }
   avisar(aberta)
@@ -151,6 +180,12 @@ export function tirarPasso(indice: number): boolean {
   if (aberta.remarcando !== undefined) mudarModo(aberta, 'clique')
   largarRemarcacao(aberta)
   return true
+}
+
+/** Fechada antes de o site responder, a janela levaria com ela o que ele acabou de pedir. */
+export async function terminarGravacao(): Promise<GravacaoEncerrada> {
+  await aberta?.respondendo?.ateAcabar
+  return encerrarGravacao()
 }
 
 export function encerrarGravacao(): GravacaoEncerrada {
@@ -187,7 +222,7 @@ async function ligarGravador(gravacao: Gravacao, janela: JanelaAVista): Promise<
   )
   const script = await lerScript('receitas')
   await janela.instalar(
-    (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida})`,
+    (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida}, ${JSON.stringify(diaLocal(new Date()))})`,
     (texto) => aberta === gravacao && receber(gravacao, JSON.parse(texto)),
   )
 }
@@ -206,18 +241,25 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
   switch (recado.tipo) {
     case 'volta':
       return
+    case 'gesto':
+      gravacao.havia = recado.havia
+      gravacao.janela?.buscas.comecarGesto()
+      return
     case 'documento':
       mudarModo(gravacao, gravacao.modo)
       if (gravacao.recado) mostrarRecado(gravacao, gravacao.recado)
-      gravacao.recado = undefined
+      // Há site que troca a própria página logo que abre, e o recado iria com ela.
+      if (gravacao.havia !== undefined) gravacao.recado = undefined
       return
     case 'clique-do-enter':
       esquecerEnter(gravacao)
-      registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
+      gravacao.noCampo = false
+      registrarGesto(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
       return
     case 'clique':
       if (recado.elemento.ehSenha) return
-      registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
+      gravacao.noCampo = recado.noCampo
+      registrarGesto(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
       if (recado.elemento.repetido) mostrarRecado(gravacao, RECADOS.repetido)
       return
     case 'valor':
@@ -237,13 +279,35 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
 }
 
 function registrarValor(gravacao: Gravacao, passo: PassoDaReceita): void {
-  const { passos, receitaId } = gravacao
+  const { passos, receitaId, noCampo } = gravacao
   const anterior = passos.at(-1)
-  if (!receitaId && anterior && continua(anterior, passo)) {
+  const ehDele = anterior?.acao !== 'clicar' || noCampo
+  if (!receitaId && anterior && ehDele && continua(anterior, passo)) {
     passos.pop()
     passo.perguntas = anterior.perguntas
   }
-  registrar(gravacao, passo)
+  if (passo.enter) registrarGesto(gravacao, passo)
+  else registrar(gravacao, passo)
+}
+
+/** Ele só aparece na lista com a resposta do site: quem o vê lá já pode terminar. */
+function registrarGesto(gravacao: Gravacao, passo: PassoDaReceita): void {
+  const { janela, havia, receitaId } = gravacao
+  if (!janela || havia === undefined || receitaId) {
+    registrar(gravacao, passo)
+    return
+  }
+  const resposta: string[] = []
+  const aparecido = new Resposta(janela, havia)
+  const ateAcabar = aparecido.olharAte(janela.assentar(PACIENCIA_COM_A_RESPOSTA)).then((acabou) => {
+    if (gravacao.respondendo?.resposta !== resposta) return
+    gravacao.respondendo = undefined
+    // Pela metade, seria o "Carregando…".
+    if (acabou) resposta.push(...aparecido.outras)
+    if (aberta === gravacao) avisar(gravacao)
+  })
+  gravacao.respondendo = { resposta, ateAcabar }
+  registrar(gravacao, { ...passo, resposta })
 }
 
 /** É do passo que ele acabou de fazer. Uma senha escrita na caixa não se guarda: a repetição para nela. */
@@ -354,10 +418,11 @@ function avisarDaFalhaDoScript({ receitaId }: Gravacao, motivo: string): void {
 }
 
 function avisar(gravacao: Gravacao, aMais: Partial<AvisoDeGravacao> = {}): void {
-  const { passos, receitaId, nome, remarcando = null } = gravacao
+  const { receitaId, nome, remarcando = null } = gravacao
+  const agora = andamento(gravacao)
   enviar({
-    ...andamento(gravacao),
-    legiveis: passosLegiveis(passos),
+    ...agora,
+    legiveis: passosLegiveis(agora.passos),
     ...(receitaId && { corrigindo: remarcando, receitaId, nome }),
     ...aMais,
   })
@@ -366,8 +431,8 @@ function avisar(gravacao: Gravacao, aMais: Partial<AvisoDeGravacao> = {}): void 
 const enviar = (aviso: AvisoDeGravacao): void =>
   semFalhar(() => avisarTela('talvim:gravacao', aviso), '[receitas] não avisei a tela:')
 
-const andamento = ({ passos, marca, modo, janela }: Gravacao) => ({
-  passos: [...passos],
+const andamento = ({ passos, marca, modo, janela, respondendo }: Gravacao) => ({
+  passos: passos.slice(0, respondendo && passos.at(-1)?.resposta === respondendo.resposta ? -1 : undefined),
   leitura: marca ? { amostra: marca.amostra, alvo: marca.alvo } : null,
   modo,
   janelaFechada: janela?.fechada ?? false,

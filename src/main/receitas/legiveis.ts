@@ -1,6 +1,6 @@
 import {
   type AlvoDoPasso,
-  ehONumeroDoDia,
+  especieDoAlvo,
   nomeDaEscolha,
   type PassoDaReceita,
   type RespostaAoSite,
@@ -15,42 +15,72 @@ const descreverPasso = (passo: PassoDaReceita, numero: number): string =>
 const comoResponde = ({ pergunta, aceita, texto }: RespostaAoSite): string =>
   ` e responder "${texto ?? (aceita ? 'OK' : 'Cancelar')}" a «${pergunta}»`
 
-function oQueFaz({ acao, url, alvo = {}, valor = '', segredo, enter, nome }: PassoDaReceita): string {
-  const onde = `"${nomeDoAlvo(alvo)}"`
-  // O texto de um campo é o que foi digitado nele.
-  const campo = `"${alvo.rotulo || alvo.id || nomeDoAlvo(alvo)}"`
-  const escolha = alvo.qual && nomeDaEscolha(alvo.qual)
-  const ehDia = alvo.qual && 'dia' in alvo.qual
-  const naLinha = escolha ? `, n${escolha}` : ''
+function oQueFaz({
+  acao,
+  url,
+  alvo = { coisa: '' },
+  valor = '',
+  segredo,
+  enter,
+  nome,
+}: PassoDaReceita): string {
+  const { qual, opcao } = alvo
+  const oQue = nomeDoAlvo(alvo)
+  // Fora de uma lista, um botão com palavras já se entende sem o que há em volta.
+  const onde = alvo.opcoes || especieDoAlvo(alvo) ? lugarDoAlvo(alvo) : ''
+  const dia = qual && 'dia' in qual ? nomeDaEscolha(qual) : undefined
   switch (acao) {
     case 'abrir':
       return `Abrir ${url ?? 'a página que está encaixada nesta'}`
     case 'clicar':
-      return ehONumeroDoDia(alvo) || !nomeDoAlvo(alvo) ? `Clicar n${escolha}` : `Clicar em ${onde}${naLinha}`
+      // De um dia, basta qual é.
+      return especieDoAlvo(alvo) === 'dia' && dia ? `Clicar n${dia}` : `Clicar em ${juntar(oQue, onde)}`
     case 'digitar': {
-      const digitado = segredo ? 'a senha guardada' : ehDia ? escolha : `"${valor}"`
-      return `Digitar ${digitado} em ${campo}${enter ? ' e apertar Enter' : ''}`
+      const digitado = segredo ? 'a senha guardada' : (dia ?? `"${valor}"`)
+      return `Digitar ${digitado}${segredo ? '' : ` em ${dia ? oQue : juntar(oQue, onde)}`}${enter ? ' e apertar Enter' : ''}`
     }
     case 'escolher':
-      return `Selecionar ${ehDia ? escolha : `"${alvo.opcao || valor}"`} em ${campo}`
+      return `Selecionar ${dia ?? `"${opcao || valor}"`} em ${dia ? oQue : juntar(oQue, onde)}`
     case 'aguardar':
-      return `Aguardar ${onde} aparecer`
+      return `Aguardar ${juntar(oQue, onde)} aparecer`
     case 'teclado':
       return 'Digitar no teclado de senha do site — isto não dá para repetir'
     case 'rolar':
       return 'Rolar a página'
     case 'ler':
-      if (alvo.destaque) return `Ler ${nome || 'dado'} — a etapa que estiver destacada, como ${onde}`
-      return `Ler ${nome || 'dado'} — de ${onde}${naLinha}${alvo.colunas ? `, coluna «${alvo.colunas[0]}»` : ''}`
     case 'ler_tabela':
-      return `Ler a tabela ${nome ?? ''} — de ${onde}`
+      return `Ler ${nome || 'dado'} — ${juntar(oQue, onde)}`
     default:
       return acao
   }
 }
 
-export function nomeDoAlvo({ texto, rotulo, id, tabela, css = '', escritos, desenho }: AlvoDoPasso): string {
-  // De uma linha que se clica inteira, basta qual é.
-  if (escritos && !texto && !rotulo && !desenho) return ''
-  return texto || rotulo || id || (tabela ? `linha ${tabela.linha}, coluna ${tabela.coluna}` : css)
+const juntar = (...partes: string[]): string => partes.filter(Boolean).join(', ')
+
+const NOMES: Record<string, string> = {
+  dinheiro: 'o valor',
+  número: 'o número',
+  data: 'a data',
+  texto: 'o texto',
+  botão: 'o texto do botão',
+  tabela: 'a tabela',
+  cartão: 'um item',
+  dia: 'um dia',
+  figura: 'uma figura',
+  chave: 'uma chave',
+  campo: 'um campo',
+  senha: 'o campo da senha',
+}
+
+export function nomeDoAlvo(alvo: AlvoDoPasso): string {
+  const especie = especieDoAlvo(alvo)
+  return especie ? (NOMES[especie] ?? especie) : `"${alvo.coisa}"`
+}
+
+/** Em uma lista, o que ele escolheu; fora dela, o que há em volta. */
+export function lugarDoAlvo({ qual, opcoes, coluna, titulos = [] }: AlvoDoPasso): string {
+  const naColuna = coluna ? `coluna «${coluna}»` : ''
+  if (qual && (opcoes || 'ponta' in qual || 'dia' in qual)) return juntar(`n${nomeDaEscolha(qual)}`, naColuna)
+  const nomes = qual?.linha?.length ? qual.linha.join(' · ') : titulos[0]
+  return juntar(nomes ? `junto de «${nomes}»` : '', naColuna)
 }

@@ -2,6 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
+import { diaLocal } from '#shared/dias'
 import type { OutraEscolha, RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
 import { type AlvoDoPasso, type ModoDaGravacao, nomeDaEscolha } from '#shared/receitas'
 
@@ -12,6 +13,7 @@ import { type AlvoDoPasso, type ModoDaGravacao, nomeDaEscolha } from '#shared/re
 type Par = [caso: string, linha: string, gravada: string, hoje: string, esperado: string]
 
 const NA_PAGINA = nomeNaPagina('receitas')
+const HOJE = '2026-12-28'
 
 let navegador: Browser
 let pagina: Page
@@ -30,16 +32,20 @@ async function abrir(html: string): Promise<void> {
   await pagina.evaluate(script)
 }
 
-async function gravar(html: string, modo: ModoDaGravacao): Promise<RecadoDoGravador | undefined> {
+async function gravar(
+  html: string,
+  modo: ModoDaGravacao,
+  hoje = HOJE,
+): Promise<RecadoDoGravador | undefined> {
   await abrir(html)
-  await pagina.evaluate(`recados = []; ${NA_PAGINA}.ligarGravador((texto) => recados.push(JSON.parse(texto)))
+  await pagina.evaluate(`recados = []; ${NA_PAGINA}.ligarGravador((texto) => recados.push(JSON.parse(texto)), '${hoje}')
     ${NA_PAGINA}.mudarModo('${modo}')`)
   await pagina.locator('[aqui]').click({ position: { x: 4, y: 6 } })
   return (await pagina.evaluate<RecadoDoGravador[]>('recados')).at(-1)
 }
 
 /** O que foi lido e onde estava, o que foi clicado ou a falha. */
-async function repetir(html: string, acao: string, alvo: AlvoDoPasso, hoje = ''): Promise<string> {
+async function repetir(html: string, acao: string, alvo: AlvoDoPasso, hoje = HOJE): Promise<string> {
   await abrir(html)
   await pagina.evaluate(`tocado = ''; for (const tipo of ['click', 'input']) addEventListener(tipo, ({ target }) => {
     tocado ||= target.closest('[certo]') ? 'certo' : 'ERRADO: ' + target.outerHTML
@@ -77,41 +83,26 @@ const produto = (preco: string, contagem = 38) =>
 const conta = (...valores: [string, string][]) =>
   `<h2>Conta</h2><dl>${valores.map(([rotulo, valor]) => `<dt>${rotulo}<dd>${valor}`).join('')}</dl>`
 
-/** Como um site os mostra: com a classe, com o estilo ou só dito a quem não vê. */
-const abas = (
-  escolhida: string,
-  nomes: string[],
-  marca = (sim: boolean) => `class="aba${sim ? ' ativa' : ''}"`,
-) => `<div>${nomes.map((nome) => `<button ${marca(nome === escolhida)}>${nome}</button>`).join('')}</div>`
+const abas = (escolhida: string, ...nomes: string[]) =>
+  `<div>${nomes.map((nome) => `<button role="tab" aria-selected="${nome === escolhida}">${nome}</button>`).join('')}</div>`
 const media = (valor: string) => `<p>Média</p><p>${valor}</p>`
+const saldo = (valor: string) => `<p>Saldo</p><p>${valor}</p>`
 const NOTA = '<b aqui>8,5</b>'
 const lista = (escolhida: string, ...nomes: string[]) =>
   `<select>${nomes.map((nome) => `<option ${nome === escolhida ? 'selected' : ''}>${nome}`).join('')}</select>`
 /** Uma tabela sem nada que a diga: só caixas. */
 const grade = (...linhas: string[][]) =>
-  `<div>${linhas.map((celulas, i) => `<div class="${i ? 'linha' : 'alto'}"><div>${celulas.join('</div><div>')}</div></div>`).join('')}</div>`
+  `<div>${linhas.map((celulas) => `<div style="display: grid; grid-template-columns: repeat(3, 1fr)"><div>${celulas.join('</div><div>')}</div></div>`).join('')}</div>`
 /** Todas as células são irmãs, e só o lugar delas na tela diz a linha. */
 const gradeSemLinhas = (...linhas: string[][]) =>
   `<div style="display: grid; grid-template-columns: repeat(${linhas[0]?.length}, 1fr)">${linhas.map((celulas) => `<div>${celulas.join('</div><div>')}</div>`).join('')}</div>`
-const etapas = (atual: number, marca = '') =>
-  `<h2>Pedido</h2><ul>${['Recebido', 'Em preparo', 'Saiu para entrega', 'Entregue'].map((nome, i) => `<li style="color: ${i > atual ? 'gray' : 'green'}" ${i === atual ? marca : ''}>${nome}`).join('')}</ul>`
-
 test.for<Par>([
   [
     'o site abriu outro aluno',
     '',
-    abas('Maria', ['Maria', 'João', 'Ana']) + media(NOTA),
-    abas('João', ['Ana', 'João', 'Maria']) + media('4,0'),
+    abas('Maria', 'Maria', 'João', 'Ana') + media(NOTA),
+    abas('João', 'Ana', 'João', 'Maria') + media('4,0'),
     'estava Maria, e agora João',
-  ],
-  [
-    'de duas abas sem nome de classe, a que se destaca',
-    '',
-    abas('Loja 1', ['Loja 1', 'Loja 2'], (sim) => `style="background: ${sim ? 'navy' : 'white'}"`) +
-      media(NOTA),
-    abas('Loja 2', ['Loja 1', 'Loja 2'], (sim) => `style="background: ${sim ? 'navy' : 'white'}"`) +
-      media('4,0'),
-    'estava Loja 1, e agora Loja 2',
   ],
   [
     'a mesma loja, de um mês que o site muda sozinho',
@@ -121,18 +112,46 @@ test.for<Par>([
     '4,0 — Centro · Janeiro › Média',
   ],
   [
-    'uma notícia em destaque não é uma escolha',
+    'no alto do site está outra loja',
     '',
-    abas('Greve', ['Greve', 'Chuva', 'Feriado']) + media(NOTA),
-    abas('Vacina', ['Vacina', 'Ponte', 'Show']) + media('4,0'),
-    '4,0 — Vacina › Média',
+    `<header>Painel <b>Centro</b></header>${media(NOTA)}`,
+    `<header>Painel <b>Praia</b></header>${media('4,0')}`,
+    'estava Centro, e agora Praia',
+  ],
+  [
+    'o rótulo vem depois do número, e há um novo',
+    '',
+    '<p>28</p><p>Pedidos</p><p aqui>R$ 12,00</p><p>Vendas</p><p>R$ 4,00</p><p>Média</p>',
+    '<p>41</p><p>Pedidos</p><p>R$ 3,00</p><p>Gorjetas</p><p>R$ 20,00</p><p>Vendas</p><p>R$ 5,00</p><p>Média</p>',
+    'R$ 20,00 — Vendas',
+  ],
+  [
+    'o número dele sumiu, e ao lado há outro',
+    '',
+    '<ul><li>Perguntas <b aqui>3</b><li>Reclamações <b>2</b></ul>',
+    '<ul><li>Perguntas<li>Reclamações <b>2</b></ul>',
+    'nao-achei',
+  ],
+  [
+    'o texto dele ainda não veio, e o que vem depois não passa por ele',
+    '',
+    '<dl><dt>Rastreio<dd aqui>BR123456789BR<dt>Transportadora<dd>Veloz</dl>',
+    '<dl><dt>Rastreio<dd><dt>Transportadora<dd>Veloz</dl>',
+    'nao-achei',
+  ],
+  [
+    'um texto com outro embaixo, que também muda',
+    '',
+    '<h3>Próxima entrega</h3><p aqui>14/08 entre 8h e 12h</p><p>Motorista a definir</p>',
+    '<h3>Próxima entrega</h3><p>Hoje, entre 14h e 18h</p><p>Motorista: Jair</p>',
+    'Hoje, entre 14h e 18h — Próxima entrega',
   ],
   [
     'a coluna de uma grade de caixas, pelo título',
     '',
     grade(['Item', '1º Bim', '2º Bim'], ['Sal', '10', '<b aqui>3,00</b>'], ['Arroz', '5', '9,00']),
     grade(['Item', '2º Bim', '3º Bim'], ['Arroz', '5', '9,00'], ['Sal', '10', '4,00']),
-    '10 — Sal · 10 · 4,00 › 2º Bim',
+    '10 — Sal › 2º Bim',
   ],
   [
     'de uma grade em que as linhas não têm um elemento delas',
@@ -147,43 +166,35 @@ test.for<Par>([
       ['Euro', '6,12', '6,11'],
       ['Dólar', '5,46', '<i>5,27</i>'],
     ),
-    '5,46 — Dólar · 5,46 · 5,27 › Venda',
+    '5,46 — Dólar › Venda',
   ],
   [
     'de uma grade sem títulos, que ganhou uma coluna',
     '',
     '<ul><li><i>Sal</i> <i>10</i> <i aqui>3,00</i><li><i>Arroz</i> <i>5</i> <i>9,00</i></ul>',
     '<ul><li><i>Sal</i> <i>10</i> <i>2,00</i> <i>3,00</i><li><i>Arroz</i> <i>5</i> <i>8,00</i> <i>9,00</i></ul>',
-    'repetido',
-  ],
-  [
-    'outro valor, sob o mesmo título da página',
-    '',
-    '<h1>Minha conta</h1><div class="saldo" aqui>R$ 10,00</div>',
-    '<h1>Minha conta</h1><div class="fatura">R$ 99,00</div>',
     'nao-achei',
   ],
-  ['a etapa em que o pedido está', '', etapas(1, 'aqui'), etapas(2), 'Saiu para entrega — Pedido'],
   [
     'a linha de hoje, e não a que tem o número de ontem',
     '',
     vendas(['Hoje', '30 vendas', '<b aqui>R$ 900,00</b>'], ['Ontem', '25 vendas', 'R$ 800,00']),
     vendas(['Hoje', '3 vendas', '<b>R$ 100,00</b>'], ['Ontem', '30 vendas', 'R$ 900,00']),
-    'R$ 100,00 — Hoje · 3 vendas · R$ 100,00 › Total',
+    'R$ 100,00 — Hoje › Total',
   ],
   [
     'de uma lista por data, a mais nova',
     '',
     vendas(['dom, 27/12', '9', '<b aqui>50,00</b>'], ['sáb, 26/12', '8', '40,00']),
     vendas(['seg, 28/12', '1', '5,00'], ['dom, 27/12', '9', '50,00'], ['sáb, 26/12', '8', '40,00']),
-    '5,00 — seg, 28/12 · 1 · 5,00 › Total',
+    '5,00 — seg, 28/12 › Total',
   ],
   [
     'da mesma lista, a do dia escolhido',
     'a linha de «dom, 27/12»',
     vendas(['dom, 27/12', '9', '<b aqui>50,00</b>'], ['sáb, 26/12', '8', '40,00']),
     vendas(['seg, 28/12', '1', '5,00'], ['dom, 27/12', '9', '51,00'], ['sáb, 26/12', '8', '40,00']),
-    '51,00 — dom, 27/12 · 9 · 51,00 › Total',
+    '51,00 — dom, 27/12 › Total',
   ],
   [
     'a coluna pelo título, onde quer que ela esteja',
@@ -194,56 +205,56 @@ test.for<Par>([
       ['Acará', '300,00', '305,00'],
     ),
     tabela(['Praça', '30 dias', 'À vista'], ['Acará', '306,00', '301,00'], ['Belém', '318,00', '312,00']),
-    '312,00 — Belém · 318,00 · 312,00 › À vista',
+    '312,00 — Belém › À vista',
   ],
   [
     'o produto de outra embalagem é outra linha',
     '',
     tabela(['Produto', 'Peso', 'Preço'], ['Açaí', '1 kg', '20,00'], ['Açaí', '5 kg', '<i aqui>92,00</i>']),
     tabela(['Produto', 'Peso', 'Preço'], ['Açaí', '1 kg', '21,00'], ['Cupuaçu', '5 kg', '80,00']),
-    'sem-linha',
+    'nao-achei',
   ],
   [
     'a lista de hoje está vazia, e há outra igual',
     'a primeira linha',
     `<h2>Em aberto</h2>${vendas(['10/01', 'Luz', '<b aqui>90,00</b>'])}<h2>Pagas</h2>${vendas(['10/12', 'Luz', '80,00'])}`,
     `<h2>Em aberto</h2><p>Nada.</p><h2>Pagas</h2>${vendas(['10/01', 'Luz', '90,00'], ['10/12', 'Luz', '80,00'])}`,
-    'sem-linha',
+    'nao-achei',
   ],
   [
     'a seção dele saiu, e só resta a de outra loja',
     'a linha de «Pix»',
     `<h2>Centro</h2>${vendas(['Pix', '1', '5,00'])}<h2>Praia</h2>${vendas(['Pix', '2', '<b aqui>9,00</b>'])}`,
     `<h2>Centro</h2>${vendas(['Pix', '1', '5,00'])}`,
-    'sem-linha',
+    'nao-achei',
   ],
   [
-    'das seções por dia, a de cima',
-    'a primeira linha',
-    `<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '<b aqui>5,00</b>'])}<h3>Domingo, 27 de dezembro</h3>${vendas(['Leo', '1', '6,00'])}`,
-    `<h3>Terça, 29 de dezembro</h3>${vendas(['Bia', '1', '7,00'])}<h3>Segunda, 28 de dezembro</h3>${vendas(['Ana', '1', '5,00'])}`,
-    '7,00 — Terça, 29 de dezembro › Bia · 1 · 7,00 › Total',
+    'das seções por dia, a de hoje',
+    '',
+    `<h3>Segunda, 28 de dezembro</h3>${saldo('<b aqui>5,00</b>')}<h3>Domingo, 27 de dezembro</h3>${saldo('6,00')}`,
+    `<h3>Terça, 29 de dezembro</h3>${saldo('7,00')}<h3>Segunda, 28 de dezembro</h3>${saldo('5,00')}`,
+    '5,00 — hoje › Saldo',
   ],
   [
     'na primeira linha, o valor, e não o nome ao lado dele',
     'a primeira linha',
     '<ul><li><span>Ana</span> <span aqui>R$ 5,00</span><li><span>Leo</span> <span>R$ 6,00</span></ul>',
     '<ul><li><span>Bia</span> <span>R$ 7,00</span><li><span>Ana</span> <span>R$ 5,00</span></ul>',
-    'R$ 7,00 — Bia · R$ 7,00',
+    'R$ 7,00 — Bia',
   ],
   [
     'o cartão entrou em promoção e mudou de lugar',
     '',
     cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
     cartoes(ACUCAR, cafe('<s>R$ 18,90</s> <b>R$ 15,<sup>90</sup></b>')),
-    'R$ 15,90 — Café · R$ 15,90 · Comprar',
+    'R$ 15,90 — Café',
   ],
   [
     'o cartão ficou sozinho',
     '',
     cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
     cartoes(cafe('<b>R$ 19,90</b>')),
-    'R$ 19,90 — Café · R$ 19,90 · Comprar',
+    'R$ 19,90 — Café',
   ],
   [
     'a linha de um cartão que tem várias',
@@ -256,21 +267,21 @@ test.for<Par>([
       ['<p>Posto Lua</p>', '<p>Etanol <b>4,40</b></p>'],
       ['<p>Posto Sol</p>', '<p>Etanol <b>4,10</b></p>'],
     ),
-    '4,10 — Posto Sol · Etanol · 4,10',
+    '4,10 — Etanol · Posto Sol',
   ],
   [
     'fora de uma lista, as contagens mudam',
     '',
     produto('<b aqui>R$ 189,00</b>'),
     produto('<b>R$ 195,00</b>', 41),
-    'R$ 195,00 — Farinha 25 kg',
+    'R$ 195,00 — Farinha 25 kg › (41 avaliações)',
   ],
   [
     'a parcela vem antes do preço',
     '',
     produto('<b aqui>R$ 189,00</b>'),
     produto('<p>10x de R$ 18,90</p><b>R$ 189,00</b>'),
-    'R$ 189,00 — Farinha 25 kg › 10x de R$ 18,90',
+    'R$ 189,00 — Farinha 25 kg › (38 avaliações)',
   ],
   [
     'há dois preços, e nada diz qual é',
@@ -294,18 +305,18 @@ test.for<Par>([
     'nao-achei',
   ],
   [
-    'o título diz outra situação',
+    'o título é de outra coisa',
     '',
     '<h1>Em trânsito</h1><p class="dia">Chega <b aqui>30/12</b></p>',
     '<h1>Saiu para entrega</h1><p class="dia">Chega <b>28/12</b></p>',
-    '28/12 — Saiu para entrega › Chega',
+    'nao-achei',
   ],
   [
     'o primeiro nome, que só tem um preço ao lado',
     'a primeira linha',
     tabela(['Fornecedor', 'Preço'], ['<i aqui>Sol</i>', '29,50'], ['Lua', '30,20']),
     tabela(['Fornecedor', 'Preço'], ['Lua', '28,75'], ['Sol', '33,10']),
-    'Lua — Lua · 28,75 › Fornecedor',
+    'Lua — Fornecedor',
   ],
   [
     'sob o título do dia',
@@ -319,7 +330,7 @@ test.for<Par>([
     '',
     tabela(['Nome', 'Out/26', 'Nov/26'], ['Ana', '<i aqui>25,00</i>', '26,00'], ['Leo', '2,00', '3,00']),
     tabela(['Nome', 'Nov/26', 'Dez/26'], ['Ana', '26,00', '27,00'], ['Leo', '3,00', '4,00']),
-    'sem-coluna',
+    'sem-dia',
   ],
   [
     'há outra linha com o mesmo nome',
@@ -340,21 +351,21 @@ test.for<Par>([
     '',
     '<table><tr><td>Sal<td>3,00<tr><td>Arroz<td aqui>25,00</table>',
     '<table><tr><td>Sal<td>2,00<td>3,00<tr><td>Arroz<td>24,00<td>25,00</table>',
-    'sem-coluna',
+    'repetido',
   ],
   [
     'a linha acima do total',
     'a penúltima linha',
     vendas(['Ana', '1', '5,00'], ['Leo', '1', '<b aqui>6,00</b>'], ['Total', '2', '11,00']),
     vendas(['Ana', '1', '5,00'], ['Leo', '1', '6,00'], ['Bia', '1', '7,00'], ['Total', '3', '18,00']),
-    '7,00 — Bia · 1 · 7,00 › Total',
+    '7,00 — Bia › Total',
   ],
   [
     'o preço ganhou um "de" e um "por"',
     '',
     cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
     cartoes(cafe('De <b>R$ 18,90</b> por <b>R$ 15,90</b>'), ACUCAR),
-    'De R$ 18,90 por R$ 15,90 — Café · De · R$ 18,90 · por · R$ 15,90 · Comprar',
+    'De R$ 18,90 por R$ 15,90 — Café',
   ],
 ])('uma leitura: %s', async ([, linha, gravada, hoje, esperado]) => {
   const recado = await gravar(gravada, 'leitura')
@@ -371,13 +382,6 @@ const icone = (traco: string, marca = '') =>
 /** Só a seta do mouse diz que se clicam: a página escuta a lista toda. */
 const escutados = (marca: string, ...textos: string[]) =>
   `<div class="pedido" style="cursor: pointer" ${marca}><p>${textos.join('</p><p>')}</p></div>`
-const quadro = (...colunas: [titulo: string, ...itens: string[]][]) =>
-  colunas
-    .map(([titulo, ...itens]) => {
-      const cartoes = itens.map((item) => `<li style="cursor: pointer" ${item}</li>`).join('')
-      return `<ul><b>${titulo}</b> <i>${itens.length}</i>${cartoes}</ul>`
-    })
-    .join('')
 const pergunta = (titulo: string, marca = '') =>
   `<dialog open><h3>${titulo}</h3><button ${marca}>Confirmar</button></dialog>`
 const horarios = (...horas: string[]) => horas.map((hora) => `<button ${hora}</button>`).join('')
@@ -416,7 +420,7 @@ test.for<Par>([
     'a última linha',
     vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver('aqui')]),
     vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver()], ['Total', '3', '17,00', ver()]),
-    'sem-linha',
+    'nao-achei',
   ],
   [
     'o da última linha, acima do rodapé',
@@ -433,14 +437,14 @@ test.for<Par>([
     '',
     cartoes(cafe('R$ 9', '<button aqui>Comprar</button>'), ACUCAR),
     cartoes(cafe('R$ 9', '<p>Esgotado</p>'), ACUCAR),
-    'sem-linha',
+    'nao-achei',
   ],
   [
     'em uma lista por categorias, também',
     '',
     `<li>${cartoes(cafe('R$ 9', '<button aqui>Comprar</button>'), ACUCAR)}</li>`,
     `<li>${cartoes(cafe('R$ 9', '<p>Esgotado</p>'), ACUCAR)}</li>`,
-    'sem-linha',
+    'nao-achei',
   ],
   [
     'um cartão que se clica inteiro',
@@ -461,20 +465,13 @@ test.for<Par>([
     'a linha de «Ana»',
     `<main>${escutados('', 'Ana', 'Bom dia').replace('<p>', '<p aqui>')}${escutados('', 'Leo', 'Oi')}</main>`,
     `<h1>Ana</h1><main>${escutados('', 'Bia', 'Oi')}${escutados('', 'Leo', 'Oi')}</main>`,
-    'sem-linha',
+    'nao-achei',
   ],
   [
     'o que há em cada um desses cartões, e não o cartão',
     'a linha de «Ana»',
     `<main>${escutados('', 'Ana', '<i aqui>Excluir</i>')}${escutados('', 'Leo', '<i>Excluir</i>')}</main>`,
     `<main>${escutados('', 'Leo', '<i>Excluir</i>')}${escutados('', 'Ana', '<i certo>Excluir</i>')}</main>`,
-    'certo',
-  ],
-  [
-    'o primeiro da coluna dele',
-    'a primeira linha',
-    quadro(['Fazer', '>Banner', '>Cartaz'], ['Fazendo', 'aqui>Convite', '>Adesivo']),
-    quadro(['Fazer', '>Crachá', '>Cartaz'], ['Fazendo', 'certo>Faixa'], ['Pronto', '>Convite', '>Adesivo']),
     'certo',
   ],
   [
@@ -489,7 +486,7 @@ test.for<Par>([
     'a linha de «14:00»',
     horarios('>9:00', 'aqui>14:00', '>15:00'),
     horarios('>9:00', '>15:00'),
-    'sem-linha',
+    'nao-achei',
   ],
   [
     'o primeiro horário livre',
@@ -522,8 +519,8 @@ test.for<Par>([
   [
     'dois links para o mesmo lugar são um só',
     '',
-    menu('aqui>Ajuda'),
-    menu('certo>Ajuda') + menu('>Ajuda'),
+    '<a href="#ajuda" aqui>Ajuda</a>',
+    '<a href="#ajuda" certo>Ajuda</a><a href="#ajuda">Ajuda</a>',
     'certo',
   ],
   [
@@ -550,15 +547,15 @@ test.for<Par>([
   [
     'o site abriu outra loja',
     '',
-    `${abas('Centro', ['Centro', 'Praia'])}<button aqui>Fechar o caixa</button>`,
-    `${abas('Praia', ['Centro', 'Praia'])}<button>Fechar o caixa</button>`,
+    `${abas('Centro', 'Centro', 'Praia')}<button aqui>Fechar o caixa</button>`,
+    `${abas('Praia', 'Centro', 'Praia')}<button>Fechar o caixa</button>`,
     'estava Centro, e agora Praia',
   ],
   [
     'a própria aba, já escolhida',
     '',
-    abas('Maria', ['Maria', 'João', 'Ana']).replace('>João', ' aqui>João'),
-    abas('João', ['Maria', 'João', 'Ana']).replace('>João', ' certo>João'),
+    abas('Maria', 'Maria', 'João', 'Ana').replace('>João', ' aqui>João'),
+    abas('João', 'Maria', 'João', 'Ana').replace('>João', ' certo>João'),
     'certo',
   ],
   [
@@ -648,12 +645,14 @@ test('o que a primeira linha abre tem hoje o nome da primeira de hoje', async ()
     await gravar(`<main>${escutados('aqui', 'Ana', 'Novo')}${escutados('', 'Leo', 'Novo')}</main>`, 'clique'),
     await gravar('<h2>Ana</h2><button aqui>Aceitar</button>', 'clique'),
   ]
-  const [linha, botao] = gravados.map((recado) => (recado?.tipo === 'clique' ? recado.elemento.alvo : {}))
-  const daPrimeira = escolher(linha ?? {}, 'a primeira linha')
+  const [linha, botao] = gravados.map((recado) =>
+    recado?.tipo === 'clique' ? recado.elemento.alvo : { coisa: '' },
+  )
+  const daPrimeira = escolher(linha ?? { coisa: '' }, 'a primeira linha')
   const deHoje = `<main>${escutados('certo', 'Bia', 'Novo')}${escutados('', 'Ana', 'Novo')}</main>`
   const abertos = '<h2>Ana</h2><button>Aceitar</button><h2>Bia</h2><button certo>Aceitar</button>'
   expect(await repetir(deHoje, 'clicar', daPrimeira)).toBe('certo')
-  expect(await repetir(abertos, 'clicar', botao ?? {})).toBe('certo')
+  expect(await repetir(abertos, 'clicar', botao ?? { coisa: '' })).toBe('certo')
 })
 
 /** Com os últimos dias do mês anterior e os primeiros do seguinte. */
@@ -683,7 +682,7 @@ test.for<[caso: string, escolhido: string, hoje: string, calendario: string, esp
 test('um calendário sem o nome do mês é o deste mês', async () => {
   const hoje = new Date()
   const dias = new Date(hoje.getFullYear(), hoje.getMonth() + 1, 0).getDate()
-  const recado = await gravar(mes('', dias, { [hoje.getDate()]: 'aqui' }), 'clique')
+  const recado = await gravar(mes('', dias, { [hoje.getDate()]: 'aqui' }), 'clique', diaLocal(hoje))
   expect(recado).toMatchObject({ elemento: { alvo: { qual: { dia: 'hoje' } } } })
 })
 
@@ -695,14 +694,9 @@ test('um botão em que só há uma data é o dia, e não o texto dele', async ()
   expect(await repetir(dias, 'clicar', alvo, '2027-02-03')).toBe('certo')
 })
 
-test.for([
-  ['um texto que está sempre na página', '<ul><li>Recebido<li aqui>Em preparo<li>Entregue</ul>'],
-  [
-    'um número de uma grade sem linhas nem títulos',
-    gradeSemLinhas(['Dólar', '5,21', '<i aqui>5,38</i>'], ['Euro', '6,01', '6,02']),
-  ],
-] as const)('%s não se marca', async ([, gravada]) => {
-  expect(await gravar(gravada, 'leitura')).toMatchObject({ elemento: { repetido: true } })
+test('um texto que está sempre na página não se marca', async () => {
+  const passos = '<ul><li>Recebido<li aqui>Em preparo<li>Entregue</ul>'
+  expect(await gravar(passos, 'leitura')).toMatchObject({ elemento: { repetido: true } })
 })
 
 const diarias = (nome: string, dias: number, preco: number) =>
@@ -719,7 +713,7 @@ test.for<[caso: string, escolhido: string, gravada: string, hoje: string, espera
     'o dia de hoje',
     diarias('Dezembro 2026', 31, 100),
     diarias('Fevereiro 2027', 28, 200),
-    'R$ 202 — Fevereiro 2027 › 3 · R$ 202',
+    'R$ 202 — Fevereiro 2027',
   ],
   [
     'que o calendário já não mostra',
@@ -733,7 +727,7 @@ test.for<[caso: string, escolhido: string, gravada: string, hoje: string, espera
     'o dia de hoje, na linha de «Ana»',
     ESCALA,
     escala(['02/02/2027', '03/02/2027'], ['Leo', '1', '2'], ['Ana', '3', '4']),
-    '4 — Ana · 3 · 4 › 03/02/2027',
+    '4 — Ana › 03/02/2027',
   ],
   [
     'cuja coluna saiu',

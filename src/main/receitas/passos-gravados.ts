@@ -16,7 +16,9 @@ export function passoDoValor(
 ): PassoDaReceita {
   if (ehSenha) return { acao: 'digitar', alvo, segredo: true, enter }
   const acao = tag === 'select' ? 'escolher' : 'digitar'
-  return { acao, alvo: dia ? { ...alvo, ...escolhasDoDia(dia, hoje) } : alvo, valor, enter }
+  if (!dia) return { acao, alvo, valor, enter }
+  const opcoes = escolhasDoDia(dia, hoje, alvo.qual)
+  return { acao, alvo: { ...alvo, qual: opcoes[0], opcoes }, valor, enter }
 }
 
 /** Como o campo o quer: "28/12/2026" ou "2026-12-28". */
@@ -28,9 +30,16 @@ function diaDigitado(valor: string): string | undefined {
   return /^\d\d\/\d\d\/\d{4}$/.test(valor) ? valor.split('/').toReversed().join('-') : undefined
 }
 
-/** Ele ainda não saiu do campo: a página conta cada letra. */
+/** Ele ainda não saiu do campo em que clicou: a página conta cada letra. */
 export const continua = (anterior: PassoDaReceita, passo: PassoDaReceita): boolean =>
-  !anterior.enter && anterior.acao === passo.acao && anterior.alvo?.css === passo.alvo?.css
+  !anterior.enter &&
+  ['clicar', passo.acao].includes(anterior.acao) &&
+  qualCampo(anterior) === qualCampo(passo)
+
+function qualCampo({ alvo }: PassoDaReceita): string {
+  const { linha, vez } = { linha: undefined, vez: undefined, ...alvo?.qual }
+  return JSON.stringify([alvo?.coisa, alvo?.titulos, linha, vez])
+}
 
 export const ehLeitura = (passo: PassoDaReceita | undefined): boolean =>
   passo?.acao === 'ler' || passo?.acao === 'ler_tabela'

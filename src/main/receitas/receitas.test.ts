@@ -109,34 +109,40 @@ test('do arquivo, só fica o que tem id, nome e passos', () => {
 })
 
 test('cada passo é lido em uma linha', () => {
-  const tabela = { linha: 2, coluna: 3 }
   const passos = [
     { acao: 'abrir', url: 'https://loja.com/' },
-    { acao: 'clicar', alvo: { texto: 'Entrar', id: 'b' } },
-    { acao: 'digitar', alvo: { id: 'chave' }, segredo: true },
-    { acao: 'escolher', alvo: { rotulo: 'Cidade', id: 'c' }, valor: 'Belém' },
-    { acao: 'aguardar', alvo: { css: 'p' } },
-    { acao: 'ler', alvo: { css: 'td', tabela } },
+    { acao: 'clicar', alvo: { coisa: 'Entrar' } },
+    { acao: 'digitar', alvo: { coisa: '(senha)' }, segredo: true },
+    { acao: 'escolher', alvo: { coisa: 'Cidade' }, valor: 'Belém' },
+    { acao: 'aguardar', alvo: { coisa: 'Total' } },
+    { acao: 'ler', alvo: { coisa: '(dinheiro)', qual: { linha: ['Saldo'] } }, nome: 'saldo' },
+    {
+      acao: 'clicar',
+      alvo: { coisa: '(figura 1x)', qual: { linha: ['Café'] }, opcoes: [{ linha: ['Café'] }] },
+    },
+    { acao: 'clicar', alvo: { coisa: '(dia)', qual: { dia: '-20' } } },
     { acao: 'voar' },
   ]
   expect(canaisDasReceitas['receitas:passosLegiveis'](passos)).toEqual([
     '1. Abrir https://loja.com/',
     '2. Clicar em "Entrar"',
-    '3. Digitar a senha guardada em "chave"',
+    '3. Digitar a senha guardada',
     '4. Selecionar "Belém" em "Cidade"',
-    '5. Aguardar "p" aparecer',
-    '6. Ler dado — de "linha 2, coluna 3"',
-    '7. voar',
+    '5. Aguardar "Total" aparecer',
+    '6. Ler saldo — o valor, junto de «Saldo»',
+    '7. Clicar em uma figura, na linha de «Café»',
+    '8. Clicar no dia 20 do mês',
+    '9. voar',
   ])
 })
 
 test('de uma senha clicada tecla por tecla só se salva que havia um teclado', () => {
-  const clicar = (texto: string) => ({ acao: 'clicar', alvo: { texto, css: '#teclado > button' } })
+  const clicar = (texto: string) => ({ acao: 'clicar', alvo: { coisa: texto } })
   const senha = ['7 ou 3', '9 ou 1', 'Limpar', '0 ou 5', '2 ou 8'].map(clicar)
-  const figuras = [4, 1, 4, 3, 2].map((i) => ({ acao: 'clicar', alvo: { css: `img:nth-of-type(${i})` } }))
+  const figuras = [4, 1, 4, 3, 2].map((i) => ({ acao: 'clicar', alvo: { coisa: `(figura ${i})` } }))
   const salvos = (passos: PassoDaReceita[]) => {
     salvarReceita({ ...PRECO, id: 'banco', passos: [clicar('Entrar'), ...passos] })
-    return acharReceita('banco')?.passos.map(({ acao, alvo }) => alvo?.texto ?? acao)
+    return acharReceita('banco')?.passos.map(({ acao, alvo }) => alvo?.coisa ?? acao)
   }
   expect(salvos(senha)).toEqual(['Entrar', 'teclado', 'Limpar'])
   expect(salvos(figuras)).toEqual(['Entrar', 'teclado'])

@@ -2,7 +2,13 @@ import { mensagemDoErro } from '#main/base/erros'
 import { idDoNome, listaEmArquivo } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { Completo } from '#shared/campos'
-import type { EntradaDeReceita, Receita, RespostaDeReceita, ResultadoDaReceita } from '#shared/receitas'
+import {
+  aceitarResposta,
+  type EntradaDeReceita,
+  type Receita,
+  type RespostaDeReceita,
+  type ResultadoDaReceita,
+} from '#shared/receitas'
 import { ENTRADA, RECEITA } from './formas'
 
 const { ler, listar, guardar, apagar } = listaEmArquivo({
@@ -54,6 +60,13 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
 
 export function registrarResultado(id: string, ultima: ResultadoDaReceita): void {
   mudar(id, { ultima })
+}
+
+export function aceitarUltimaResposta(id: string): boolean {
+  const { passos, ultima } = acharReceita(id) ?? {}
+  if (!passos || !ultima?.resposta) return false
+  const aceita = aceitarResposta(passos, ultima)
+  return mudar(id, { passos: aceita.passos, ultima: aceita.resultado })
 }
 
 /** O cofre só é consultado na hora de rodar. */

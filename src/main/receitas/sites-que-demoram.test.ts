@@ -200,11 +200,10 @@ test.for(['click', 'mousedown'])(
       await janela.getByText('Campinas').click()
       await janela.getByText('Ver').click()
       await expect.poll(() => feito).toEqual(['Campinas'])
-      await passos().toBe(5)
+      await passos().toBe(4)
     })
     expect(gravada.passos.map(({ acao, valor }) => valor ?? acao)).toEqual([
       'abrir',
-      'clicar',
       'Camp',
       'clicar',
       'clicar',

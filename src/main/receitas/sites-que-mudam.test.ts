@@ -17,15 +17,12 @@ const COLUNAS = ['Código', 'Produto', 'Embalagem', 'Preço']
 async function gravar(): Promise<GravacaoEncerrada> {
   expect(await comecarGravacao(atacado.endereco)).toEqual({ ok: true })
   const janela = await acharJanela()
-  // Os cookies da gravação ficam para a próxima.
-  await janela.context().clearCookies()
-  await janela.reload()
   await janela.getByRole('button', { name: 'Aceitar' }).click()
   const preco = janela.getByText('18').last()
   await preco.waitFor()
   modoDaGravacao('leitura')
   const marcar = async () => {
-    await preco.click()
+    await preco.click({ position: { x: 4, y: 8 } })
     return gravacaoNaTela().leitura?.amostra
   }
   await expect.poll(marcar).toContain('18,90')
@@ -43,7 +40,7 @@ async function executarNoDia(dia: number, { dominios, passos }: GravacaoEncerrad
 const EM_OFERTA = { ...ACAI, selo: 'Oferta' }
 const HOJE = { ...ACAI, preco: '1.021,40' }
 const CERTO = expect.stringMatching(/^(Açaí: )?(R\$ ?)?1\.021,40( ?\/(kg|cx))?$/)
-const SAIU = expect.stringMatching(/^não achei (a linha de «.*Açaí|esse elemento na página: "Açaí)/)
+const SAIU = expect.stringMatching(/^não achei .*Açaí/)
 const IGUAIS = expect.stringMatching(/^há mais de um desses na página/)
 
 type Caso = [caso: string, produtos: Produto[], esperado: unknown, outros?: Partial<Dia>]
@@ -69,7 +66,7 @@ const EM_TABELAS: Caso[] = [
     'as colunas trocaram de lugar, e há uma nova',
     [HOJE, FARINHA],
     CERTO,
-    { colunas: ['Varejo', 'Preço', 'Embalagem', 'Produto'] },
+    { colunas: ['Varejo', 'Preço', 'Embalagem', 'Produto', 'Código'] },
   ],
   ['o site foi refeito', [FARINHA, HOJE], SAIU, { vitrine: 'reformado' }],
 ]
@@ -79,7 +76,7 @@ const COM_OUTRAS_EMBALAGENS: Caso[] = [
 ]
 const ONTEM = { nome: '26/12', preco: '18,90' }
 
-test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: Caso[]]>([
+test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: Caso[], colunas?: string[]]>([
   ['de uma tabela', 'tabela', [FARINHA, EM_OFERTA], EM_TABELAS],
   ['de um cartão', 'cartoes', [FARINHA, EM_OFERTA], EM_LOJAS],
   [
@@ -105,15 +102,21 @@ test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: C
     'tabela',
     [ONTEM, { nome: '25/12', preco: '7,00' }],
     [['há um dia novo', [{ nome: '27/12', preco: '1.021,40' }, ONTEM], CERTO]],
+    ['Produto', 'Preço'],
   ],
   ['do único produto que havia', 'cartoes', [ACAI], [['há outros antes dele', [FARINHA, HOJE], CERTO]]],
-])('o preço %s é lido certo, ou falha dizendo por quê', async ([, vitrine, naGravacao, casos]) => {
-  const comum = { vitrine, colunas: COLUNAS, demora: 0 }
-  atacado.dias = [
-    { ...comum, produtos: naGravacao },
-    ...casos.map(([, produtos, , outros]) => ({ ...comum, produtos, ...outros })),
-  ]
-  const gravada = await gravar()
-  const lidos = await Promise.all(casos.map(async ([caso], i) => [caso, await executarNoDia(i + 1, gravada)]))
-  expect(lidos).toEqual(casos.map(([caso, , esperado]) => [caso, esperado]))
-})
+])(
+  'o preço %s é lido certo, ou falha dizendo por quê',
+  async ([, vitrine, naGravacao, casos, colunas = COLUNAS]) => {
+    const comum = { vitrine, colunas, demora: 0 }
+    atacado.dias = [
+      { ...comum, produtos: naGravacao },
+      ...casos.map(([, produtos, , outros]) => ({ ...comum, produtos, ...outros })),
+    ]
+    const gravada = await gravar()
+    const lidos = await Promise.all(
+      casos.map(async ([caso], i) => [caso, await executarNoDia(i + 1, gravada)]),
+    )
+    expect(lidos).toEqual(casos.map(([caso, , esperado]) => [caso, esperado]))
+  },
+)

@@ -1,4 +1,4 @@
-import { ehTeclaDeSenha, type PassoDaReceita } from '#shared/receitas'
+import { ehTeclaDeSenha, especieDoAlvo, type PassoDaReceita } from '#shared/receitas'
 
 /** Menos que isto pode ser um passeio por uma lista de páginas. */
 const TECLAS_DE_UMA_SENHA = 4
@@ -27,16 +27,16 @@ function seguidas(passos: PassoDaReceita[], serve: (passo: PassoDaReceita) => bo
 }
 
 const ehTecla = ({ acao, alvo }: PassoDaReceita): boolean =>
-  acao === 'clicar' && [alvo?.texto, alvo?.rotulo].some((escrito) => ehTeclaDeSenha(escrito ?? ''))
+  acao === 'clicar' && ehTeclaDeSenha(alvo?.coisa ?? '')
 
 const ehFiguraSemNome = ({ acao, alvo }: PassoDaReceita): boolean =>
-  acao === 'clicar' && !alvo?.texto && !alvo?.rotulo && Boolean(alvo?.css)
+  acao === 'clicar' && especieDoAlvo(alvo) === 'figura'
 
-/** As figuras de um teclado são vizinhas umas das outras; a mesma, clicada de novo, é um "+". */
+/** As figuras de um teclado estão no mesmo lugar da página; a mesma, clicada de novo, é um "+". */
 function pareceUmaSenha(teclas: PassoDaReceita[]): boolean {
   if (teclas.length < TECLAS_DE_UMA_SENHA) return false
   if (teclas.every(ehTecla)) return true
-  const caminhos = new Set(teclas.map(({ alvo }) => alvo?.css))
-  const semNumeros = new Set([...caminhos].map((css) => css?.replace(/\d+/g, '')))
-  return caminhos.size > 2 && semNumeros.size === 1
+  const figuras = new Set(teclas.map(({ alvo }) => alvo?.coisa))
+  const lugares = new Set(teclas.map(({ alvo }) => JSON.stringify([alvo?.titulos, alvo?.qual])))
+  return figuras.size > 2 && lugares.size === 1
 }

@@ -4,16 +4,23 @@ import { PASSO } from './formas'
 import {
   comecarGravacao,
   corrigirReceita,
-  encerrarGravacao,
   escolherQual,
   gravacaoNaTela,
+  gravarDeNovo,
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
+  terminarGravacao,
   tirarPasso,
 } from './gravador'
 import { passosLegiveis } from './legiveis'
-import { amarrarCredencial, apagarReceita, listarReceitasNaTela, salvarReceita } from './receitas'
+import {
+  aceitarUltimaResposta,
+  amarrarCredencial,
+  apagarReceita,
+  listarReceitasNaTela,
+  salvarReceita,
+} from './receitas'
 
 export const canaisDasReceitas = {
   'receitas:listar': listarReceitasNaTela,
@@ -21,15 +28,17 @@ export const canaisDasReceitas = {
   'receitas:apagar': apagarReceita,
   'receitas:credencial': amarrarCredencial,
   'receitas:passosLegiveis': (passos) => passosLegiveis(passos.map((passo) => PASSO.parse(passo))),
-  'receitas:gravar': comecarGravacao,
+  'receitas:gravar': (endereco, nome) => comecarGravacao(endereco, nome),
   'receitas:corrigir': corrigirReceita,
+  'receitas:gravarDeNovo': gravarDeNovo,
   'receitas:gravando': gravacaoNaTela,
   'receitas:modo': modoDaGravacao,
   'receitas:escolherQual': escolherQual,
   'receitas:tirarPasso': tirarPasso,
   'receitas:nomearLeitura': nomearLeitura,
   'receitas:remarcar': remarcarPasso,
-  'receitas:encerrar': encerrarGravacao,
+  'receitas:encerrar': terminarGravacao,
   'receitas:testar': testarRascunho,
+  'receitas:aceitarResposta': aceitarUltimaResposta,
   'receitas:executar': executarSalva,
 } satisfies Atendentes

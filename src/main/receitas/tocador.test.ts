@@ -1,10 +1,12 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { abrirInternet } from '#apoio/internet'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { arquivoDoCliente } from '#main/conta/conta'
+import { apagarLoginsDasAutomacoes } from '#main/navegador/janelas'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
@@ -16,10 +18,10 @@ import { canaisDasReceitas } from './tela'
 import { executarReceita, type OpcoesDaExecucao } from './tocador'
 
 const SENHA = 'jabuticaba-7391'
-const NAO_ACHEI = 'não achei esse elemento na página'
+const NAO_ACHEI = 'não achei o campo da senha'
 const LEVOU = 'a página levou para golpe.com.br, fora dos domínios desta automação.'
 const ABRIR = { acao: 'abrir', url: 'https://loja.com.br/' }
-const DIGITAR_A_SENHA = { acao: 'digitar', segredo: true, alvo: { id: 's' } }
+const DIGITAR_A_SENHA = { acao: 'digitar', segredo: true, alvo: { coisa: '(senha)' } }
 
 const computador = computadorDeTeste()
 const internet = await abrirInternet()
@@ -55,59 +57,68 @@ const redirecionar = (location: string) => (resposta: ServerResponse) =>
 
 /** O que foi lido e, se houve, a falha. */
 async function tocar(html: string, passos: PassoDaReceita[], opcoes?: OpcoesDaExecucao): Promise<string[]> {
-  paginas.set('/', `<output id="eco"></output><script>const dizer = (t) => eco.append(t)</script>${html}`)
+  paginas.set(
+    '/',
+    `<div>Eco: <output id="eco" style="display: block"></output></div><script>const dizer = (t) => eco.append(t)</script>${html}`,
+  )
   const parametros = [{ nome: 'cidade', padrao: 'Belém' }]
   const receita = { dominios: ['loja.com.br'], parametros, passos: [ABRIR, ...passos] }
   const { dados, falhou } = await executarReceita(receita, opcoes)
   return [...dados.map(({ valor }) => valor), ...(falhou ? [`${falhou.passo}: ${falhou.motivo}`] : [])]
 }
 
-const ECO = ler({ id: 'eco' })
-const TABELAS = `<table><tr><td>a<td>b</table>
-  <table><caption> Preços do dia </caption>${'<tr><th>x<td> y  z '.repeat(100)}</table>`
+const TEXTO = ler({ coisa: '(texto)' })
+const ECO = ler({ coisa: '(texto)', qual: { linha: ['Eco:'] } })
+const EM_UM_NUMERO = ler({ coisa: '(número)', qual: { linha: ['Eco:'] } })
+/** O que um campo de senha mostra a quem o lê. */
+const NA_SENHA = ler({ coisa: '(nada)' })
+const CAMPO = { coisa: '(campo)' }
+const TABELA = `<table><caption> Preços do dia </caption>${'<tr><th>x<td> y  z '.repeat(100)}</table>`
 
 test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string[]]>([
   [
     'o clique vai ao botão, e não ao título nem à caixa de mesmo texto',
     `<h1>Entrar</h1><div><button onclick="dizer('botão')">Entrar</button></div>`,
-    [clicar({ texto: 'Entrar', id: 'eco' }), ECO],
+    [clicar({ coisa: 'Entrar' }), ECO],
     ['botão'],
   ],
   [
     'de dois botões iguais, vai o que está sob o mesmo título, e nunca um que só parece ele',
     `<h2>Compras</h2><button onclick="dizer(1)">Ver</button><h2>Vendas</h2><button onclick="dizer(2)">Ver</button>
-     <div><span onclick="dizer(3)">Pedidos (8)</span></div><svg id="i" onclick="dizer(4)"></svg>`,
+     <div><span onclick="dizer(3)">Pedidos (8)</span></div>`,
     [
-      clicar({ texto: 'Ver', secao: 'vendas' }),
-      clicar({ texto: 'Pedidos' }),
-      clicar({ id: 'i' }),
-      ECO,
-      clicar({ texto: 'Pedido', css: 'span' }),
+      clicar({ coisa: 'Ver', titulos: ['vendas'] }),
+      clicar({ coisa: 'Pedidos' }),
+      EM_UM_NUMERO,
+      clicar({ coisa: 'Pedido' }),
     ],
-    ['234', `6: ${NAO_ACHEI}: "Pedido" — a página era «Compras»`],
+    ['23', '5: não achei "Pedido" — a página era «Compras»'],
   ],
   [
-    'o valor do dia da gravação, hoje em outra linha, não engana a leitura',
-    '<p id="manga">12</p><p id="acai">15</p><p>2013</p>',
-    [ler({ texto: '12', id: 'acai' }), ler({ texto: '13', id: 'sumiu' })],
-    ['15', `3: ${NAO_ACHEI}`],
+    'uma falha diz as palavras que faltam, e não que saiu a linha que está lá',
+    '<ul><li>Norte <button>Reabrir</button><li>Sul <button>Pausar</button></ul>',
+    [clicar({ coisa: 'Pausar', qual: { linha: ['Norte'] }, opcoes: [{ linha: ['Norte'] }] })],
+    ['2: não achei "Pausar" na linha de «Norte»'],
   ],
   [
-    'cada forma de achar é tentada, e um caminho inválido não acha nada',
-    `<i title='o "rótulo"'>1</i><meta id="m" content="2">${TABELAS}`,
+    'e as que já não estão na página',
+    '<ul><li>Sul <button>Pausar</button></ul>',
+    [clicar({ coisa: 'Pausar', qual: { linha: ['Norte'] }, opcoes: [{ linha: ['Norte'] }] })],
+    ['2: não achei na página «Norte»'],
+  ],
+  [
+    'uma leitura tem teto, e o que não está lá para tudo',
+    `<h2>Aviso</h2><p>${'a'.repeat(1000)}</p><h2>Preços</h2>${TABELA}`,
     [
-      ler({ rotulo: 'o "rótulo"', id: 'm' }),
-      ler({ id: 'm' }),
-      ler({ css: '>>', tabela: { linha: 3, coluna: 2, dentroDe: 'Preços' } }),
-      ler({ tabela: { linha: 1, coluna: 2, dentroDe: 'Outra' } }),
+      ler({ coisa: '(texto)', titulos: ['Aviso'] }),
+      { ...ler({ coisa: '(tabela)' }), acao: 'ler_tabela' },
+      ler({ coisa: '(texto)', qual: { linha: ['Eco:'] }, depois: 'Aviso' }),
     ],
-    ['1', '2', 'y z', 'b'],
-  ],
-  [
-    'uma leitura tem teto, e a que vem vazia para tudo',
-    `<p id="longo">${'a'.repeat(1000)}</p>${TABELAS}`,
-    [ler({ id: 'longo' }), { ...ler({ css: 'th' }), acao: 'ler_tabela' }, ECO],
-    ['a'.repeat(400), Array(40).fill('x | y z').join('\n'), '4: achei o elemento, mas ele está vazio'],
+    [
+      'a'.repeat(400),
+      Array(40).fill('x | y z').join('\n'),
+      '4: não achei o texto junto de «Eco:» — a página era «Aviso»',
+    ],
   ],
   [
     'o valor entra por baixo do que a página pôs no campo, e um texto não vira código',
@@ -115,23 +126,23 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
       const doNavegador = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')
       Object.defineProperty(c, 'value', { set() {} })
       document.getElementById = () => null</script>`,
-    [{ acao: 'digitar', alvo: { id: 'c' }, valor: '"});alert(`$&`)//' }, ECO],
+    [{ acao: 'digitar', alvo: CAMPO, valor: '"});alert(`$&`)//' }, ECO],
     ['"});alert(`$&`)//'],
   ],
   [
     'um parâmetro usa o padrão; a opção que saiu da lista para tudo',
-    '<select id="l" onchange="dizer(this.value)"><option>Manaus<option>Belém</select>',
+    '<select onchange="dizer(this.value)"><option>Manaus<option>Belém</select>',
     [
-      { acao: 'escolher', alvo: { id: 'l' }, valor: ':cidade' },
+      { acao: 'escolher', alvo: CAMPO, valor: ':cidade' },
       ECO,
-      { acao: 'escolher', alvo: { id: 'l' }, valor: 'Lima' },
+      { acao: 'escolher', alvo: CAMPO, valor: 'Lima' },
     ],
-    ['Belém', `4: ${NAO_ACHEI}`],
+    ['Belém', '4: não achei na página «Lima»'],
   ],
   [
     'o Enter que o site espera depois do que se digita',
-    `<input id="c" onkeydown="if (event.key === 'Enter') dizer(this.value)">`,
-    [{ acao: 'digitar', alvo: { id: 'c' }, valor: 'açaí', enter: true }, ECO],
+    `<input onkeydown="if (event.key === 'Enter') dizer(this.value)">`,
+    [{ acao: 'digitar', alvo: CAMPO, valor: 'açaí', enter: true }, ECO],
     ['açaí'],
   ],
   [
@@ -140,23 +151,23 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
     [{ acao: 'digitar', valor: ':constructor' }],
     ['2: falta o valor de "constructor".'],
   ],
-  ['uma ação desconhecida', '', [{ acao: 'voar', alvo: { id: 'eco' } }], ['2: ação desconhecida']],
+  ['uma ação desconhecida', '', [{ acao: 'voar', alvo: CAMPO }], ['2: ação desconhecida']],
   [
     'a espera acaba quando o elemento aparece, ou no prazo',
-    `<div style="height:9000px" id="d"></div><script>onscroll = () => setTimeout(() => d.id = 'fim', 900)</script>`,
+    `<div style="height:9000px"></div><script>onscroll = () => setTimeout(() => dizer('Fim'), 900)</script>`,
     [
       { acao: 'rolar' },
-      { acao: 'aguardar', alvo: { id: 'fim' } },
-      { acao: 'aguardar', alvo: { id: 'd' }, segundos: 0.5 },
+      { acao: 'aguardar', alvo: { coisa: 'Fim' } },
+      { acao: 'aguardar', alvo: { coisa: 'Nunca' }, segundos: 0.5 },
     ],
-    [`4: ${NAO_ACHEI}`],
+    ['4: não achei "Nunca"'],
   ],
   [
     'o www é do mesmo site; outro domínio, não',
     '',
     [
       { acao: 'abrir', url: 'https://www.loja.com.br' },
-      ler({ css: 'p' }),
+      TEXTO,
       { acao: 'abrir', url: 'https://minhaloja.com.br' },
     ],
     ['com www', '4: minhaloja.com.br não está entre os domínios desta automação.'],
@@ -172,10 +183,7 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
 test('depois de um clique, lê-se a página que demorou a chegar, e não a que estava de saída', async () => {
   paginas.set('/lenta', (resposta) => setTimeout(() => resposta.end('<p>nova</p>'), 1_500))
   expect(
-    await tocar('<p>velha</p><a href="/lenta" target="_blank">Ir</a>', [
-      clicar({ texto: 'Ir' }),
-      ler({ css: 'p' }),
-    ]),
+    await tocar('<p>velha</p><a href="/lenta" target="_blank">Ir</a>', [clicar({ coisa: 'Ir' }), TEXTO]),
   ).toEqual(['nova'])
 })
 
@@ -183,23 +191,23 @@ test('o botão que abre um segundo depois é esperado, e o dia digitado é o de 
   const html = `<input id="d" onchange="dizer(this.value)"><button disabled>Avançar</button>
     <script>setTimeout(() => { document.querySelector('button').disabled = false }, 1_000)
     document.querySelector('button').onclick = () => dizer(' avançou')</script>`
-  const digitar = { acao: 'digitar', alvo: { id: 'd', qual: { dia: 'hoje' } }, valor: '26/12/2025' }
+  const digitar = { acao: 'digitar', alvo: { ...CAMPO, qual: { dia: 'hoje' } }, valor: '26/12/2025' }
   const hoje = new Date().toLocaleDateString('pt-BR')
-  expect(await tocar(html, [digitar, clicar({ texto: 'Avançar' }), ECO])).toEqual([`${hoje} avançou`])
+  expect(await tocar(html, [digitar, clicar({ coisa: 'Avançar' }), ECO])).toEqual([`${hoje} avançou`])
 })
 
 test('um download para tudo: nada ficaria guardado', async () => {
   paginas.set('/nota', (resposta) =>
     resposta.writeHead(200, { 'content-disposition': 'attachment; filename=nota.pdf' }).end('nota'),
   )
-  expect(await tocar('<a href="/nota">Baixar</a>', [clicar({ texto: 'Baixar' }), ECO])).toEqual([
+  expect(await tocar('<a href="/nota">Baixar</a>', [clicar({ coisa: 'Baixar' }), ECO])).toEqual([
     expect.stringMatching(/^2: o site mandou baixar um arquivo.*tire este passo/),
   ])
 })
 
 test.for<[caso: string, html: string, antes: PassoDaReceita[], falha: string]>([
   ['de um redirecionamento', '', [{ acao: 'abrir', url: 'https://loja.com.br/fuga' }], `2: ${LEVOU}`],
-  ['aonde um clique levou', '<a href="/fuga">Ir</a>', [clicar({ texto: 'Ir' })], `3: ${LEVOU}`],
+  ['aonde um clique levou', '<a href="/fuga">Ir</a>', [clicar({ coisa: 'Ir' })], `3: ${LEVOU}`],
   ['de um quadro', '<iframe src="https://golpe.com.br/"></iframe>', [], `2: ${NAO_ACHEI}`],
   ['nem em um campo de busca', `<input id="s" oninput="fetch('/?' + this.value)">`, [], `2: ${NAO_ACHEI}`],
 ])('a senha não é digitada no site %s', async ([, html, antes, falha]) => {
@@ -225,7 +233,7 @@ test('nem no site que tomou o lugar da página entre a conferência e o gesto', 
 
 test('a senha não volta em uma leitura nem fica no perfil, mesmo que o site a repita e a ponha no endereço', async () => {
   const html = `<form action="/entrou"><input id="s" name="senha" oninput="dizer('é ' + this.value)"><button>Ir</button></form>`
-  const passos = [DIGITAR_A_SENHA, ECO, clicar({ texto: 'Ir' }), ABRIR, DIGITAR_A_SENHA, ler({ id: 's' })]
+  const passos = [DIGITAR_A_SENHA, ECO, clicar({ coisa: 'Ir' }), ABRIR, DIGITAR_A_SENHA, NA_SENHA]
   expect(await tocar(html, passos, { senha: SENHA })).toEqual([
     'é ••••',
     '7: achei o elemento, mas ele está vazio',
@@ -237,7 +245,7 @@ test('a senha não volta em uma leitura nem fica no perfil, mesmo que o site a r
 
 test('o campo que o olho revelou ainda é o da senha, e os espaços dela não a livram da máscara', async () => {
   const html = `<input id="s" type="password" oninput="dizer('é' + this.value)"><button onclick="s.type = 'text'">Ver</button>`
-  const passos = [clicar({ texto: 'Ver' }), DIGITAR_A_SENHA, ECO, ler({ id: 's' })]
+  const passos = [clicar({ coisa: 'Ver' }), DIGITAR_A_SENHA, ECO, NA_SENHA]
   expect(await tocar(html, passos, { senha: ' pé  de jabuticaba ' })).toEqual([
     'é ••••',
     '5: achei o elemento, mas ele está vazio',
@@ -250,13 +258,13 @@ test('passados três minutos, nenhum passo começa', async () => {
     vi.setSystemTime(Date.now() + 180_001)
     resposta.end('<p>oi</p>')
   })
-  const passos = [{ acao: 'abrir', url: 'https://loja.com.br/demora' }, ler({ css: 'p' })]
+  const passos = [{ acao: 'abrir', url: 'https://loja.com.br/demora' }, TEXTO]
   expect(await tocar('', passos)).toEqual(['3: passei de 3 minutos e parei aqui.'])
 })
 
 test('o freio para a que está rodando, e com a navegação desligada nenhuma começa', async () => {
   paginas.set('/freio', pararTudo)
-  const passos = [clicar({ texto: 'Ir' }), { acao: 'aguardar', alvo: { id: 'nunca' } }]
+  const passos = [clicar({ coisa: 'Ir' }), { acao: 'aguardar', alvo: { coisa: 'Nunca' } }]
   expect(await tocar(`<a onclick="fetch('/freio')">Ir</a>`, passos)).toEqual([
     // O freio pode chegar ainda durante o clique.
     expect.stringMatching(/^[23]: não consegui rodar na página: a janela foi fechada$/),
@@ -269,17 +277,13 @@ test('o freio para a que está rodando, e com a navegação desligada nenhuma co
 
 test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começa sem cookies', async () => {
   paginas.set('/', `<script>document.cookie = 'visto=1'</script>`)
-  const passos = [{ acao: 'abrir', url: 'https://loja.com.br/cookies' }, ler({ css: 'p' }), ABRIR]
+  const passos = [{ acao: 'abrir', url: 'https://loja.com.br/cookies' }, TEXTO, ABRIR]
   const receita = { nome: 'Visita', dominios: ['loja.com.br'], passos }
   const registro = vi.spyOn(store, 'appendLog')
   const cookie = async (resultado: ReturnType<typeof executarSalva>) => (await resultado).dados[0]?.valor
 
-  const loginsAntigos = arquivoDoCliente('navegacao/talvim-nav-receita-visita')
-  mkdirSync(loginsAntigos, { recursive: true })
-
   const testes = [testarRascunho(receita), testarRascunho(receita)]
   expect(await Promise.all(testes.map(cookie))).toEqual(['sem cookie', 'sem cookie'])
-  expect(existsSync(loginsAntigos)).toBe(false)
   salvarReceita(receita)
   expect([await cookie(executarSalva('visita')), await cookie(executarSalva('visita'))]).toEqual([
     'sem cookie',
@@ -302,14 +306,19 @@ test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começ
   expect(await cookie(executarSalva('visita'))).toBe('sem cookie')
 })
 
+test('os logins que as automações guardavam somem na abertura, e os das Obrelas ficam', async () => {
+  const pasta = arquivoDoCliente('navegacao')
+  for (const dono of ['receitas', 'nav-receita-visita', 'nav-ziva'])
+    mkdirSync(join(pasta, `talvim-${dono}`, 'chrome', 'Default'), { recursive: true })
+  await apagarLoginsDasAutomacoes()
+  const ficaram = readdirSync(pasta)
+  expect(ficaram).toContain('talvim-nav-ziva')
+  expect(ficaram.filter((nome) => nome.includes('receita'))).toEqual(['talvim-nav-receitas'])
+})
+
 test('pedida duas vezes de uma vez, a que digita uma senha começa as duas sem cookies, e uma não fecha a outra', async () => {
   paginas.set('/', `<script>document.cookie = 'entrou=1'</script>`)
-  const passos = [
-    { acao: 'abrir', url: 'https://loja.com.br/cookies' },
-    ler({ css: 'p' }),
-    ABRIR,
-    DIGITAR_A_SENHA,
-  ]
+  const passos = [{ acao: 'abrir', url: 'https://loja.com.br/cookies' }, TEXTO, ABRIR, DIGITAR_A_SENHA]
   salvarReceita({ nome: 'Entrada', dominios: ['loja.com.br'], passos })
   const duas = await Promise.all([executarSalva('entrada'), executarSalva('entrada')])
   expect(duas).toMatchObject(Array(2).fill({ dados: [{ valor: 'sem cookie' }], falhou: { passo: 4 } }))

@@ -16,20 +16,28 @@ import {
   type PassoDaReceita,
   type Receita,
   type RespostaAoSite,
+  type RespostaDoSite,
   type ResultadoDaReceita,
 } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
 import { NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
-import { nomeDoAlvo } from './legiveis'
+import { lugarDoAlvo, nomeDoAlvo } from './legiveis'
 import { ehLeitura, escritoComo } from './passos-gravados'
+import { oQueHavia, Resposta } from './resposta'
 
 type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
-type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura; nomes: OutraEscolha[] }
+type Execucao = OpcoesDaExecucao & {
+  receita: ReceitaATocar
+  janela: JanelaDeLeitura
+  nomes: OutraEscolha[]
+  /** Ao gesto final. */
+  resposta?: Resposta
+}
 /** O passo seguinte diz se, depois de digitar, ele ficou no campo para escolher uma sugestão. */
 type NaVez = { passo: PassoDaReceita; seguinte: PassoDaReceita | undefined }
-type Feito = { ok: true; valor?: string; lugar?: string } | Recusa
+type Feito = { ok: true; valor?: string; lugar?: string; resposta?: RespostaDoSite } | Recusa
 
 const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
 const PRAZO_DO_PASSO_MS = 20_000
@@ -55,26 +63,47 @@ const BAIXOU =
 const perguntou = (pergunta: string): string =>
   `o site perguntou «${pergunta}», e na gravação ele não fez essa pergunta aqui. A automação não respondeu e parou`
 
-const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, escolha: OutraEscolha) => string> = {
+const LINHAS_NA_FRASE = 3
+
+/** Nada do que veio diz se ele fez o que se queria: quem sabe é o gestor. */
+const respondeuOutraCoisa = ({ faltam, outras }: RespostaDoSite): string =>
+  `o site não respondeu como na gravação: não apareceu ${citadas(faltam)}, ${outras.length > 0 ? `e sim ${citadas(outras)}` : 'nem nada no lugar'}. Confira nele se o que você queria foi feito`
+
+const citadas = (linhas: string[]): string =>
+  linhas
+    .slice(0, LINHAS_NA_FRASE)
+    .map((linha) => `«${linha}»`)
+    .join(', ')
+
+type Porque = { escolha: OutraEscolha; faltou: string[] }
+
+const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, porque: Porque) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
-  'nao-achei': (alvo) =>
-    `não achei esse elemento na página${nomeado(alvo)}${alvo.caixa ? `, junto de «${alvo.caixa}»` : ''}`,
+  'nao-achei': (alvo, { faltou }) => naoAchei(alvo, faltou),
   repetido: (alvo) =>
-    `há mais de um desses na página, e não sei qual deles usar${nomeado(alvo)}. Clique em "Corrigir" e marque-o de novo`,
-  'sem-linha': (alvo) =>
-    `não achei ${escolhaDe(alvo)}${nomeado(alvo)}. Se ela mudou de nome, clique em "Corrigir" e marque-a de novo`,
-  'sem-coluna': (alvo) =>
-    alvo.colunas
-      ? `achei ${escolhaDe(alvo)}, mas não a coluna «${alvo.colunas[0]}»`
-      : `achei ${escolhaDe(alvo)}, mas a tabela ganhou ou perdeu colunas. Clique em "Corrigir" e marque o dado de novo`,
-  'sem-dia': (alvo) => `o site não está mostrando ${escolhaDe(alvo)}`,
-  'outra-escolha': (_alvo, { antes, agora }) =>
-    `na gravação, estava escolhido «${antes}», e agora ${agora ? `está «${agora}»` : 'não está'}. Se é este que você quer, clique em "Corrigir" e marque o passo de novo; se quer sempre o de antes, grave também o clique nele`,
-  desligado: (alvo) => `o site não deixou usar isto${nomeado(alvo)}: está na página, mas apagado`,
+    `há mais de um desses na página, e não sei qual deles usar: ${ditoInteiro(alvo)}. Clique em "Corrigir" e marque-o de novo`,
+  'sem-dia': ({ qual }) => `o site não está mostrando ${qual ? nomeDaEscolha(qual) : 'esse dia'}`,
+  'outra-escolha': (_alvo, { escolha: { antes, agora } }) =>
+    `na gravação, a página mostrava «${antes}», e agora ${agora ? `mostra «${agora}»` : 'não mostra'}. Se é este que você quer, clique em "Corrigir" e marque o passo de novo; se quer sempre o de antes, grave também o clique nele`,
+  pergunta: () =>
+    'há uma pergunta aberta por cima da página, que não havia na gravação: responda a ela no site',
+  desligado: (alvo) => `o site não deixou usar isto: ${ditoInteiro(alvo)}. Está na página, mas apagado`,
   'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',
   vazio: () => 'achei o elemento, mas ele está vazio',
   'acao-desconhecida': () => 'ação desconhecida',
 }
+
+/** Diz as palavras que faltam, e nunca que saiu uma linha que está lá. */
+function naoAchei(alvo: AlvoDoPasso, faltou: string[]): string {
+  if (faltou.length > 0) return `não achei na página ${faltou.map((nome) => `«${nome}»`).join(' nem ')}`
+  return ['não achei', nomeDoAlvo(alvo), lugarDoAlvo(alvo)].filter(Boolean).join(' ')
+}
+
+const ditoInteiro = (alvo: AlvoDoPasso): string =>
+  [nomeDoAlvo(alvo), lugarDoAlvo(alvo)].filter(Boolean).join(', ')
+
+const JA_ESTAVA = 'isto já estava como você o deixou na gravação, e nada foi apertado'
+const SO_ABRE = 'esta automação só abre uma página: grave nela também um clique ou uma leitura'
 const AINDA_CARREGANDO = 'a página ainda estava carregando esse dado'
 /** O que uma página mostra no lugar do dado que ainda vem, e que também pode ser o valor de verdade. */
 const ZERO_OU_NADA = /^[^\p{L}1-9]*(R\$)?[^\p{L}1-9]*$/iu
@@ -87,12 +116,13 @@ export async function executarReceita(
   const comeco = Date.now()
   const dados: DadoLido[] = []
   let janela: JanelaDeLeitura | undefined
+  let resposta: RespostaDoSite | undefined
   const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
   const terminar = (falhou?: ResultadoDaReceita['falhou']): ResultadoDaReceita => {
     const fim = new Date()
     const avisos = janela?.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
     const duracaoMs = fim.getTime() - comeco
-    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, duracaoMs }
+    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, resposta, duracaoMs }
   }
   if (!navegacaoLigada()) return terminar({ passo: 0, motivo: NAVEGACAO_DESLIGADA })
   if (receita.passos.length === 0)
@@ -124,6 +154,9 @@ export async function executarReceita(
       if (semResposta !== undefined)
         return terminar({ passo: numero, motivo: guardavel(perguntou(umaLinha(semResposta))) })
       if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo) })
+      resposta = feito.resposta && respostaGuardavel(feito.resposta, guardavel)
+      if (resposta && resposta.faltam.length > 0)
+        return terminar({ passo: numero, motivo: respondeuOutraCoisa(resposta) })
       if (passo.nome && feito.valor !== undefined)
         dados.push({
           nome: passo.nome,
@@ -131,7 +164,9 @@ export async function executarReceita(
           lugar: feito.lugar && guardavel(feito.lugar),
         })
     }
-    return terminar()
+    return terminar(
+      receita.passos.every(({ acao }) => acao === 'abrir') ? { passo: numero, motivo: SO_ABRE } : undefined,
+    )
   } catch (erro) {
     console.error('[receitas] a automação não rodou:', erro)
     return terminar({ passo: numero, motivo: naoRodou(mensagemDoErro(erro)) })
@@ -140,13 +175,22 @@ export async function executarReceita(
   }
 }
 
+const respostaGuardavel = (
+  { vieram, faltam, outras }: RespostaDoSite,
+  guardavel: (texto: string) => string,
+): RespostaDoSite => ({
+  vieram: vieram.map(guardavel),
+  faltam: faltam.map(guardavel),
+  outras: outras.map(guardavel),
+})
+
 /** Um site pode repeti-la, e o que se lê aqui vai para o disco. Da página, o texto vem com os espaços reduzidos. */
 function semASenha(texto: string, senha = ''): string {
   const formas = [senha, umaLinha(senha)].filter(Boolean)
   return formas.reduce((resto, forma) => resto.replaceAll(forma, NO_LUGAR_DA_SENHA), texto)
 }
 
-async function darPasso(execucao: Execucao, naVez: NaVez): Promise<Feito> {
+async function darPasso(execucao: Execucao, naVez: NaVez, deNovo = false): Promise<Feito> {
   const { passo } = naVez
   if (passo.acao === 'teclado') return recusa(TECLADO_NAO_SE_REPETE)
   if (passo.acao === 'aguardar') {
@@ -159,9 +203,28 @@ async function darPasso(execucao: Execucao, naVez: NaVez): Promise<Feito> {
   const feito = await (passo.acao === 'abrir' ? abrir(execucao, passo) : agir(execucao, naVez))
   if (!feito.ok) return feito
   // Sem isto, o próximo passo agiria no que está de saída, e o último nem chegaria ao site.
-  await janela.assentar(PRAZO_DO_PASSO_MS, passo.acao === 'abrir' ? PACIENCIA_COM_A_ABERTURA : undefined)
+  const assentou = janela.assentar(
+    PRAZO_DO_PASSO_MS,
+    passo.acao === 'abrir' ? PACIENCIA_COM_A_ABERTURA : undefined,
+  )
+  const resposta = execucao.resposta && (await lerResposta(execucao.resposta, assentou))
+  await assentou
   if (janela.mandouBaixar) return recusa(BAIXOU)
-  return (await oQueOSiteNegou(execucao)) ?? feito
+  const negou = await oQueOSiteNegou(execucao)
+  // A página que abriu pela metade se abre outra vez, como faria qualquer um.
+  if (negou && passo.acao === 'abrir' && !deNovo) return darPasso(execucao, naVez, true)
+  return negou ?? { ...feito, resposta }
+}
+
+/** Um gesto é provado pelo passo seguinte, que acha o que ele abriu; o final, só pelo que o site responde. */
+const ehOGestoFinal = ({ passo, seguinte }: NaVez): boolean =>
+  !seguinte && (passo.acao === 'clicar' || passo.enter === true)
+
+async function lerResposta(resposta: Resposta, assentou: Promise<unknown>): Promise<RespostaDoSite> {
+  await resposta.olharAte(assentou)
+  if (resposta.faltam.length > 0) await resposta.olharAte(esperar(PACIENCIA_COM_O_ALVO))
+  const { vieram, faltam, outras } = resposta
+  return { vieram, faltam, outras }
 }
 
 async function agir(execucao: Execucao, naVez: NaVez): Promise<Feito> {
@@ -199,7 +262,7 @@ async function abrir({ receita, janela }: Execucao, passo: PassoDaReceita): Prom
 /** Enquanto um quadro carrega, ele ainda diz o endereço de antes. */
 async function enderecoNoQuadro(
   janela: JanelaDeLeitura,
-  alvo: AlvoDoPasso = {},
+  alvo: AlvoDoPasso = { coisa: '' },
 ): Promise<string | undefined> {
   const script = await chamada('receitas', 'enderecoNoQuadro', alvo)
   const comeco = performance.now()
@@ -216,7 +279,8 @@ async function enderecoNoQuadro(
 
 function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDaReceita): string | Recusa {
   if (passo.segredo) return senha || recusa('esta automação precisa da senha guardada, e ela não veio.')
-  const { valor = '', alvo: { qual } = {} } = passo
+  const { valor = '', alvo } = passo
+  const qual = alvo?.qual
   if (qual && 'dia' in qual) {
     const dia = qual.dia === 'hoje' ? diaLocal(new Date()) : qual.dia
     return passo.acao === 'digitar' ? escritoComo(dia, valor) : dia
@@ -265,14 +329,15 @@ async function lerAlvo(execucao: Execucao, naVez: NaVez): Promise<Feito> {
 }
 
 async function tocar(
-  { receita, janela, nomes }: Execucao,
+  execucao: Execucao,
   { passo, seguinte }: NaVez,
   valor: string,
 ): Promise<{ feito: Feito; tentar: boolean }> {
+  const { receita, janela, nomes } = execucao
   const parar = (feito: Feito) => ({ feito, tentar: false })
   const endereco = janela.endereco()
   if (!permitido(endereco, receita.dominios)) return parar(levouParaFora(endereco))
-  const { acao, alvo = {}, segredo = false } = passo
+  const { acao, alvo = { coisa: '' }, segredo = false } = passo
   const ordem = {
     acao,
     alvo,
@@ -285,6 +350,9 @@ async function tocar(
     nomes,
   }
   const script = await chamada('receitas', 'tocar', ordem)
+  // Antes do gesto: uma caixa do site pode vir no meio dele.
+  if (ehOGestoFinal({ passo, seguinte }))
+    execucao.resposta = new Resposta(janela, await oQueHavia(janela), passo.resposta)
   if (!ehLeitura(passo)) janela.comecarGesto()
   const avaliacao = await janela.avaliar(script, PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
@@ -292,20 +360,14 @@ async function tocar(
   const resposta = avaliacao.valor as RespostaDoTocador
   if (resposta.ok) {
     nomes.unshift(...(resposta.nomes ?? []))
-    return parar(resposta)
+    // Um gesto que não se fez não prova nada, e nenhum passo vem depois dele.
+    return parar(resposta.parado && !seguinte ? recusa(JA_ESTAVA) : resposta)
   }
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
-  // O texto de uma leitura é o valor de quando ela foi gravada, e a linha dela já tem nome.
-  const semOValor = ehLeitura(passo) ? { ...alvo, texto: '', rotulo: alvo.qual ? '' : alvo.rotulo } : alvo
   const pagina = resposta.pagina && ` — a página era «${resposta.pagina}»`
-  const { escolha = { antes: '', agora: '' } } = resposta
-  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor, escolha) + pagina), tentar: true }
+  const { escolha = { antes: '', agora: '' }, faltou = [] } = resposta
+  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](alvo, { escolha, faltou }) + pagina), tentar: true }
 }
-
-const escolhaDe = ({ qual }: AlvoDoPasso): string => (qual ? nomeDaEscolha(qual) : 'a linha')
-
-/** Do que não tem palavras, o lugar na página não diz nada ao gestor. */
-const nomeado = (alvo: AlvoDoPasso): string => (alvo.texto || alvo.rotulo ? `: "${nomeDoAlvo(alvo)}"` : '')
 
 const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`
 

@@ -158,9 +158,11 @@ export const ARGUMENTOS: FormasDosCanais = {
   'receitas:tirarPasso': [inteiro],
   'receitas:nomearLeitura': [comoTexto],
   'receitas:corrigir': [comoTexto],
+  'receitas:gravarDeNovo': [comoTexto],
   'receitas:remarcar': [inteiro],
   'receitas:testar': [registro<RascunhoDeReceita>(), texto.nullish()],
   'receitas:salvar': [registro<EntradaDeReceita>()],
+  'receitas:aceitarResposta': [comoTexto],
   'receitas:apagar': [comoTexto],
   'receitas:executar': [comoTexto, z.record(texto, texto).optional()],
 

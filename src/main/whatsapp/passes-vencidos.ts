@@ -23,7 +23,7 @@ export function conferirPassesVencidos(): void {
 function avisarQueVoltaram(passes: PasseParaHumano[]): void {
   const titulo =
     passes.length === 1 ? 'Conversa devolvida às Obrelas' : `${passes.length} conversas devolvidas às Obrelas`
-  const emAberto = passes.some(({ por }) => por === 'obrela')
+  const emAberto = passes.some(({ origem }) => !origem)
     ? `Ninguém disse que respondeu: quem espera está em ${TELAS.equipe}.`
     : 'Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.'
   const corpo = `${quemAtendeAgora(passes)} ${emAberto}`

@@ -174,17 +174,19 @@ test.each([
   ])
 })
 
-test('quem foi passado a uma pessoa, e ninguém disse que respondeu, volta à lista de quem espera', () => {
+test('quem ficou com uma pessoa, e ninguém disse que respondeu, volta à lista de quem espera, e só o gestor o tira dela', () => {
   const esperam = () => quemFicouSemResposta().map(({ chatId, assunto }) => [chatId, assunto])
   const passarCom = (chatId: string, motivo: string) =>
     passarConversaParaHumano({ chatId, obrelaId: 'ziva', por: 'obrela', slot: 0, motivo })
   const rita = { chatId: RITA, slot: 0 }
-  store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'Lava seda?' })
+  const perguntar = (chatId: string, assunto: string) =>
+    store.deixarPrometido({ chatId, slot: 0 }, { promessa: 'gestor', porque: 'Perguntou', assunto })
+  perguntar(RITA, 'Lava seda?')
+  perguntar(LEDA, 'Tira mancha?')
   vi.advanceTimersByTime(1)
   passarCom(RITA, 'Camisa rasgada')
   passarCom(CAIO, 'Quer o dono')
-  passarCom(LEDA, 'Quer o dono')
-  // De um ele cuidou, e o outro assumiu.
+  // De um ele cuidou; a outra, assumiu e esqueceu.
   devolver(CAIO)
   assumir(LEDA, 0)
   expect(esperam()).toEqual([])
@@ -194,24 +196,22 @@ test('quem foi passado a uma pessoa, e ninguém disse que respondeu, volta à li
   // Também com o aplicativo fechado na hora em que o prazo acabou.
   abrirStore(ondeFica)
   // Ficar com uma pessoa não respondeu ao que ela já queria saber.
-  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada']])
+  const daLeda = [LEDA, 'Tira mancha?']
+  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada'], daLeda])
 
-  // Enquanto só o gestor sabe a resposta, o que uma Obrela escreve não o tira daqui.
-  store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'Lava cortina?' })
-  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada; Lava cortina?']])
   const responder = (de: 'obrela' | 'gestor', leuAte: string) =>
     contarRespostaNoFeed(rita, store.listAnts()[0] as Ant, { de, leuAte })
   const aPrimeira = new Date().toISOString()
   responder('obrela', aPrimeira)
-  expect(esperam()).toEqual([[RITA, 'Lava seda?; Lava cortina?']])
+  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada'], daLeda])
 
   // O que ele solta agora foi escrito antes da segunda pergunta.
   vi.advanceTimersByTime(1)
-  store.deixarPrometido(rita, { promessa: 'gestor', porque: 'Perguntou', assunto: 'E tapete?' })
+  perguntar(RITA, 'E tapete?')
   responder('gestor', aPrimeira)
-  expect(esperam()).toEqual([[RITA, 'E tapete?']])
+  expect(esperam()).toEqual([daLeda, [RITA, 'E tapete?']])
   responder('gestor', new Date().toISOString())
-  expect(esperam()).toEqual([])
+  expect(esperam()).toEqual([daLeda])
 })
 
 test('o aviso do prazo só diz que elas voltaram onde o piloto deixa', () => {

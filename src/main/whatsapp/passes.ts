@@ -79,18 +79,11 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
     return { ok: false, erro: NAO_GRAVEI }
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
-  if (passe.por === 'gestor') {
-    eleCuidouDela(passe)
-    largarRespostasA(passe.chatId, passe.desde)
-  }
+  if (passe.por === 'gestor') largarRespostasA(passe.chatId, passe.desde)
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
 }
-
-/** Assumida ou devolvida por ele; o que a pessoa escreveu em outro número, ele pode não ter visto. */
-const eleCuidouDela = (conversa: Conversa): void =>
-  void darPorRespondida(conversa, { de: 'gestor', leuAte: new Date().toISOString() })
 
 function devolverConversaAsObrelas(chatId: string): Devolucao {
   const passe = lerPasses()?.find((um) => um.chatId === chaveDeChat(chatId))
@@ -101,7 +94,8 @@ function devolverConversaAsObrelas(chatId: string): Devolucao {
     console.error('[passe] não consegui devolver a conversa às Obrelas:', erro)
     return { ok: false, erro: NAO_DEVOLVI }
   }
-  if (passe) eleCuidouDela(passe)
+  // O que a pessoa escreveu em outro número, ele pode não ter visto.
+  if (passe) darPorRespondida(passe, { de: 'gestor', leuAte: new Date().toISOString() })
   avisarPassesMudaram()
   return { ok: true, devolvido }
 }

@@ -17,13 +17,6 @@ export const QUEM_NAO_ESTA =
 /** Até aqui, quem leu o menu ainda pode escolher. */
 const SILENCIO_MS = 10 * 60_000
 
-/** A quem conta com uma pessoa, o menu não responde; e o que só o gestor sabe, nem uma Obrela. */
-const RESPONDE_A: Record<Resposta['de'], readonly EmAberto['promessa'][]> = {
-  menu: [undefined],
-  obrela: [undefined, 'pessoa'],
-  gestor: [undefined, 'pessoa', 'gestor'],
-}
-
 let retirarAviso: (() => void) | undefined
 
 /** Um por vez: o mais novo também fala dos que já esperavam. */
@@ -32,7 +25,7 @@ export function avisarDeQuemEspera(titulo: string, corpo: string): void {
   retirarAviso = notify(titulo, corpo)
 }
 
-/** O que sai responde só ao que tinha chegado quando foi escrito. Diz o que deixou de esperar. */
+/** O que sai responde só ao que quem o escreveu tinha lido; a quem espera por uma pessoa, só o gestor. Diz quem saiu. */
 export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte }: Resposta): EmAberto[] {
   const pessoa = chatDaPessoa(chatId)
   if (de === 'gestor') resolverPerguntasSobre(pessoa, leuAte)
@@ -40,7 +33,7 @@ export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte }: Res
     (uma) =>
       uma.slot === slot &&
       uma.chegouEm <= leuAte &&
-      RESPONDE_A[de].includes(uma.promessa) &&
+      (uma.quieta || !uma.promessa || de === 'gestor') &&
       chatDaPessoa(uma.chatId) === pessoa,
   )
 }

@@ -28,13 +28,9 @@ const inteira = (forma: string, marcas: string): RegExp =>
 const UMA_A_UMA = FORMAS.map(([forma, ordem]) => ({ forma: inteira(forma, 'iu'), ordem: ordem.split(' ') }))
 const QUALQUER_UMA = FORMAS.map(([forma]) => forma).join('|')
 const DATAS_E_HORAS = inteira(
-  String.raw`(?:${DIA_ANTES})?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?`,
+  String.raw`(?:${DIA_ANTES})?(?:${QUALQUER_UMA})|${SEMANA}|\d{1,2}[:h]\d\d(?::\d\d)?|há\s+\d+\s+\p{L}+`,
   'giu',
 )
-
-/** Sozinhos, como em uma aba; no meio de um texto, "ter" e "set" são outras palavras. */
-const SO_O_NOME = new RegExp(String.raw`^(?:${MES}|${SEMANA_CURTA})\.?$`, 'i')
-const ANO = /(?<!\d)(?:\d\d?\/)?20\d\d(?!\d)/g
 
 /** Sem o dia, é um mês inteiro. */
 export type Data = { dia?: number; mes: number; ano: number }
@@ -62,38 +58,20 @@ export function lerData(texto: string, hoje = new Date()): Data | undefined {
 /** "Vendas de 27/12" e "Vendas de 28/12" são o mesmo: "Vendas de …". */
 export const semDatas = (texto: string): string => texto.replace(DATAS_E_HORAS, '…')
 
-/** O que de um nome muda com os dias: "Seg 28", "Dezembro", "Safra 2026". */
-export const semCalendario = (texto: string): string =>
-  SO_O_NOME.test(texto) ? '…' : semDatas(texto).replace(ANO, '…')
-
-type DataEscrita = [texto: string, quando: string]
-
-/** A mesma, a de hoje ou a que está à mesma distância do dia em que foi escrita. */
-export function ehAMesmaData([antes, gravadaEm]: DataEscrita, [agora, hoje]: DataEscrita): boolean {
-  const [naquele, neste] = [gravadaEm, hoje].map((dia) => new Date(`${dia}T12:00`)) as [Date, Date]
-  const [uma, outra] = [lerData(antes, naquele), lerData(agora, neste)]
-  if (!uma || !outra) return false
-  const emMeses = ({ mes, ano }: Data, de: Date) => (ano - de.getFullYear()) * 12 + mes - 1 - de.getMonth()
-  const emDias = ({ dia = 1, mes, ano }: Data, de: Date) =>
-    Math.round((new Date(ano, mes - 1, dia, 12).getTime() - de.getTime()) / 86_400_000)
-  const mesmoDia = uma.dia === outra.dia
-  return (
-    (mesmoDia && uma.mes === outra.mes && uma.ano === outra.ano) ||
-    (mesmoDia && emMeses(uma, naquele) === emMeses(outra, neste)) ||
-    (outra.dia !== undefined && [0, emDias(uma, naquele)].includes(emDias(outra, neste)))
-  )
-}
+/** No dia 28, "Vendas de 28/12" e "Vendas de dezembro" são as de hoje. */
+export const comHoje = (texto: string, hoje: string): string =>
+  texto.replace(DATAS_E_HORAS, (data) => (temODia(data, hoje) ? 'hoje' : data))
 
 /** De uma opção que é só uma data; a de um mês inteiro vale por hoje, se é o de hoje. */
 export function diaDaOpcao(texto: string, hoje = diaLocal(new Date())): string | undefined {
-  const data = semDatas(texto) === '…' ? lerData(texto) : undefined
+  const data = semDatas(texto) === '…' ? lerData(texto, new Date(`${hoje}T12:00`)) : undefined
   if (!data || temODia(texto, hoje)) return data && hoje
   return [data.ano, data.mes, data.dia ?? 1].map((parte) => String(parte).padStart(2, '0')).join('-')
 }
 
 /** Um mês tem todos os dias dele. */
 export function temODia(texto: string, dia: string): boolean {
-  const data = lerData(texto)
+  const data = lerData(texto, new Date(`${dia}T12:00`))
   const [ano, mes, diaDoMes] = dia.split('-').map(Number)
   return data?.ano === ano && data?.mes === mes && (data?.dia ?? diaDoMes) === diaDoMes
 }

@@ -1,244 +1,375 @@
-import { diaLocal } from '#shared/dias'
-import type { ElementoDescrito } from '#shared/na-pagina'
-import type { AlvoDoPasso } from '#shared/receitas'
-import { diasDeClicar } from './calendarios'
-import { cssDe, idUtil } from './caminhos'
-import { acharCampos, nomeInterno, rotuloDe } from './campos'
-import { acharClicaveis, desenhoDe, nomeDaCaixa, palavrasDe } from './cliques'
-import { lerData } from './datas'
+import { type AlvoDoPasso, escolhasDoDia, type Ponta, type Qual } from '#shared/receitas'
+import { diaEm } from './calendarios'
+import { coisasComo, comoCoisa, ehCartao, oQueE, TEXTO, type Uso } from './coisas'
+import { colunaDe } from './colunas'
+import { comHoje, diaDaOpcao } from './datas'
+import { clicavelEm, ehCampo, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
+import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
+import { MEDIDA, type Titulo, vizinhancaDe } from './nomes'
 import {
-  type Campo,
-  CLICAVEIS,
-  comecoDe,
-  conteudoDe,
-  ehCampo,
-  ehCampoDeSenha,
-  limpar,
-  primeiraCaixa,
-  TETO_DO_TEXTO,
+  type Coisa,
+  type Faixa,
+  naMesmaLinha,
+  type Pedaco,
+  pagina,
+  pedacosDe,
+  textoAVista,
   todos,
-} from './elementos'
-import { ehDeMenu, escolhidosPara } from './escolhidos'
-import { destaquesDe, etapaEm } from './etapas'
-import { acharLeitura, ehTitulo, noLugar, rotuloDoPedaco } from './leituras'
-import {
-  cartaoEm,
-  cartaoEmVolta,
-  ehCartao,
-  escolhasDe,
-  escritosSoNela,
-  type Linha,
-  linhaDe,
-  temOsTextos,
-  tituloDaColuna,
-} from './linhas'
-import { comecarDeNovo } from './memoria'
-import { comOTexto } from './palavras'
-import { type Pedaco, pedacosDe, textoAVista } from './pedacos'
-import { tabelaEm } from './tabelas'
-import { paginaDe, secaoDe } from './titulos'
+} from './pagina'
+import { chaveDe, especieDe, mesmasPalavras, mesmoTitulo, semPreco } from './palavras'
 
-export type Ponto = { x: number; y: number }
+/** O que se diz de uma coisa, igual ao gravar, ao procurar e ao mostrar. */
+type Dita = {
+  coisa: Coisa
+  titulos: Titulo[]
+  coluna: string
+  /** O de um calendário ou do alto da coluna. */
+  dia: string | undefined
+  /** O que está em volta, da menor caixa para a maior. */
+  nomes: Pedaco[][]
+}
+type Linha = { elemento: Element; irmas: Element[] }
+type Igual = (um: string, outro: string) => boolean
 
-const TETO_DA_AMOSTRA = 80
-const TETO_DA_LEGENDA = 40
-const AMOSTRA_DA_SENHA = '(campo de senha — o valor não é lido nem gravado)'
+const CELULAS = 'td, th, [role="cell"], [role="gridcell"], [role="rowheader"], [role="columnheader"]'
+const LINHAS = 'li, tr, article, [role="row"], [role="listitem"]'
+const ORDEM: Record<Ponta, number> = { primeira: 0, ultima: -1, penultima: -2 }
 
-/** O que se lê: um texto ou uma tabela inteira. */
-export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescrito {
-  comecarDeNovo()
-  if (ehCampoDeSenha(clicado)) return { ...descreverSenha(clicado), ilegivel: true }
-  const tag = clicado.localName
-  if (clicado instanceof HTMLTableElement) {
-    const texto = textoAVista(clicado)
-    const alvo = {
-      ...lugarNaPagina(clicado),
-      texto: cortar(texto),
-      colunas: tabelaEm(clicado).titulos,
-      ...secaoDe(clicado),
-      ...escolhaEm(clicado, undefined, 'ler'),
-    }
-    return { tag, ehSenha: false, alvo, amostra: comecoDe(texto, TETO_DA_AMOSTRA) }
-  }
-  const pedaco = pedacoEm(clicado, ponto)
-  if (!pedaco) return { tag, ehSenha: false, alvo: {}, amostra: '', ilegivel: true }
-  const coisa = { ...pedaco, ehClique: false }
-  const etapa = /\d/.test(pedaco.texto) ? undefined : etapaEm(pedaco.elemento)
-  const [destaque] = etapa ? destaquesDe(etapa, true) : []
-  const linha = destaque ? undefined : linhaDe(coisa)
+function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
+  const coisas = coisasComo(oQue, uso)
+  // Clicado ou preenchido, um campo é o mesmo campo.
+  const saoBotoes = uso === 'clicar' && !coisas.every(({ elemento }) => ehCampo(elemento))
+  // Uma palavra é do botão mais perto, qualquer que ele seja.
+  const { nomes, titulos } = vizinhancaDe(saoBotoes ? todasComo(coisas) : coisas, saoBotoes)
+  // Cada parte só quando se pergunta por ela: em uma tabela comprida, olhar em volta de todas demora.
+  return coisas.map((coisa) => ({
+    coisa,
+    get titulos() {
+      return trocar(this, 'titulos', titulos(coisa))
+    },
+    get coluna() {
+      return trocar(this, 'coluna', colunaDe(coisa))
+    },
+    get dia() {
+      return trocar(
+        this,
+        'dia',
+        diaEm(coisa.elemento) ?? diaDaOpcao(saoBotoes && !this.coluna ? coisa.texto : this.coluna, hoje),
+      )
+    },
+    get nomes() {
+      const emVoltaDela = saoBotoes ? nomesDoClique(coisa, nomes(coisa), coisas) : nomes(coisa)
+      return trocar(this, 'nomes', emVoltaDela)
+    },
+  }))
+}
+
+function todasComo(coisas: Coisa[]): Coisa[] {
+  const elementos = new Set([...pagina().clicaveis, ...coisas.map(({ elemento }) => elemento)])
+  return [...elementos]
+    .map((elemento) => comoCoisa(elemento))
+    .toSorted((uma, outra) => uma.faixa[0] - outra.faixa[0])
+}
+
+function trocar<T>(dita: object, parte: keyof Dita, value: T): T {
+  Object.defineProperty(dita, parte, { value })
+  return value
+}
+
+/** Um cartão, ou um de vários botões que só diferem em um número, tem o nome escrito nele. Os de um menu, não. */
+function nomesDoClique({ elemento, texto }: Coisa, nomes: Pedaco[][], iguais: Coisa[]): Pedaco[][] {
+  const [perto = [], ...longe] = nomes
+  if (ehCartao(elemento)) return [pedacosDe(elemento), ...nomes]
+  if (iguais.some((outra) => outra.texto !== texto)) return [[...pedacosDe(elemento), ...perto], ...longe]
+  const ehVizinho = (pedaco: Pedaco) => clicavelEm(pedaco.elemento)?.localName === elemento.localName
+  return iguais.length === 1 && perto.every(ehVizinho) ? [] : nomes
+}
+
+export function descrever(coisa: Coisa, usoDele: Uso, hoje: string): { alvo: AlvoDoPasso; serve: boolean } {
+  const uso = usoDele === 'clicar' && ehCampo(coisa.elemento) ? 'digitar' : usoDele
+  const oQue = oQueE(coisa, uso)
+  const todas = dizer(oQue, uso, hoje)
+  const ela = todas.find((outra) => outra.coisa.faixa[0] === coisa.faixa[0])
+  if (!ela) return { alvo: { coisa: oQue }, serve: false }
+  const linha = linhaEm(
+    ela,
+    todas.filter((outra) => mesmaColuna(outra, ela)),
+    uso,
+  )
+  // O que está escrito na linha é o nome dela; os outros títulos são os da lista toda.
+  const deFora = ela.titulos
+    .filter(({ titulo }) => !linha?.elemento.contains(titulo))
+    .map(({ texto }) => texto)
+  const sob = (titulos: string[]) =>
+    todas.filter((outra) => estaSob(outra, titulos, hoje) && mesmaColuna(outra, ela))
+  // "Resumo de agosto" e "Resumo de julho": só o de hoje se distingue.
+  const deHoje = deFora.map((titulo) => comHoje(titulo, hoje))
+  const titulos = sob(deHoje).length < sob(deFora).length ? deHoje : deFora
+  const opcoes = opcoesPara(ela, sob(titulos), linha, uso, hoje)
   const alvo: AlvoDoPasso = {
-    texto: cortar(pedaco.texto),
-    rotulo: cortar(rotuloEm(linha, pedaco)),
-    ...lugarNaPagina(pedaco.elemento),
-    ...secaoDaCoisa(pedaco.elemento, linha),
-    ...colunaDe(pedaco.elemento, linha),
-    ...escolhaEm(pedaco.elemento, linha, 'ler'),
-    destaque,
-    ...(linha && { ...escolhasDe(linha, coisa), altura: linha.altura }),
+    coisa: oQue,
+    titulos: lista(titulos),
+    coluna: (!ela.dia && ela.coluna) || undefined,
+    depois: oQue === TEXTO && !ela.coluna ? depoisDe(coisa) : undefined,
+    qual: opcoes[0],
+    opcoes: linha || ela.dia ? opcoes : undefined,
+    escolhidos: lista(escolhidosPara(ela.coisa.elemento)),
+    alto: lista(altoDaPagina()),
   }
-  if (!linha) alvo.lugarUnico = ehSoEle(noLugar(alvo), pedaco)
-  const { achados } = acharLeitura(alvo, diaLocal(new Date()))
-  const numero = achados.findIndex((achado) => ehSoEle([achado], pedaco)) + 1
-  // Sob um título só, vários números soltos não têm um lugar que seja deles.
-  if (numero > 0 && achados.length > 1 && (linha || !ehTitulo(alvo.rotulo ?? '')))
-    alvo.vez = { numero, de: achados.length }
-  // Uma etapa apagada, ou um texto do meio de uma lista, não tem um lugar que seja dele.
-  const semNome = !alvo.opcoes?.some((qual) => !('ponta' in qual))
-  const estaSempreAli = etapa?.ehDeLista && !destaque && semNome && etapa.todas[0] !== etapa.etapa
-  const repetido =
-    estaSempreAli || alvo.opcoes?.length === 0 || numero === 0 || (achados.length > 1 && !alvo.vez)
-  return { tag, ehSenha: false, alvo, amostra: comecoDe(pedaco.texto, TETO_DA_AMOSTRA), repetido }
+  const [achada, outra] = achar(alvo, uso, hoje, todas).achadas
+  return { alvo, serve: achada?.faixa[0] === coisa.faixa[0] && !outra }
 }
 
-export function descreverClique(clicado: Element): ElementoDescrito {
-  comecarDeNovo()
-  const elemento = cartaoClicado(clicado) ?? clicado
-  if (ehCampoDeSenha(elemento)) return descreverSenha(elemento)
-  if (ehCampo(elemento)) {
-    const descrito = descreverCampo(elemento)
-    // O que há nele muda; o clique só leva o foco.
-    return { ...descrito, alvo: { ...descrito.alvo, texto: undefined } }
+function depoisDe({ texto, faixa }: Coisa): string | undefined {
+  const seguinte = pagina().pedacos[faixa[1]]?.texto ?? ''
+  return especieDe(seguinte) === 'texto' && !mesmoNome(seguinte, texto) ? seguinte : undefined
+}
+
+const lista = (textos: string[]): string[] | undefined => (textos.length > 0 ? textos : undefined)
+
+type Achadas = { achadas: Coisa[]; faltou: string[] }
+
+/** Exatamente uma coisa deve caber em tudo o que se gravou. */
+export function achar(
+  alvo: AlvoDoPasso,
+  uso: Uso,
+  hoje: string,
+  todas = dizer(alvo.coisa, uso, hoje),
+): Achadas {
+  const { coisa, titulos = [], coluna = '', depois, qual, opcoes, alto = [] } = alvo
+  const igual = opcoes ? mesmoNome : mesmasPalavras
+  const mudou = todas.length === 0 && uso === 'clicar' ? oQueMudouNoAlto(coisa, alto) : undefined
+  if (mudou) return { achadas: [comoCoisa(mudou)], faltou: [] }
+  const sob = todas.filter((outra) => estaSob(outra, titulos, hoje))
+  const dia = uso !== 'digitar' && qual && 'dia' in qual ? (qual.dia === 'hoje' ? hoje : qual.dia) : undefined
+  const naColuna = sob.filter((outra) =>
+    dia ? outra.dia?.endsWith(dia) : !coluna || mesmasPalavras(outra.coluna, coluna),
+  )
+  const achadas = !qual
+    ? naColuna
+    : 'ponta' in qual
+      ? ehOTotal(naColuna, qual.ponta, uso)
+        ? []
+        : naPonta(naColuna, qual.ponta, qual)
+      : naVez(comOsNomes(naColuna, qual.linha, igual, hoje), qual, igual).filter(
+          (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
+        )
+  // "Norte ▾" só é o "Norte" quando não há um.
+  const exatas =
+    achadas.length > 1 ? achadas.filter((dita) => chaveDe(dita.coisa.texto) === chaveDe(coisa)) : []
+  if (exatas.length === 1) return { achadas: exatas.map((dita) => dita.coisa), faltou: [] }
+  const nomes = qual && 'linha' in qual ? (qual.linha ?? []) : []
+  const escritos = [...pagina().pedacos.map(({ texto }) => texto), ...todos(TITULOS).map(textoAVista)]
+  const faltou =
+    achadas.length > 0
+      ? []
+      : [...titulos, ...nomes, coluna].filter(
+          (nome) =>
+            nome &&
+            !escritos.some((texto) => mesmoNome(texto, nome) || mesmasPalavras(comHoje(texto, hoje), nome)),
+        )
+  return { achadas: juntarDaFrase(achadas.map((dita) => dita.coisa)), faltou }
+}
+
+/** "De R$ 100 por R$ 80": sem nada que diga qual dos dois é, ele vê a frase. */
+function juntarDaFrase(coisas: Coisa[]): Coisa[] {
+  const [primeira, ...outras] = coisas
+  const frase = primeira?.frase
+  const juntas = outras.length > 0 && outras.every((outra) => outra.frase === frase)
+  return frase && juntas && semPreco(frase.texto) ? [{ ...primeira, ehAFrase: true }] : coisas
+}
+
+export function lugarDe(coisa: Coisa, hoje: string): string {
+  const { titulos = [], escolhidos = [], ...alvo } = descrever(coisa, 'ler', hoje).alvo
+  return [escolhidos.join(' · '), ...titulos.toReversed(), nomesDe(alvo).join(' · '), colunaDe(coisa)]
+    .filter(Boolean)
+    .join(' › ')
+}
+
+/** Os da linha, mesmo que ele tenha escolhido a primeira. */
+export const nomesDe = ({ qual, opcoes = [] }: Pick<AlvoDoPasso, 'qual' | 'opcoes'>): string[] =>
+  [qual, ...opcoes].flatMap((escolha) =>
+    escolha && 'linha' in escolha && escolha.linha ? [escolha.linha] : [],
+  )[0] ?? []
+
+const estaSob = ({ titulos }: Dita, gravados: string[], hoje: string): boolean =>
+  gravados.every((gravado) =>
+    titulos.some(({ texto }) => mesmoTitulo(texto, gravado) || mesmoTitulo(comHoje(texto, hoje), gravado)),
+  )
+
+const mesmaColuna = (uma: Dita, outra: Dita): boolean =>
+  uma.dia === outra.dia && (Boolean(uma.dia) || uma.coluna === outra.coluna)
+
+/** Em uma lista, um número é parte do nome: "Parafuso 7 mm", "Pedido 1187". */
+export const mesmoNome = (um: string, outro: string): boolean =>
+  chaveDe(semPreco(um) || um) === chaveDe(semPreco(outro) || outro)
+
+/** O nome mais perto tem de estar: sem ele, o último "Pagar" da página pagaria outro fornecedor. */
+function comOsNomes(ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: string): Dita[] {
+  if (nomes.length === 0) return ditas
+  const tem = (escritos: { texto: string }[], nome: string) =>
+    escritos.some(({ texto }) => igual(texto, nome) || igual(comHoje(texto, hoje), nome))
+  // Um título que está sobre todas não é o nome de nenhuma.
+  const [primeira, ...outras] = ditas
+  const deTodas = (outras.length > 0 ? (primeira?.titulos ?? []) : []).flatMap(({ titulo }) =>
+    outras.every(({ titulos }) => titulos.some((outro) => outro.titulo === titulo)) ? titulo : [],
+  )
+  return ditas.filter((dita) => {
+    const titulos = dita.titulos.filter(({ titulo }) => !deTodas.includes(titulo))
+    const perto = [...(dita.nomes[0] ?? []), ...titulos.slice(0, 1)]
+    const todos = [...dita.nomes.flat(), ...titulos]
+    return nomes.some((nome) => tem(perto, nome)) && nomes.every((nome) => tem(todos, nome))
+  })
+}
+
+/** "Limite: 8.000 Saldo: 1.912": cada valor é do nome que vem logo antes dele. */
+function asDoNome(ditas: Dita[], nomes: string[] = [], igual: Igual): Dita[] {
+  const antes = ditas.map(({ coisa: { elemento, faixa, frase } }) => {
+    const anterior = frase && pagina().pedacos[faixa[0] - 1]
+    const daNome =
+      anterior && especieDe(anterior.texto) === 'texto' && naMesmaLinha(anterior.elemento, elemento)
+    return daNome ? anterior.texto : ''
+  })
+  const delas = ditas.filter((_, i) => nomes.some((nome) => igual(antes[i] ?? '', nome)))
+  return delas.length === 1 && antes.every(Boolean) ? delas : ditas
+}
+
+/** De duas na mesma linha, que nada distingue. Se agora são três, já não se sabe qual era. */
+function naVez(ditas: Dita[], qual: Qual, igual: Igual = mesmoNome): Dita[] {
+  const { vez } = qual
+  if (!vez) return 'linha' in qual ? asDoNome(ditas, qual.linha, igual) : ditas
+  return ditas.length === vez.de ? ditas.slice(vez.numero - 1, vez.numero) : []
+}
+
+function naPonta(todas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[] {
+  const ditas = todas.filter(({ coisa }) => !coisa.elemento.closest('tfoot'))
+  const faixas = ditas.map(({ coisa: { elemento, faixa } }) =>
+    vez
+      ? (emVolta(elemento)
+          .map(pagina().faixaDe)
+          .find((caixa) => dentroDe(caixa, ditas).length >= vez.de) ?? faixa)
+      : faixa,
+  )
+  // A caixa que tem outras linhas dentro não é uma delas.
+  const linhas = faixas.filter(
+    ([de, ate], i) =>
+      faixas.findIndex((outra) => outra[0] === de) === i &&
+      !faixas.some((outra) => outra[0] >= de && outra[1] <= ate && outra[1] - outra[0] < ate - de),
+  )
+  const escolhida = linhas.at(ORDEM[ponta])
+  return escolhida ? naVez(dentroDe(escolhida, ditas), { ponta, vez }) : []
+}
+
+/** Um número da última linha é a soma dos que estão acima dele: o botão dela pode ser o de todas. */
+function ehOTotal(ditas: Dita[], ponta: Ponta, uso: Uso): boolean {
+  const ultima = ditas.filter(({ coisa }) => !coisa.elemento.closest('tfoot')).at(-1)
+  const linha = ponta === 'ultima' && uso === 'clicar' && ultima ? linhaEm(ultima, ditas, uso) : undefined
+  const numeros = (linha?.irmas ?? []).map((irma) =>
+    pedacosDe(irma).flatMap(({ texto }) =>
+      ['número', 'dinheiro'].includes(especieDe(texto))
+        ? Number(texto.replace(/[^\d,]/g, '').replace(',', '.'))
+        : [],
+    ),
+  )
+  const soma = (coluna: number) =>
+    numeros.slice(0, -1).reduce((total, linha) => total + (linha[coluna] ?? 0), 0)
+  return (numeros.at(-1) ?? []).some((numero, i) => numero > 0 && Math.abs(numero - soma(i)) < 0.01)
+}
+
+const dentroDe = ([de, ate]: Faixa, ditas: Dita[]): Dita[] =>
+  ditas.filter(({ coisa: { faixa } }) => faixa[0] >= de && faixa[0] < ate)
+
+function opcoesPara(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Uso, hoje: string): Qual[] {
+  const daLinha = linha ? dentroDe(pagina().faixaDe(linha.elemento), iguais) : [ela]
+  const igual = linha ? mesmoNome : mesmasPalavras
+  const escolhidos: string[] = []
+  let restam = iguais
+  for (const nome of nomesPorOrdem(ela, linha, uso)) {
+    if ((escolhidos.length > 0 || ela.dia) && restam.every((outra) => daLinha.includes(outra))) break
+    escolhidos.push(nome)
+    restam = comOsNomes(iguais, escolhidos, igual, hoje)
+    const [sozinha, outra] = naVez(restam, { linha: escolhidos }, igual)
+    if (sozinha === ela && !outra) restam = [ela]
   }
-  const palavras = palavrasDe(elemento) || limpar(elemento.getAttribute('aria-label'))
-  const coisa = { elemento, nos: [], ehClique: true }
-  const daLista = linhaDe(coisa)
-  const escolhas = daLista && escolhasDe(daLista, coisa)
-  // Um link com o nome do produto já diz de que linha ele é; "há 2 horas", ao lado dele, não.
-  const ehAssunto = abrePagina(elemento) && (daLista?.irmas.length ?? 0) > 1
-  const soPeloTexto =
-    escolhas?.opcoes.every((qual) => 'ponta' in qual || (ehAssunto && qual.linha?.every(ehContagem))) &&
-    comOTexto(todos(CLICAVEIS), palavrasDe, palavras).length === 1
-  const linha = soPeloTexto ? undefined : daLista
-  const dia = linha?.dia && diasDeClicar().find(({ numero }) => elemento.contains(numero))
-  const escrito = linha && ehCartao(elemento) ? undefined : cortar(palavras)
-  const texto = dia ? String(Number(dia.data.slice(-2))) : escrito
-  const rotulo = cortar(rotuloDe(elemento))
-  const alvo: AlvoDoPasso = {
-    texto,
-    rotulo,
-    ...lugarNaPagina(elemento),
-    ...secaoDaCoisa(elemento, linha),
-    // Um link só abre uma página; um botão pode pagar a conta de outro.
-    ...(!abrePagina(elemento) && {
-      pagina: paginaDe(linha?.elemento ?? elemento) || undefined,
-      caixa: cortar((linha ? cartaoEmVolta(linha) : nomeDaCaixa(elemento)) ?? ''),
-      ...(!ehDeMenu(elemento) && escolhaEm(elemento, linha, 'clicar')),
-    }),
-    ...colunaDe(elemento, linha),
-    desenho: palavras || rotulo ? undefined : desenhoDe(elemento),
-    ...(linha && { ...escolhas, altura: linha.altura, escritos: escritosSoNela(linha) }),
+  const nomes =
+    restam.every((outra) => daLinha.includes(outra)) || !linha
+      ? [{ linha: escolhidos, vez: vezDe(ela, restam) }]
+      : []
+  if (ela.dia) {
+    const qual = { linha: lista(escolhidos), vez: vezDe(ela, restam) }
+    const doMes = { ...qual, dia: ela.dia.slice(-3) }
+    return ela.coluna || ela.dia === hoje
+      ? escolhasDoDia(ela.dia, hoje, qual)
+      : [doMes, ...escolhasDoDia(ela.dia, hoje, qual)]
   }
-  const repetido = acharClicaveis(alvo, diaLocal(new Date())).achados.length > 1
-  return {
-    tag: elemento.localName,
-    ehSenha: false,
-    alvo,
-    amostra: comecoDe(palavras, TETO_DA_AMOSTRA),
-    repetido,
+  if (!linha) return nomes
+  const soPelaPonta = uso === 'ler' && pedacosDe(linha.elemento).length === 1
+  const pontas = (['primeira', 'ultima', 'penultima'] as const)
+    .filter(
+      (ponta) =>
+        linha.irmas.at(ORDEM[ponta]) === linha.elemento &&
+        (ponta !== 'penultima' || (linha.irmas.length > 2 && !soPelaPonta)) &&
+        naPonta(iguais, ponta, { vez: vezDe(ela, daLinha) })[0] === ela,
+    )
+    .map((ponta) => ({ ponta, vez: vezDe(ela, daLinha) }))
+  // Em uma lista por data, o que ele quer costuma ser o mais novo.
+  const aPonta = uso === 'ler' && escolhidos.every(ehData)
+  // Em uma lista de avisos, nada diz qual é o dele.
+  if (soPelaPonta) return pontas
+  return aPonta ? [...pontas, ...nomes] : [...nomes, ...pontas]
+}
+
+const ehData = (nome: string): boolean => especieDe(nome) === 'data' && !/:/.test(nome)
+
+function vezDe(ela: Dita, iguais: Dita[]): Qual['vez'] {
+  return iguais.length > 1 ? { numero: iguais.indexOf(ela) + 1, de: iguais.length } : undefined
+}
+
+/** Uma linha e a caixa de um botão começam pelo nome; o de um valor solto está junto dele. "Ana" diz mais que "09:00". */
+function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined, uso: Uso): string[] {
+  const dela = titulos.flatMap(({ titulo, texto }) => (linha?.elemento.contains(titulo) ? texto : []))
+  const emVoltaDela = nomes.flatMap((nivel) => {
+    const ordem = linha || uso === 'clicar' ? nivel : nivel.toReversed()
+    const porUltimo = (pedaco: Pedaco) =>
+      dizPouco(pedaco.texto) || (linha !== undefined && ehSelo(pedaco, linha)) ? 1 : 0
+    return ordem
+      .filter(({ texto }) => texto)
+      .toSorted((um, outro) => porUltimo(um) - porUltimo(outro))
+      .map(({ texto }) => texto)
+  })
+  return [...dela, ...emVoltaDela]
+}
+
+/** Uma hora, uma medida, ou as iniciais em um retrato. */
+const dizPouco = (nome: string): boolean => especieDe(nome) === 'data' || MEDIDA.test(nome) || nome.length < 3
+
+/** "Oferta" só está em algumas linhas, e amanhã em outras; o nome, todas têm. */
+function ehSelo({ elemento }: Pedaco, { elemento: dela, irmas }: Linha): boolean {
+  const formaEm = (linha: Element, parte: Element) =>
+    emVolta(parte, linha)
+      .map(({ localName }) => localName)
+      .join()
+  const forma = formaEm(dela, elemento)
+  return !irmas.every((irma) => pedacosDe(irma).some((pedaco) => formaEm(irma, pedaco.elemento) === forma))
+}
+
+/** De uma lista ou de uma tabela: as vizinhas iguais também têm uma coisa da mesma espécie. */
+function linhaEm({ coisa }: Dita, iguais: Dita[], uso: Uso): Linha | undefined {
+  const { faixaDe } = pagina()
+  // Os horários de uma agenda são botões, e cada um é uma linha.
+  const saoLinhas = uso === 'clicar' && iguais.some((outra) => outra.coisa.texto !== coisa.texto)
+  for (const elemento of emVolta(coisa.elemento)) {
+    const pai = paiDe(elemento)
+    const [de, ate] = faixaDe(elemento)
+    const soEla = ate - de === 1 && !saoLinhas && !elemento.matches(LINHAS)
+    if (!pai || soEla || elemento.matches(CELULAS)) continue
+    const irmas = [...filhosDe(pai)].filter(
+      (outra): outra is Element =>
+        outra instanceof Element &&
+        outra.localName === elemento.localName &&
+        dentroDe(faixaDe(outra), iguais).length > 0,
+    )
+    if (irmas.length > 1) return { elemento, irmas }
   }
-}
-
-/** O cartão de uma lista. O que os outros também têm, como um "Excluir" ou um "×", é só um botão dele. */
-function cartaoClicado(clicado: Element): Element | undefined {
-  const cartao = cartaoEm(clicado)
-  const linha = cartao && linhaDe({ elemento: cartao, nos: [], ehClique: true })
-  if (!linha || linha.elemento !== cartao) return undefined
-  const texto = textoAVista(clicado)
-  const outras = linha.irmas.filter((irma) => irma !== cartao)
-  const soDele = texto && outras.length > 0 && !outras.some((outra) => temOsTextos(outra, [texto]))
-  return soDele || clicado === cartao ? cartao : undefined
-}
-
-const ehContagem = (nome: string): boolean => /^\D*\d+ \p{L}+$/u.test(nome)
-
-const abrePagina = (elemento: Element): boolean =>
-  elemento.matches('a[href]:not([href="#"], [href^="javascript:"])')
-
-export function descreverCampo(campo: Campo): ElementoDescrito {
-  if (ehCampoDeSenha(campo)) return descreverSenha(campo)
-  const conteudo = conteudoDe(campo)
-  const alvo = {
-    texto: cortar(conteudo),
-    rotulo: cortar(rotuloDe(campo)),
-    ...lugarNaPagina(campo),
-    desenho: nomeInterno(campo) || undefined,
-  }
-  const repetido = acharCampos(alvo, false).length !== 1
-  return {
-    tag: campo.localName,
-    ehSenha: false,
-    alvo,
-    amostra: comecoDe(conteudo, TETO_DA_AMOSTRA),
-    repetido,
-  }
-}
-
-const descreverSenha = (campo: Element): ElementoDescrito => ({
-  tag: campo.localName,
-  ehSenha: true,
-  alvo: { ...lugarNaPagina(primeiraCaixa(campo)), desenho: nomeInterno(primeiraCaixa(campo)) || undefined },
-  amostra: AMOSTRA_DA_SENHA,
-})
-
-/** O que está escrito no próprio elemento em que se clicou ou, na beira de uma célula, a única coisa que há nela. */
-function pedacoEm(clicado: Element, { x, y }: Ponto): Pedaco | undefined {
-  const lugar = document.caretPositionFromPoint(x, y)?.offsetNode
-  const dentro = pedacosDe(clicado)
-  const proprios = dentro.filter(({ elemento }) => elemento === clicado)
-  const noPonto = (pedacos: Pedaco[]) => pedacos.find(({ nos }) => lugar && nos.includes(lugar))
-  if (proprios.length > 0) return noPonto(proprios) ?? proprios[0]
-  // O clique pode ter caído em um pedaço de um número, como os centavos.
-  return noPonto(pedacosDe(document.body)) ?? (dentro.length === 1 ? dentro[0] : undefined)
-}
-
-function escolhaEm(
-  elemento: Element,
-  linha: Linha | undefined,
-  uso: 'ler' | 'clicar',
-): Pick<AlvoDoPasso, 'escolhidos' | 'gravadoEm'> {
-  const escolhidos = escolhidosPara(elemento, linha, uso)
-  return escolhidos.length > 0 ? { escolhidos, gravadoEm: diaLocal(new Date()) } : {}
-}
-
-function colunaDe(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'colunas'> {
-  const titulo = linha && !linha.dia && tituloDaColuna(elemento, linha)
-  return titulo ? { colunas: [titulo] } : {}
-}
-
-/** O nome do mês ou da semana muda, e a data já diz onde está. */
-function secaoDaCoisa(elemento: Element, linha: Linha | undefined): Pick<AlvoDoPasso, 'secao' | 'secaoPor'> {
-  const secao = secaoDe(linha?.elemento ?? elemento)
-  return linha?.dia && lerData(secao.secao ?? '') ? {} : secao
-}
-
-/** O que só esta linha tem é o nome dela, e não o do valor. */
-function rotuloEm(linha: Linha | undefined, pedaco: Pedaco): string {
-  const rotulo = rotuloDoPedaco(pedaco)
-  const outras = (linha?.irmas ?? []).filter((irma) => irma !== linha?.elemento)
-  const ehDoValor = outras.length === 0 || outras.some((irma) => temOsTextos(irma, [rotulo]))
-  return ehDoValor ? rotulo : ''
-}
-
-const ehSoEle = ([um, outro]: Pedaco[], { elemento, texto }: Pedaco): boolean =>
-  outro === undefined && um !== undefined && um.texto.includes(texto) && um.elemento.contains(elemento)
-
-const lugarNaPagina = (elemento: Element): AlvoDoPasso => ({
-  id: idUtil(elemento),
-  css: cssDe(elemento),
-  tabela: tabelaDe(elemento),
-})
-
-const cortar = (texto: string): string | undefined => comecoDe(texto, TETO_DO_TEXTO) || undefined
-
-function tabelaDe(elemento: Element): AlvoDoPasso['tabela'] {
-  const celula = elemento.closest('td, th')
-  const linha = celula?.closest('tr')
-  const tabela = linha?.closest('table')
-  if (!celula || !linha || !tabela) return undefined
-  return {
-    linha: [...tabela.querySelectorAll('tr')].indexOf(linha) + 1,
-    coluna: [...linha.children].indexOf(celula) + 1,
-    celulas: linha.childElementCount,
-    dentroDe: comecoDe(limpar(tabela.caption?.textContent), TETO_DA_LEGENDA) || undefined,
-  }
+  return undefined
 }

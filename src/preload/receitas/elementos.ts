@@ -5,18 +5,18 @@ type DeFormulario = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 export type Campo = DeFormulario | (HTMLElement & { value?: undefined })
 
 export const DE_ESCREVER = '[contenteditable]:not([contenteditable="false"])'
-export const CLICAVEIS = `a, button, input, select, textarea, [role="button"], [onclick], ${DE_ESCREVER}`
-export const TITULOS = 'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"]'
-export const TETO_DO_TEXTO = 60
-export const ROTULOS = ['aria-label', 'title', 'placeholder']
+const CLICAVEIS = `a, button, input, select, textarea, summary, [role="button"], [role="switch"], [role="checkbox"], [onclick], ${DE_ESCREVER}`
+const DE_MARCAR = '[type="checkbox"], [type="radio"]'
+/** O que abriu uma parte da página é o título dela. */
+export const TITULOS =
+  'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"], details[open] > summary, [aria-expanded="true"]'
 
 export const CLASSE_DO_DESTAQUE: Record<ModoDaGravacao, string> = {
   clique: 'talvim-clique',
   leitura: 'talvim-leitura',
 }
-const TETO_DA_CLASSE = 23
 
-const SEM_DIGITACAO = ['checkbox', 'radio', 'button', 'submit', 'reset', 'image']
+const SEM_DIGITACAO = ['checkbox', 'radio', 'button', 'submit', 'reset', 'image', 'file']
 const PISTAS_DE_SENHA = ['name', 'id', 'autocomplete', 'aria-label', 'placeholder']
 
 // O script roda de novo a cada passo de uma automação; o mundo dele dura o mesmo que a página.
@@ -28,16 +28,52 @@ export const { jaForamDeSenha } = mundo
 
 export const limpar = (texto: string | null | undefined): string => (texto ?? '').replace(/\s+/g, ' ').trim()
 
-export const todos = (seletor: string): Element[] => [...document.querySelectorAll(seletor)]
+/** O que se vê dentro dele: um componente mostra o que há na sombra dele, com o que é dele nos lugares que ela diz. */
+export function filhosDe(elemento: Element): Iterable<Node> {
+  if (elemento instanceof HTMLDetailsElement && !elemento.open)
+    return elemento.querySelectorAll(':scope > summary')
+  const postos = elemento instanceof HTMLSlotElement ? elemento.assignedNodes() : []
+  return postos.length > 0 ? postos : (elemento.shadowRoot ?? elemento).childNodes
+}
 
-/** Na ordem da página; quem está em volta também vem antes. */
-export const vemAntes = (um: Node, outro: Node): boolean =>
-  (um.compareDocumentPosition(outro) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+export function paiDe(no: Node): Element | null {
+  const lugar = no instanceof Element || no instanceof Text ? no.assignedSlot : null
+  const { parentNode } = no
+  return lugar ?? (parentNode instanceof ShadowRoot ? parentNode.host : no.parentElement)
+}
+
+/** O próprio, e tudo em volta dele, até o corpo da página. */
+export function emVolta(elemento: Element, ate?: Element): Element[] {
+  const niveis: Element[] = []
+  for (
+    let nivel: Element | null = elemento;
+    nivel && nivel !== document.documentElement;
+    nivel = paiDe(nivel)
+  )
+    if (niveis.push(nivel) && nivel === ate) break
+  return niveis
+}
+
+export const perto = (elemento: Element, seletor: string): Element | undefined =>
+  emVolta(elemento).find((nivel) => nivel.matches(seletor))
 
 /** Onde se digita ou se escolhe; uma caixa de marcar e um botão só se clicam. */
 export function ehCampo(elemento: Element): elemento is Campo {
   if (elemento instanceof HTMLInputElement) return !SEM_DIGITACAO.includes(elemento.type)
   return elemento.matches(`textarea, select, ${DE_ESCREVER}`)
+}
+
+/** O que responde a um clique: pelo que o site declara ou, se ele só escuta, pela seta do mouse. */
+export const ehClicavel = (elemento: Element, { cursor } = getComputedStyle(elemento)): boolean =>
+  elemento.matches(CLICAVEIS) ||
+  (elemento instanceof HTMLLabelElement && elemento.control?.matches(DE_MARCAR) === true) ||
+  (cursor === 'pointer' && getComputedStyle(paiDe(elemento) ?? elemento).cursor !== 'pointer')
+
+/** De uma caixa de marcar, o rótulo: muito site a esconde e desenha outra. */
+export function clicavelEm(elemento: Element): Element | undefined {
+  const clicavel = emVolta(elemento).find((nivel) => ehClicavel(nivel))
+  const rotulo = clicavel?.matches(DE_MARCAR) && (clicavel as HTMLInputElement).labels?.[0]
+  return rotulo || clicavel
 }
 
 // biome-ignore lint/performance/useDomNodeTextContent: só ele diz onde uma linha acaba.
@@ -54,12 +90,6 @@ export function ehCampoDeSenha(elemento: Element): boolean {
   )
 }
 
-/** De uma senha com uma caixa para cada letra, a primeira: a página passa sozinha para as outras. */
-export function primeiraCaixa(campo: Element): Element {
-  const ehCaixa = (um: Element) => ehCampoDeSenha(um) && um.matches('[maxlength="1"]') && um.checkVisibility()
-  return (ehCaixa(campo) && todos('input').find(ehCaixa)) || campo
-}
-
 /** De um campo de senha, nada. */
 export function conteudoDe(campo: Campo): string {
   if (ehCampoDeSenha(campo)) return ''
@@ -70,30 +100,9 @@ export function conteudoDe(campo: Campo): string {
 export const comecoDe = (texto: string, teto: number): string =>
   texto.slice(0, teto).replace(/[\uD800-\uDBFF]$/, '')
 
-/** Há página que escuta o clique em um texto qualquer: aí só a seta do mouse diz. */
-export function clicavelEm(elemento: Element): Element | undefined {
-  const declarado = elemento.closest(CLICAVEIS)
-  if (declarado) return declarado
-  let clicavel: Element | undefined
-  for (let nivel: Element | null = elemento; nivel && getComputedStyle(nivel).cursor === 'pointer'; )
-    [clicavel, nivel] = [nivel, nivel.parentElement]
-  return clicavel
-}
-
 /** Curto o bastante para guardar; textos diferentes dão resumos diferentes. */
 export function resumo(texto: string): string {
   let soma = 0
   for (const letra of texto) soma = (Math.imul(soma, 31) + (letra.codePointAt(0) ?? 0)) | 0
   return (soma >>> 0).toString(36)
 }
-
-/** A etiqueta e as classes que não parecem geradas. */
-export const assinaturaDe = (elemento: Element, classes = Number.POSITIVE_INFINITY): string =>
-  [elemento.localName, ...classesDe(elemento).slice(0, classes)].map(CSS.escape).join('.')
-
-export const classesDe = (elemento: Element): string[] => [...elemento.classList].filter(classeUtil)
-
-const classeUtil = (classe: string): boolean =>
-  !Object.values(CLASSE_DO_DESTAQUE).includes(classe) &&
-  classe.length <= TETO_DA_CLASSE &&
-  !/\d{3}/.test(classe)

@@ -21,12 +21,14 @@ export function digitar(campo: Campo, texto: string, segredo: boolean): void {
   }
 }
 
-/** Só o que um clique sempre inverte. Um menu pode já ter aberto com o mouse em cima, e uma aba continua escolhida. */
+/** Marcado, ligado ou aberto: o que um clique inverte. Uma aba continua escolhida. */
 export function estaLigado(elemento: Element): boolean | undefined {
   const campo = elemento.closest('label')?.control ?? elemento
   if (campo instanceof HTMLInputElement && campo.type === 'checkbox') return campo.checked
   const interruptor = campo.closest('[role="switch"], [role="checkbox"]')
-  return interruptor ? interruptor.ariaChecked === 'true' : campo.closest('summary')?.closest('details')?.open
+  if (interruptor) return interruptor.ariaChecked === 'true'
+  const queAbre = campo.closest('[aria-expanded]')
+  return queAbre ? queAbre.ariaExpanded === 'true' : campo.closest('summary')?.closest('details')?.open
 }
 
 /** Quem aperta outra coisa sai do campo em que estava, a não ser que a página o segure nele, como em uma sugestão. */

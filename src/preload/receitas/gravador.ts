@@ -1,24 +1,24 @@
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
-import { nomeInterno } from './campos'
+import { ehBotaoDoCartao } from './coisas'
 import { diaDaOpcao } from './datas'
-import { descreverCampo, descreverClique, descreverLeitura } from './descricao'
+import { descreverCampo, descreverClique, descreverLeitura } from './descritos'
 import {
   type Campo,
   CLASSE_DO_DESTAQUE,
-  CLICAVEIS,
+  clicavelEm,
   comecoDe,
   conteudoDe,
   ehCampo,
   ehCampoDeSenha,
   escritoEm,
   jaForamDeSenha,
-  TETO_DO_TEXTO,
 } from './elementos'
 import { estaLigado } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
 import { descreverQuadro, ehQuadro, enderecoDe } from './quadros'
+import { oQueHavia } from './resposta'
 import { ehTecla } from './teclado'
 
 const TETO_DO_VALOR = 200
@@ -45,11 +45,13 @@ let digitando: { campo: Campo; escrito: string } | undefined
 /** Descrever um campo é olhar a página inteira, e não se faz isso a cada letra. */
 let descrito: { campo: Campo; elemento: ElementoDescrito } | undefined
 let avisar: (recado: RecadoDoGravador) => void
+let hoje = ''
 
 /** Antes de qualquer script da página. Só no quadro principal, que é onde uma automação age. */
-export function ligarGravador(saida: (texto: string) => void): void {
+export function ligarGravador(saida: (texto: string) => void, dia: string): void {
   if (window !== top) return
   avisar = (recado) => saida(JSON.stringify(recado))
+  hoje = dia
   folha.replaceSync(ESTILO)
   lembrarCamposDeSenha()
 
@@ -98,7 +100,10 @@ export function mudarModo(novo: ModoDaGravacao): void {
 /** Na janela e na descida, à frente de todo ouvinte da página; um evento que ela mesma forjou não conta. */
 function escutar(tipo: string, tratar: (elemento: Element, evento: Event) => void): void {
   const ouvinte = (evento: Event) => {
-    if (evento.isTrusted && evento.target instanceof Element) tratar(evento.target, evento)
+    // Também o que está na sombra de um componente.
+    const [alvo] = evento.composedPath()
+    comecarDeNovo()
+    if (evento.isTrusted && alvo instanceof Element) tratar(alvo, evento)
   }
   addEventListener(tipo, ouvinte, true)
 }
@@ -111,7 +116,10 @@ function lembrarCamposDeSenha(): void {
   observador.observe(document, { subtree: true, attributeFilter: ['type'], attributeOldValue: true })
 }
 
-const oQueSeClica = (elemento: Element): Element => elemento.closest(CLICAVEIS) ?? elemento
+function oQueSeClica(elemento: Element): Element {
+  const clicavel = clicavelEm(elemento)
+  return clicavel && !ehBotaoDoCartao(elemento, clicavel) ? clicavel : elemento
+}
 
 function destacar(elemento: Element | undefined): void {
   destacado?.classList.remove(...Object.values(CLASSE_DO_DESTAQUE))
@@ -142,6 +150,7 @@ function aoApertar(elemento: Element, evento: Event): void {
     const clicado = oQueSeClica(elemento)
     ligado = estaLigado(clicado)
     apertado = { elemento: clicado, recado: recadoDoClique(clicado) }
+    avisar({ tipo: 'gesto', havia: oQueHavia() })
   }
 }
 
@@ -164,9 +173,11 @@ function oQueFoiClicado(clicado: Element, evento: Event): RecadoDoGravador {
 
 function recadoDoClique(clicado: Element): RecadoDoGravador {
   if (ehTecla(clicado)) return { tipo: 'teclado' }
-  const clique = descreverClique(clicado)
+  const clique = descreverClique(clicado, hoje)
   const alvo = { ...clique.alvo, ligado: ligado === undefined ? undefined : !ligado }
-  return { tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: { ...clique, alvo } }
+  return noEnter
+    ? { tipo: 'clique-do-enter', elemento: { ...clique, alvo } }
+    : { tipo: 'clique', elemento: { ...clique, alvo }, noCampo: ehCampo(clicado) }
 }
 
 function aoClicar(elemento: Element, evento: Event): void {
@@ -178,8 +189,8 @@ function aoClicar(elemento: Element, evento: Event): void {
     const { clientX: x = 0, clientY: y = 0 } = evento instanceof MouseEvent ? evento : {}
     avisar({
       tipo: 'leitura',
-      elemento: descreverLeitura(elemento, { x, y }),
-      clicavel: descreverClique(oQueSeClica(elemento)),
+      elemento: descreverLeitura(elemento, { x, y }, hoje),
+      clicavel: descreverClique(oQueSeClica(elemento), hoje),
     })
     return
   }
@@ -197,9 +208,10 @@ function aoTeclar(campo: Element, evento: Event): void {
   ligado = estaLigado(campo)
   if (evento.altKey && /^Arrow(Left|Right)$/.test(evento.key)) avisar({ tipo: 'volta' })
   if (evento.key !== 'Enter' || evento.isComposing) return
+  avisar({ tipo: 'gesto', havia: oQueHavia() })
   pararDeDigitar()
   const sugestao = document.getElementById(campo.getAttribute('aria-activedescendant') ?? '')
-  if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao) })
+  if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao, hoje) })
   noEnter = !sugestao
   if (sugestao || evento.repeat) return
   if (campo instanceof HTMLInputElement) aoMudar(campo, true)
@@ -223,16 +235,18 @@ function aoMudar(campo: Element, enter?: boolean): void {
 
 function valorDe(campo: Campo, enter?: boolean): RecadoDoGravador {
   if (descrito?.campo !== campo || descrito.elemento.ehSenha !== ehCampoDeSenha(campo)) {
-    comecarDeNovo()
-    descrito = { campo, elemento: descreverCampo(campo) }
+    descrito = { campo, elemento: descreverCampo(campo, hoje) }
   }
   const { alvo, ...resto } = descrito.elemento
-  const conteudo = conteudoDe(campo)
-  const opcao = campo instanceof HTMLSelectElement ? conteudo : undefined
-  const elemento = {
-    ...resto,
-    alvo: { ...alvo, texto: comecoDe(conteudo, TETO_DO_TEXTO) || undefined, opcao },
-  }
+  const opcao = campo instanceof HTMLSelectElement ? conteudoDe(campo) : undefined
+  const elemento = { ...resto, alvo: { ...alvo, opcao } }
   const valor = elemento.ehSenha ? '' : comecoDe(escritoEm(campo), TETO_DO_VALOR)
-  return { tipo: 'valor', elemento, campo: nomeInterno(campo), valor, enter, dia: opcao && diaDaOpcao(opcao) }
+  return {
+    tipo: 'valor',
+    elemento,
+    campo: campo.getAttribute('name') ?? '',
+    valor,
+    enter,
+    dia: opcao && diaDaOpcao(opcao),
+  }
 }

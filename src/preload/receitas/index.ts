@@ -2,4 +2,5 @@
 export { ligarGravador, mudarModo } from './gravador'
 export { enderecoNoQuadro } from './quadros'
 export { mostrarRecado } from './recado'
+export { oQueApareceu, oQueHavia } from './resposta'
 export { tocar } from './tocador'

@@ -1,9 +1,9 @@
 import type { AlvoDoPasso } from '#shared/receitas'
-import { idUtil } from './caminhos'
-import { nomeInterno } from './campos'
-import { todos } from './elementos'
+import { todos } from './pagina'
 
 type Quadro = HTMLIFrameElement | HTMLFrameElement
+
+const QUADRO = '(quadro)'
 
 export const ehQuadro = (elemento: Element): elemento is Quadro =>
   elemento instanceof HTMLIFrameElement || elemento instanceof HTMLFrameElement
@@ -17,23 +17,16 @@ export function enderecoDe(quadro: Quadro): string {
 export function descreverQuadro(quadro: Quadro): AlvoDoPasso {
   const quadros = quadrosAVista()
   return {
-    id: idUtil(quadro),
-    desenho: nomeInterno(quadro) || undefined,
-    vez: { numero: quadros.indexOf(quadro) + 1, de: quadros.length },
+    coisa: QUADRO,
+    qual: { linha: [], vez: { numero: quadros.indexOf(quadro) + 1, de: quadros.length } },
   }
 }
 
-/** O que o site põe hoje no mesmo quadro: pelo nome dele ou, se há tantos quantos havia, pelo lugar. */
-export function enderecoNoQuadro({ id, desenho, vez }: AlvoDoPasso): string | undefined {
+/** O que o site põe hoje no mesmo quadro, se há tantos quantos havia. */
+export function enderecoNoQuadro({ qual }: AlvoDoPasso): string | undefined {
   const quadros = quadrosAVista()
-  const doNome = quadros.filter(
-    (quadro) => (id && quadro.id === id) || (desenho && nomeInterno(quadro) === desenho),
-  )
-  const [quadro, outro] = doNome.length > 0 || quadros.length !== vez?.de ? doNome : [quadros[vez.numero - 1]]
-  return quadro && !outro ? enderecoDe(quadro) : undefined
+  const quadro = quadros.length === qual?.vez?.de ? quadros[qual.vez.numero - 1] : undefined
+  return quadro && enderecoDe(quadro)
 }
 
-const quadrosAVista = (): Quadro[] =>
-  todos('iframe, frame')
-    .filter(ehQuadro)
-    .filter((quadro) => quadro.checkVisibility({ visibilityProperty: true }))
+const quadrosAVista = (): Quadro[] => todos('iframe, frame').filter(ehQuadro)

@@ -1,23 +1,31 @@
 import type { FalhaDoTocador, OrdemAoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
-import type { AlvoDoPasso } from '#shared/receitas'
-import { acharCampos } from './campos'
-import { acharClicaveis } from './cliques'
+import type { AlvoDoPasso, Qual } from '#shared/receitas'
+import { rotuloDe, type Uso } from './coisas'
 import { temODia } from './datas'
-import { type Campo, jaForamDeSenha, todos } from './elementos'
+import { achar, descrever, lugarDe, mesmoNome, nomesDe } from './descricao'
+import { type Campo, emVolta, jaForamDeSenha } from './elementos'
 import { outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
-import { acharLeitura, acharTabelas, lugarDaTabela, lugarDe } from './leituras'
-import { escritosEm, type Linha, linhaDe, temIgual } from './linhas'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
-import { chaveDe, soPalavras } from './palavras'
-import { textoAVista } from './pedacos'
+import type { Coisa } from './pagina'
+import { textoAVista, todos } from './pagina'
+import { chaveDe } from './palavras'
 
 const UMA_TELA = 0.9
 const LINHAS_DA_TABELA = 40
 const CELULAS_DA_LINHA = 12
 /** Bem mais do que fica guardado: o corte de verdade vem depois de a senha ser tirada do texto. */
 const TETO_DA_RESPOSTA = 4_000
+
+const USO_DA_ACAO: Record<string, Uso> = {
+  ler: 'ler',
+  ler_tabela: 'ler',
+  clicar: 'clicar',
+  aguardar: 'clicar',
+  digitar: 'digitar',
+  escolher: 'digitar',
+}
 
 /** Sem nenhuma espera: entre a conferência do site e o gesto, a página não tem como ser trocada por outra. */
 export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
@@ -26,8 +34,8 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
     scrollBy(0, innerHeight * UMA_TELA)
     return { ok: true }
   }
-  for (const campo of todos('input[type="password"]')) jaForamDeSenha.add(campo)
   comecarDeNovo()
+  for (const campo of todos('input[type="password"]')) jaForamDeSenha.add(campo)
   try {
     return agir(ordem)
   } catch (erro) {
@@ -38,96 +46,73 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
 function agir(ordem: OrdemAoTocador): RespostaDoTocador {
   const { acao, valor, segredo, ficaNoCampo, hoje } = ordem
   const alvo = comOsNomesDeHoje(ordem)
+  const uso = USO_DA_ACAO[acao]
+  if (!uso) return falhou('acao-desconhecida')
+  const { achadas, faltou } = achar(alvo, uso, hoje)
+  const [unica, outra] = achadas
+  if (outra) return falhou('repetido')
+  if (!unica) {
+    // Uma lista comprida só põe na página as linhas que estão à vista.
+    if (alvo.opcoes) scrollBy(0, innerHeight * UMA_TELA)
+    return naoAchei(alvo, faltou)
+  }
+  const { elemento, frase, ehAFrase } = unica
+  const texto = (ehAFrase && frase?.texto) || unica.texto
+  const pergunta = acao.startsWith('ler') ? undefined : perguntaAberta(elemento)
+  if (pergunta !== undefined) return falhou('pergunta', pergunta)
+  const escolha = outraEscolha(alvo.escolhidos ?? [], alvo.alto ?? [], elemento)
+  if (escolha) return { ...falhou('outra-escolha'), escolha }
   switch (acao) {
-    case 'ler': {
-      const { achados, falha } = acharLeitura(alvo, hoje)
-      return comOUnico(achados, alvo, falha, (pedaco) => {
-        const linha = linhaDe({ ...pedaco, ehClique: false }, alvo.altura)
-        if (temIgual(linha, alvo, hoje)) return falhou('repetido')
-        const escolha = outraEscolha(alvo, [pedaco.elemento, linha], hoje, 'ler')
-        if (escolha) return { ...falhou('outra-escolha'), escolha }
-        return pedaco.texto
-          ? lido(pedaco.texto, lugarDe(pedaco, linha, Boolean(alvo.destaque)))
-          : falhou('vazio')
-      })
-    }
+    case 'ler':
+      return texto ? lido(texto, lugarDe(unica, hoje)) : falhou('vazio')
     case 'ler_tabela':
-      return comOUnico(acharTabelas(alvo), alvo, 'nao-achei', (tabela) => {
-        const escolha = outraEscolha(alvo, [tabela, undefined], hoje, 'ler')
-        if (escolha) return { ...falhou('outra-escolha'), escolha }
-        return lido(textoDaTabela(tabela), lugarDaTabela(tabela))
-      })
-    case 'digitar':
-    case 'escolher':
-      return comOUnico(acharCampos(alvo, segredo), alvo, 'nao-achei', (campo) =>
-        acao === 'digitar' && seDigitaLetraALetra(campo, segredo)
-          ? preencherLetraALetra(campo as Campo, valor, segredo, ficaNoCampo)
-          : preencher(campo as Campo, valor, alvo),
-      )
+      return lido(textoDaTabela(elemento), lugarDe(unica, hoje))
     case 'clicar':
-    case 'aguardar': {
-      const { achados, falha } = acharClicaveis(alvo, hoje)
-      return comOUnico(achados, alvo, falha, (elemento) => {
-        const linha = linhaDe({ elemento, nos: [], ehClique: true }, alvo.altura)
-        if (temIgual(linha, alvo, hoje)) return falhou('repetido')
-        const escolha = outraEscolha(alvo, [elemento, linha], hoje, 'clicar')
-        if (escolha) return { ...falhou('outra-escolha'), escolha }
-        const nomes = linha && nomesTrocados(linha, alvo)
-        const feito =
-          acao === 'clicar' && !jaEsta(elemento, alvo) ? clicar(elemento) : ({ ok: true } as const)
-        return feito.ok ? { ...feito, nomes } : feito
-      })
-    }
+      if (jaEsta(elemento, alvo)) return { ok: true, parado: true }
+      return clicar(elemento, nomesTrocados(unica, alvo, hoje))
+    case 'aguardar':
+      return { ok: true }
     default:
-      return falhou('acao-desconhecida')
+      return acao === 'digitar' && seDigitaLetraALetra(elemento, segredo)
+        ? preencherLetraALetra(elemento as Campo, valor, segredo, ficaNoCampo)
+        : preencher(elemento as Campo, valor, alvo)
   }
 }
 
-/** De uma linha escolhida pelo lugar, o que está escrito nela hoje onde estava o nome da outra. */
-function nomesTrocados(linha: Linha, { qual, escritos = [] }: AlvoDoPasso): OutraEscolha[] {
-  const deHoje = escritosEm(linha)
-  if (!qual || !('ponta' in qual) || deHoje.length !== escritos.length) return []
-  return escritos.flatMap((antes, i) => (soPalavras(antes) ? { antes, agora: deHoje[i] ?? '' } : []))
+/** O que a página pede por cima do resto, como novos termos de uso, só o gestor responde. */
+function perguntaAberta(elemento: Element): string | undefined {
+  const pergunta = todos('dialog:modal, [aria-modal="true"]').find(
+    (aberta) => !emVolta(elemento).includes(aberta),
+  )
+  return pergunta && (rotuloDe(pergunta) || textoAVista(pergunta))
+}
+
+/** Da linha escolhida pelo lugar, o nome que ela tinha na gravação e o que tem hoje. */
+function nomesTrocados(coisa: Coisa, { qual, opcoes }: AlvoDoPasso, hoje: string): OutraEscolha[] {
+  if (!qual || !('ponta' in qual)) return []
+  const [antes] = nomesDe({ opcoes })
+  const [agora] = nomesDe(descrever(coisa, 'clicar', hoje).alvo)
+  return antes && agora ? [{ antes, agora }] : []
 }
 
 /** O que a primeira linha abre tem hoje o nome da primeira de hoje. */
 function comOsNomesDeHoje({ alvo, nomes = [] }: OrdemAoTocador): AlvoDoPasso {
-  const { rotulo, secao, caixa, pagina } = alvo
-  const trocar = (texto = '') =>
-    nomes.find(({ antes }) => chaveDe(antes) === chaveDe(texto))?.agora ?? (texto || undefined)
-  const daPagina = nomes.find(({ antes }) => soPalavras(antes) === pagina)
-  return {
-    ...alvo,
-    rotulo: trocar(rotulo),
-    secao: trocar(secao),
-    caixa: trocar(caixa),
-    pagina: daPagina ? soPalavras(daPagina.agora) : pagina,
-  }
-}
-
-function comOUnico<T>(
-  [unico, outro]: T[],
-  { qual }: AlvoDoPasso,
-  falha: FalhaDoTocador,
-  fazer: (unico: T) => RespostaDoTocador,
-): RespostaDoTocador {
-  if (outro) return falhou('repetido')
-  if (unico) return fazer(unico)
-  // Uma lista comprida só põe na página as linhas que estão à vista.
-  if (qual) scrollBy(0, innerHeight * UMA_TELA)
-  return naoAchei(falha)
+  const trocar = (texto: string) => nomes.find(({ antes }) => mesmoNome(antes, texto))?.agora ?? texto
+  const { titulos, qual } = alvo
+  const comNomes = qual && 'linha' in qual ? { ...qual, linha: qual.linha?.map(trocar) } : qual
+  return { ...alvo, titulos: titulos?.map(trocar), qual: comNomes as Qual | undefined }
 }
 
 /** O site já o traz ligado, ou aberto, e um clique faria o contrário do que ele fez. */
 const jaEsta = (elemento: Element, { ligado }: AlvoDoPasso): boolean =>
   ligado !== undefined && estaLigado(elemento) === ligado
 
-function clicar(elemento: Element): RespostaDoTocador {
+function clicar(elemento: Element, nomes: OutraEscolha[]): RespostaDoTocador {
   if (estaDesligado(elemento)) return falhou('desligado')
   elemento.scrollIntoView({ block: 'center' })
   ficarNestaJanela(elemento)
   apertar(elemento)
-  return { ok: true }
+  return { ok: true, nomes }
 }
 
 function preencherLetraALetra(
@@ -146,14 +131,15 @@ const estaFechado = (campo: Campo): boolean => estaDesligado(campo) || campo.has
 
 function preencher(campo: Campo, valor: string, { opcao, qual }: AlvoDoPasso): RespostaDoTocador {
   if (estaFechado(campo)) return falhou('desligado')
+  const ehDia = qual !== undefined && 'dia' in qual
   if (campo instanceof HTMLSelectElement) {
     // O número de uma opção pode ser de outra amanhã.
     const escolhida = [...campo.options].find(({ value, text }) => {
-      if (qual) return temODia(text, valor)
+      if (ehDia) return temODia(text, valor)
       return opcao ? chaveDe(text) === chaveDe(opcao) : value === valor
     })
     // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
-    if (!escolhida) return falhou(qual ? 'sem-dia' : 'nao-achei')
+    if (!escolhida) return ehDia ? falhou('sem-dia') : { ...falhou('nao-achei'), faltou: [opcao ?? valor] }
     valor = escolhida.value
   }
   campo.focus()
@@ -189,8 +175,9 @@ const lido = (texto: string, lugar: string): RespostaDoTocador => ({
 const falhou = (falha: FalhaDoTocador, pagina = '') => ({ ok: false, falha, pagina }) as const
 
 /** Com o título da página: é lá que o site diz que a sessão acabou, ou que está fora do ar. */
-function naoAchei(falha: FalhaDoTocador): RespostaDoTocador {
+function naoAchei({ qual }: AlvoDoPasso, faltou: string[]): RespostaDoTocador {
   const pedeSenha = todos('input[type="password"]').some((campo) => campo.checkVisibility())
   const [titulo] = todos('h1, h2').map(textoAVista).filter(Boolean)
-  return falhou(pedeSenha ? 'pede-login' : falha, titulo ?? document.title)
+  const falha = pedeSenha ? 'pede-login' : qual && 'dia' in qual ? 'sem-dia' : 'nao-achei'
+  return { ...falhou(falha, titulo ?? document.title), faltou }
 }

@@ -6,29 +6,35 @@ import {
   estaAfastado,
   estaRiscado,
 } from '../numeros-partidos'
-import { conteudoDe, ehCampo, limpar } from './elementos'
-import { lembrar } from './memoria'
+import { conteudoDe, ehCampo, ehClicavel, filhosDe, limpar } from './elementos'
 
 /** Uma linha de texto como se vê: uma célula, um título, um selo, o que há entre duas quebras. */
 export type Trecho = {
   dono: Element
   texto: string
-  /** De onde veio cada pedaço dele, e em que altura do texto. */
-  nos: { no: Node; inicio: number }[]
+  /** De onde veio cada pedaço dele, em que altura do texto e em que lugar da página. */
+  nos: { no: Node; inicio: number; lugar: number }[]
+}
+
+export type Lida = {
+  trechos: Trecho[]
+  clicaveis: Element[]
+  /** Entre que lugares da página está tudo o que se vê em cada elemento. */
+  lugares: Map<Element, [de: number, ate: number]>
 }
 
 const SEM_TEXTO = 'script, style, noscript, template, title, desc, datalist'
 const EM_BLOCO = /^inline-/
 const NO_TEXTO = /^(inline|contents)$/
 
-export const trechosDe = (raiz: Element): Trecho[] => lembrar('trechos', raiz, () => lerTrechos(raiz))
-
-function lerTrechos(raiz: Element): Trecho[] {
-  const trechos: Trecho[] = []
+/** De uma vez só, na ordem em que se vê. */
+export function lerPagina(): Lida {
+  const lida: Lida = { trechos: [], clicaveis: [], lugares: new Map() }
   let atual: Trecho | undefined
+  let lugar = 0
   const quebrar = () => {
     const texto = limpar(atual?.texto)
-    if (atual && texto) trechos.push({ ...atual, texto })
+    if (atual && texto) lida.trechos.push({ ...atual, texto })
     atual = undefined
   }
   const escrever = (no: Node, bruto: string, dono: Element) => {
@@ -39,7 +45,12 @@ function lerTrechos(raiz: Element): Trecho[] {
     const casas = no instanceof Text ? casasDe(antes, no) : undefined
     const aSeguir = antes === '' || antes.endsWith(' ') ? texto.trimStart() : texto
     atual.texto = casas ? antes.trimEnd() + casas : comCasas(antes + aSeguir)
-    if (texto.trim()) atual.nos.push({ no, inicio: antes.length })
+    if (texto.trim()) atual.nos.push({ no, inicio: antes.length, lugar: lugar++ })
+  }
+  /** Uma figura, uma caixa de marcar ou um campo vazio também têm o seu lugar. */
+  const escreverSozinho = (elemento: Element, texto: string) => {
+    quebrar()
+    lida.trechos.push({ dono: elemento, texto, nos: [{ no: elemento, inicio: 0, lugar: lugar++ }] })
   }
   const ler = (no: Node, dono: Element, emCaixas: boolean): void => {
     if (no instanceof Text) escrever(no, no.data, dono)
@@ -49,28 +60,32 @@ function lerTrechos(raiz: Element): Trecho[] {
   const lerElemento = (elemento: Element, dono: Element, emCaixas: boolean) => {
     const estilo = getComputedStyle(elemento)
     if (!estaAVista(elemento, estilo)) return
+    const de = lugar
+    const seClica = ehClicavel(elemento, estilo)
+    if (ehCampo(elemento)) escreverSozinho(elemento, conteudoDe(elemento))
+    else lerDentro(elemento, estilo, dono, emCaixas)
+    if (seClica && lugar === de) escreverSozinho(elemento, '')
+    if (seClica) lida.clicaveis.push(elemento)
+    lida.lugares.set(elemento, [de, lugar])
+  }
+  const lerDentro = (elemento: Element, estilo: CSSStyleDeclaration, dono: Element, emCaixas: boolean) => {
     const doTexto =
       NO_TEXTO.test(estilo.display) || (EM_BLOCO.test(estilo.display) && mostraSoNumero(elemento))
-    if (ehCampo(elemento)) {
-      quebrar()
-      escrever(elemento, conteudoDe(elemento), elemento)
-      return quebrar()
-    }
-    const noTexto = emCaixas || (elemento !== raiz && doTexto)
+    const noTexto = emCaixas || (elemento !== document.body && doTexto)
     const afastado = noTexto && (estaAfastado(estilo) || (!emCaixas && EM_BLOCO.test(estilo.display)))
     if (!noTexto) quebrar()
     const deste = noTexto ? dono : elemento
     const partido = emCaixas || ehNumeroPartido(elemento)
     if (afastado) escrever(elemento, ' ', deste)
     escrever(elemento, escritoPeloEstilo(elemento, '::before'), deste)
-    for (const filho of elemento.childNodes) ler(filho, deste, partido)
+    for (const filho of filhosDe(elemento)) ler(filho, deste, partido)
     escrever(elemento, escritoPeloEstilo(elemento, '::after'), deste)
     if (afastado) escrever(elemento, ' ', deste)
     if (!noTexto) quebrar()
   }
-  lerElemento(raiz, raiz, false)
+  lerElemento(document.body, document.body, false)
   quebrar()
-  return trechos
+  return lida
 }
 
 /** Os centavos ou o sinal de um número podem estar em uma caixa só deles; um selo, não. */

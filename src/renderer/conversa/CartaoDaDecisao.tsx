@@ -3,6 +3,7 @@ import {
   aindaEspera,
   type Decisao,
   type DestinoDaDecisao,
+  deOndeVeio,
   ESCREVEU_DE_NOVO,
   type EstadoDoDestino,
   type OQueEspera,
@@ -26,6 +27,8 @@ const COMO_ESTA: Record<EstadoDoDestino, string> = {
   'nao-foi': 'não vai',
   'ja-cuidou': 'não vai: você já cuidou dessa conversa',
 }
+
+const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 export type AcoesDoCartao = {
   abrirArquivo?: (caminho: string) => void
@@ -71,7 +74,7 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
       </header>
       <div className="decisao-corpo">
         <p className="decisao-titulo">{text}</p>
-        <OQueE oQue={oQue} acoes={acoes} />
+        <OQueE decisao={decisao} acoes={acoes} />
         {escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
         {destinos.length > 0 && (
           <fieldset>
@@ -96,7 +99,10 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
               disabled={saindo}
               onChange={() => fazer(talvim.decisoes.naoPerguntarMais(id, !naoPerguntarMais))}
             />
-            <span>{porDecidir.length > 1 ? 'E não perguntar mais sobre eles' : 'E não perguntar mais'}</span>
+            <span>
+              E, de agora em diante, ela avisa {EM_LISTA.format(vao.map(({ nome }) => nome))} sem perguntar a
+              você, também por causa da mensagem de outros clientes
+            </span>
           </label>
         )}
         <div className="botoes decisao-botoes">
@@ -144,21 +150,30 @@ function Destino({ destino: { nome, fora, estado, falha }, soEle, alternar }: Pr
   )
 }
 
-function Decidido({ decisao: { oQue, desfecho }, acoes }: Props) {
+function Decidido({ decisao, acoes }: Props) {
   const tabIndex = useContext(NoTab) ? 0 : -1
   return (
     <div className="decisao-quieta">
-      <p>{desfecho}</p>
+      <p>{decisao.desfecho}</p>
       <details>
         <summary tabIndex={tabIndex}>Ver o que era</summary>
-        <OQueE oQue={oQue} acoes={acoes} />
+        <OQueE decisao={decisao} acoes={acoes} />
       </details>
     </div>
   )
 }
 
+export function OQueE({ decisao, acoes }: Omit<Props, 'mensagem'>) {
+  return (
+    <>
+      {decisao.porCausaDe && <p>{deOndeVeio(decisao)}</p>}
+      <Conteudo oQue={decisao.oQue} acoes={acoes} />
+    </>
+  )
+}
+
 /** Letra por letra, sem marcas: é assim que sai. */
-export function OQueE({ oQue, acoes }: { oQue: OQueEspera; acoes: AcoesDoCartao }) {
+function Conteudo({ oQue, acoes }: { oQue: OQueEspera; acoes: AcoesDoCartao }) {
   if (oQue.tipo !== 'arquivo')
     return <p className="decisao-texto">{oQue.tipo === 'texto' ? oQue.texto : oQue.ordem}</p>
   const { nome, caminho, legenda, comDadoDaEmpresa, deUmCliente } = oQue

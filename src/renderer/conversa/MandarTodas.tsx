@@ -37,7 +37,7 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
                   .map(({ nome }) => nome)
                   .join(', ')}
               </strong>
-              <OQueE oQue={decisao.oQue} acoes={acoes} />
+              <OQueE decisao={decisao} acoes={acoes} />
               {decisao.escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
             </section>
           ),

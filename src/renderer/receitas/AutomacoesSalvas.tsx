@@ -1,5 +1,12 @@
 import { useRef, useState } from 'react'
-import { pedeSenha, type Receita, type ResultadoDaReceita, usaTeclado } from '#shared/receitas'
+import {
+  aceitarResposta,
+  ehDeAntes,
+  pedeSenha,
+  type Receita,
+  type ResultadoDaReceita,
+  usaTeclado,
+} from '#shared/receitas'
 import { NAO_LI_AS_SENHAS } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { avisarFalha } from '../pecas/avisos'
@@ -15,6 +22,9 @@ const NENHUMA =
 
 const DE_TECLADO =
   'Ela passa por um teclado que o site desenha para a senha, e isso não dá para repetir: ele troca os números de lugar. Apague-a e grave outra, por um caminho que não passe por esse teclado.'
+
+const DE_ANTES =
+  'Ela foi gravada em uma versão anterior do Talvim, que guardava o caminho de outro jeito, e não dá mais para repeti-la. Grave-a de novo: ela começa no mesmo endereço, e a nova fica no lugar desta.'
 
 export function AutomacoesSalvas(automacoes: Automacoes) {
   const { salvas } = automacoes
@@ -52,6 +62,7 @@ type DaSalva = Automacoes & { receita: Receita; apagar: (receita: Receita) => Pr
 
 function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
   const { id, nome, passos, dominios, ultima, credencialId = '' } = receita
+  const antiga = ehDeAntes(passos)
   const [resultado, setResultado] = useState<ResultadoDaReceita>()
 
   const executar = () =>
@@ -63,6 +74,16 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
 
   async function corrigir(): Promise<void> {
     if (!gravador.rascunho || (await aceitaPerder(gravador.rascunho))) await gravador.corrigir(receita)
+  }
+
+  async function gravarDeNovo(): Promise<void> {
+    if (!gravador.rascunho || (await aceitaPerder(gravador.rascunho))) await gravador.gravarDeNovo(receita)
+  }
+
+  async function aceitar(recusado: ResultadoDaReceita): Promise<void> {
+    await talvim.receitas.aceitarResposta(id)
+    setResultado(aceitarResposta(passos, recusado).resultado)
+    await salvas.reler()
   }
 
   async function amarrar(senha: string): Promise<void> {
@@ -84,20 +105,36 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
             {!resultado && ultima?.falhou && `: ${ultima.falhou.motivo}`}
           </span>
         </p>
-        {usaTeclado(passos) && <p className="nota aviso">{DE_TECLADO}</p>}
+        {antiga ? (
+          <p className="nota aviso">{DE_ANTES}</p>
+        ) : (
+          usaTeclado(passos) && <p className="nota aviso">{DE_TECLADO}</p>
+        )}
       </div>
       <div className="botoes">
-        <Botao
-          title="Abre o site para você remarcar o passo que quebrou"
-          aria-description={nome}
-          travado={gestos.ocupado || gravador.leitura.valor?.gravando}
-          fazer={() => corrigir().catch(avisarFalha(`Não consegui abrir a correção de "${nome}".`))}
-        >
-          Corrigir
-        </Botao>
-        <Botao aria-description={nome} travado={gestos.ocupado} fazer={executar}>
-          Executar
-        </Botao>
+        {antiga ? (
+          <Botao
+            aria-description={nome}
+            travado={gestos.ocupado || gravador.leitura.valor?.gravando}
+            fazer={() => gravarDeNovo().catch(avisarFalha(`Não consegui abrir a gravação de "${nome}".`))}
+          >
+            Gravar de novo
+          </Botao>
+        ) : (
+          <>
+            <Botao
+              title="Abre o site para você remarcar o passo que quebrou"
+              aria-description={nome}
+              travado={gestos.ocupado || gravador.leitura.valor?.gravando}
+              fazer={() => corrigir().catch(avisarFalha(`Não consegui abrir a correção de "${nome}".`))}
+            >
+              Corrigir
+            </Botao>
+            <Botao aria-description={nome} travado={gestos.ocupado} fazer={executar}>
+              Executar
+            </Botao>
+          </>
+        )}
         <Botao
           className="link perigo"
           aria-description={nome}
@@ -115,7 +152,12 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
       )}
       {gestos.emCurso === `corrigir ${id}` && <AntLoader label="Abrindo a janela..." />}
       {gestos.emCurso === `executar ${id}` && <AntLoader label="Repetindo os passos..." />}
-      {resultado && <Resultado resultado={resultado} />}
+      {resultado && (
+        <Resultado
+          resultado={resultado}
+          aceitar={() => aceitar(resultado).catch(avisarFalha(`Não consegui guardar isso em "${nome}".`))}
+        />
+      )}
     </li>
   )
 }

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ModoDaGravacao } from '#shared/receitas'
 import { linhasDaTabela } from '#shared/tabela'
 import { CONTROLES } from '#shared/telas'
+import { AntLoader } from '../desenhos/AntLoader'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -46,6 +47,7 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
           Terminei
         </Botao>
       </div>
+      {gestos.emCurso === 'terminar' && <AntLoader label="Esperando o site responder..." />}
       <p className="nota" role="status">
         {oQueOCliqueFaz(gravacao)}
       </p>
@@ -75,9 +77,10 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
 function ComoGravar() {
   return (
     <Caixa tom="neutro" titulo="Gravando: navegue na janela que abriu.">
-      Cada clique e cada campo preenchido vira passo. Para marcar um dado que ela deve <strong>ler</strong>,
-      clique em "{CONTROLES.marcarLeitura}" e depois no valor, na página. Campo de senha é gravado como "a
-      senha guardada" — o valor nunca entra na receita.
+      Cada clique e cada campo preenchido vira passo. O site abre sem o seu login: se ele o pedir, entre, e
+      isso também vira passo. Para marcar um dado que ela deve <strong>ler</strong>, clique em "
+      {CONTROLES.marcarLeitura}" e depois no valor, na página. Campo de senha é gravado como "a senha
+      guardada" — o valor nunca entra na receita.
     </Caixa>
   )
 }
@@ -124,8 +127,7 @@ function NomeDaLeitura({ leitura: { amostra, alvo }, aoNomear }: DaLeitura) {
     <Caixa tom="aviso" titulo="Que dado é este?" aVista>
       <p>Você marcou: "{amostra}". Dê um nome curto — é ele que aparece no relatório.</p>
       <EscolhaDoQual alvo={alvo} mudar={(opcao) => escolher(null, opcao)} />
-      {alvo.colunas && <p className="nota">Na coluna «{alvo.colunas[0]}».</p>}
-      {alvo.destaque && <p className="nota">Será lida a etapa que estiver destacada no dia.</p>}
+      {alvo.coluna && <p className="nota">Na coluna «{alvo.coluna}».</p>}
       <div className="receitas-nome">
         <Campo
           rotulo="Nome do dado"

@@ -1,14 +1,20 @@
-import type { DadoLido, ResultadoDaReceita } from '#shared/receitas'
+import type { DadoLido, RespostaDoSite, ResultadoDaReceita } from '#shared/receitas'
+import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 
 const TETO_NA_TELA = 140
+const LINHAS_NA_TELA = 5
 
-export function Resultado({
-  resultado: { ok, dados, falhou, avisos = [], duracaoMs },
-}: {
+type Props = {
   resultado: ResultadoDaReceita
-}) {
+  /** O que o site respondeu hoje também está certo. */
+  aceitar: () => void
+}
+
+export function Resultado({ resultado, aceitar }: Props) {
+  const { ok, dados, falhou, avisos = [], resposta, duracaoMs } = resultado
   const ditos = avisos.map((aviso, indice) => <p key={indice}>O site disse: «{aviso}»</p>)
+  if (resposta && resposta.faltam.length > 0) return <OutraResposta {...{ resposta, aceitar }} />
   if (!ok) {
     return (
       <Caixa tom="erro" titulo={`Falhou no passo ${falhou?.passo ?? '?'}`} aVista>
@@ -17,21 +23,59 @@ export function Resultado({
       </Caixa>
     )
   }
-  const titulo = `Deu certo — ${dados.length} dado(s) em ${(duracaoMs / 1000).toFixed(1)}s`
+  const emQuanto = `em ${(duracaoMs / 1000).toFixed(1)}s`
+  if (dados.length === 0 && !resposta?.vieram.length) {
+    return (
+      <div role="status">
+        <Caixa tom="neutro" titulo={`Cada passo foi feito, ${emQuanto}`} aVista>
+          <p>
+            O site não respondeu com erro, mas na gravação não ficou nada que provasse o último passo: só você
+            pode dizer se deu certo. Para ver aqui o que ele mostra no fim, grave de novo e marque uma leitura
+            depois desse passo.
+          </p>
+          {resposta && resposta.outras.length > 0 && <p>Agora apareceu: {citadas(resposta.outras)}</p>}
+          {ditos}
+        </Caixa>
+      </div>
+    )
+  }
   return (
     <div role="status">
-      <Caixa tom="sucesso" titulo={titulo} aVista>
-        {dados.length > 0 ? (
-          <ul className="receitas-dados">{dados.map(linhaDoDado)}</ul>
-        ) : (
-          ditos.length === 0 &&
-          'Cada passo foi feito, e o site não respondeu com erro. Para ver aqui o que ele mostra no fim, grave de novo e marque uma leitura depois do último passo.'
+      <Caixa tom="sucesso" titulo={`Deu certo — ${dados.length} dado(s) ${emQuanto}`} aVista>
+        {dados.length > 0 && <ul className="receitas-dados">{dados.map(linhaDoDado)}</ul>}
+        {resposta && resposta.vieram.length > 0 && (
+          <p>Apareceu, como na gravação: {citadas(resposta.vieram)}</p>
         )}
         {ditos}
       </Caixa>
     </div>
   )
 }
+
+function OutraResposta({ resposta, aceitar }: { resposta: RespostaDoSite; aceitar: () => void }) {
+  const { faltam, outras } = resposta
+  return (
+    <Caixa tom="erro" titulo="O site respondeu outra coisa" aVista>
+      <p>Na gravação, depois do último passo, apareceu: {citadas(faltam)}</p>
+      <p>Agora {outras.length > 0 ? <>apareceu: {citadas(outras)}</> : 'não apareceu nada.'}</p>
+      <p>Confira no site se o que você queria aconteceu, antes de executar de novo.</p>
+      <div className="botoes">
+        <Botao
+          title="Das próximas vezes, só se espera o que apareceu na gravação e também agora"
+          fazer={aceitar}
+        >
+          Está certo assim
+        </Botao>
+      </div>
+    </Caixa>
+  )
+}
+
+const citadas = (linhas: string[]): string =>
+  linhas
+    .slice(0, LINHAS_NA_TELA)
+    .map((linha) => `«${linha}»`)
+    .join(' · ')
 
 /** Duas leituras podem ter o mesmo nome. */
 function linhaDoDado({ nome, valor, lugar }: DadoLido, indice: number) {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { pedeSenha, type ResultadoDaReceita } from '#shared/receitas'
+import { aceitarResposta, pedeSenha, type ResultadoDaReceita } from '#shared/receitas'
 import { NovaSenha } from '../cofre/NovaSenha'
 import { NAO_LI_AS_SENHAS, type Senhas } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
@@ -11,9 +11,6 @@ import { EscolhaDaSenha } from './EscolhaDaSenha'
 import { Passos } from './Passos'
 import { Resultado } from './Resultado'
 import type { Rascunho } from './useGravador'
-
-const SEM_O_LOGIN =
-  'O teste chega ao site sem o seu login. Se o site pede senha e você já estava dentro ao gravar, saia da sua conta nele, descarte esta gravação e grave de novo desde a entrada.'
 
 /** O resultado mora aqui, e some com o rascunho: só o teste destes passos, com esta senha, abre o salvar. */
 export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
@@ -32,6 +29,13 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
         resultado: await talvim.receitas.testar({ nome, dominios, passos }, senha || null),
       })
     })
+
+  function aceitar(recusado: ResultadoDaReceita): void {
+    const aceito = aceitarResposta(receita.passos, recusado)
+    const mudada = { ...receita, passos: aceito.passos }
+    gravador.trocarReceita(mudada)
+    setTeste({ de: [senha, mudada], resultado: aceito.resultado })
+  }
 
   const salvar = () =>
     gestos.fazer('salvar', 'Não consegui salvar a automação.', async () => {
@@ -75,8 +79,7 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
         </Botao>
       </div>
       {gestos.emCurso === 'testar' && <AntLoader label="Repetindo os passos..." />}
-      {resultado && <Resultado resultado={resultado} />}
-      {!!resultado?.falhou?.passo && !pedeSenha(receita.passos) && <p className="nota">{SEM_O_LOGIN}</p>}
+      {resultado && <Resultado resultado={resultado} aceitar={() => aceitar(resultado)} />}
       {!resultado?.ok && (
         <p className="nota">
           Salvar abre depois de um teste que deu certo: automação que ninguém conferiu erra em silêncio, e o

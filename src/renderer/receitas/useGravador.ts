@@ -22,10 +22,13 @@ export type Gravador = {
   mostrarErro: (erro: string) => void
   gravar: (nome: string, endereco: string) => Promise<void>
   corrigir: (receita: Receita) => Promise<void>
+  gravarDeNovo: (receita: Receita) => Promise<void>
   terminar: () => Promise<void>
   /** Na gravação já terminada. */
   escolher: (indice: number, opcao: number) => Promise<void>
   tirar: (indice: number) => Promise<void>
+  /** Com os mesmos passos à vista. */
+  trocarReceita: (receita: EntradaDeReceita) => void
   largarRascunho: () => void
 }
 
@@ -61,7 +64,12 @@ export function useGravador({ fazer }: Gestos): Gravador {
   const terminar = () =>
     fazer('terminar', 'Não consegui terminar a gravação.', async () => {
       const { passos, dominios } = await talvim.receitas.encerrar()
-      const receita = { id: gravacao?.receitaId, nome: gravacao?.nome ?? '', dominios, passos }
+      const receita = {
+        id: gravacao?.receitaId ?? gravacao?.noLugarDe,
+        nome: gravacao?.nome ?? '',
+        dominios,
+        passos,
+      }
       if (passos.length > 0) setRascunho({ receita, legiveis: await talvim.receitas.legiveis(passos) })
       mostrarErro('')
       await lida.reler()
@@ -77,7 +85,9 @@ export function useGravador({ fazer }: Gestos): Gravador {
   const escolher = (indice: number, opcao: number) =>
     mudarPassos((passos) =>
       passos.map((passo, i) =>
-        i === indice ? { ...passo, alvo: { ...passo.alvo, qual: passo.alvo?.opcoes?.[opcao] } } : passo,
+        i === indice && passo.alvo
+          ? { ...passo, alvo: { ...passo.alvo, qual: passo.alvo.opcoes?.[opcao] } }
+          : passo,
       ),
     )
 
@@ -89,9 +99,11 @@ export function useGravador({ fazer }: Gestos): Gravador {
     gravar: async (nome, endereco) =>
       nome ? comecar('gravar', () => talvim.receitas.gravar(endereco, nome)) : mostrarErro(SEM_NOME),
     corrigir: ({ id }) => comecar(`corrigir ${id}`, () => talvim.receitas.corrigir(id)),
+    gravarDeNovo: ({ id }) => comecar(`corrigir ${id}`, () => talvim.receitas.gravarDeNovo(id)),
     terminar,
     escolher,
     tirar: (indice) => mudarPassos((passos) => passos.toSpliced(indice, 1)),
+    trocarReceita: (receita) => setRascunho((antes) => antes && { ...antes, receita }),
     largarRascunho: () => {
       mostrarErro('')
       setRascunho(undefined)

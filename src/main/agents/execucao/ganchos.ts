@@ -17,6 +17,7 @@ import {
   coletarConexao,
   type Efeito,
   novaColeta,
+  type PedidoDeDecisao,
   sobreQuem,
 } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
@@ -64,6 +65,15 @@ export function ganchosDaExecucao(
     semFalhar(() => registrarColeta(runtime, atrasada), NAO_REGISTREI)
   }
 
+  /** Até quando esta pessoa foi lida por quem escreve a ela: o que sai agora não responde ao resto. */
+  const leuDe = (destino: string): string => {
+    if (gestorEstaFalando(servido))
+      // O que ela perguntou enquanto o pedido dele esperava a vez, ele não tinha lido.
+      return store.listMessages().find(({ id }) => id === servido.mensagem)?.createdAt ?? leuAte
+    // Atendendo uma pessoa, ela não lê o que outra escreveu.
+    return aPedidoDeOutro(destino) ? '' : leuAte
+  }
+
   const ehEsteChat = (destino: string): boolean => destinoConfirmado(chat, destino)
 
   const aPedidoDeOutro = (destino: string): boolean =>
@@ -90,21 +100,24 @@ export function ganchosDaExecucao(
       leuAte: daqui ? leuAte : undefined,
     })
     if (gestorEstaFalando(servido)) {
-      // O que a pessoa perguntou enquanto o pedido dele esperava a vez, ele não tinha lido.
-      const pediuEm = store.listMessages().find(({ id }) => id === servido.mensagem)?.createdAt ?? leuAte
-      runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: pediuEm })
-      largarRespostasA(destino, pediuEm, respondiaA(destino))
+      runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: leuDe(destino) })
+      largarRespostasA(destino, leuDe(destino), respondiaA(destino))
       return
     }
     runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
       de: 'obrela',
-      // Atendendo uma pessoa, ela não lê o que outra escreveu.
-      leuAte: aPedidoDeOutro(destino) ? '' : leuAte,
+      leuAte: leuDe(destino),
       dividida: daqui && servido.tipo === 'contato',
     })
   }
 
+  const comOQueLeu = (pedido: PedidoDeDecisao): PedidoDeDecisao => ({
+    ...pedido,
+    ...(pedido.para && { leuAte: leuDe(pedido.para.chatId) }),
+  })
+
   return {
+    leuAte,
     ...(doGestor.catalogo && {
       situacaoDoArquivoDoGestor: (chave) => situacaoDoDocumentoDoGestor(runtime, chave),
       abrirOQueOGestorMandou: (numeros) =>
@@ -117,7 +130,12 @@ export function ganchosDaExecucao(
     aoPedirAprovacao(assunto, mensagem, trava, resposta) {
       const longe = gestorNaTela({ servido }) ? undefined : { trava }
       const marcas = marcasDoRecado(trava, { servido })
-      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas, longe, resposta)
+      runtime.events.onNeedsApproval(
+        `${assunto} — ${mensagem}`,
+        marcas,
+        longe,
+        resposta && comOQueLeu(resposta),
+      )
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
       registrarDoContato('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },
@@ -151,7 +169,10 @@ export function ganchosDaExecucao(
       coleta.efeitos.push({ tipo: 'ordem', ordem })
     },
     aoDeixarParaEle(pedido) {
-      coleta.aDecidir.push({ ...pedido, ...(coleta.ferrolho && { trava: { ...coleta.ferrolho } }) })
+      coleta.aDecidir.push({
+        ...comOQueLeu(pedido),
+        ...(coleta.ferrolho && { trava: { ...coleta.ferrolho } }),
+      })
     },
     aoPassarConversa() {
       coleta.efeitos.push({ tipo: 'passe' })

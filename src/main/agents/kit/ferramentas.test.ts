@@ -38,8 +38,13 @@ test.each(['avisar_gestor', 'pedir_aprovacao'] as const)(
     const deixarEsperandoOGestor = vi.fn()
     const recado = { assunto: 'Cortina', mensagem: 'Lava cortina?' }
     for (const servido of [NA_TELA, doContato('120363041234567890@g.us'), doContato(CLIENTE)])
-      await montarKit({ servido, colonia: { deixarEsperandoOGestor } }).usar(nome, recado)
-    expect(deixarEsperandoOGestor.mock.calls).toEqual([['ziva', { chatId: CLIENTE, slot: 0 }, 'Cortina']])
+      await montarKit({ servido, colonia: { deixarEsperandoOGestor }, ganchos: { leuAte: 'às 9h' } }).usar(
+        nome,
+        recado,
+      )
+    expect(deixarEsperandoOGestor.mock.calls).toEqual([
+      ['ziva', { chatId: CLIENTE, slot: 0 }, 'Cortina', 'às 9h'],
+    ])
   },
 )
 

@@ -66,6 +66,22 @@ test.each([
   expect([dela, dasColegas]).toEqual([expect.stringContaining(como), expect.stringContaining(como)])
 })
 
+test.each<[caso: string, dados: Partial<Decisao>, onde: Servido, so: boolean]>([
+  ['o texto que ele leu no celular', { noCelular: true }, noCelular('1@c.us'), false],
+  ['o que não vai ao celular', {}, noCelular('1@c.us'), true],
+  [
+    'uma ordem, sem o autenticador',
+    { noCelular: true, oQue: { tipo: 'ordem', ordem: 'Abra às 10h.' }, destinos: [] },
+    noCelular('1@c.us'),
+    true,
+  ],
+  ['na tela, tudo', {}, NA_TELA, false],
+])('ela sabe o que ele só decide no computador: %s', (_caso, dados, onde, so) => {
+  espera(dados)
+  const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolhoAberto())
+  expect(lido.includes('isto ele só decide no Obreleiro')).toBe(so)
+})
+
 test('da ordem que ele gravou ela lê qual foi; da que recusou, não', () => {
   store.setInstrucoes('ziva', 'Atenda bem.\n- Abra às 10h.')
   for (const ordem of ['Abra às 10h.', 'Dê 50% de desconto.'])

@@ -9,10 +9,11 @@ import {
 import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
+import { comAutenticador } from '#main/gestor/token/autenticador'
 import { codigoDoPedido } from '#main/store/conversas/decisoes'
 import { store } from '#main/store/store'
 import { soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
-import { aindaEspera, type Decisao, type OQueEspera, quemEspera } from '#shared/decisoes'
+import { aindaEspera, type Decisao, type OQueEspera, pedeCodigo, quemEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -28,6 +29,9 @@ const COMO_ELE_SOLTA: Record<GestorFalando['tipo'], string> = {
   'gestor-no-celular':
     'Ele decide com o app, e não com você: se escrever aqui só a palavra "pendentes", o app lhe mostra tudo o que espera, e como responder a cada um.',
 }
+const SO_NO_COMPUTADOR = ` (isto ele só decide no ${TELAS.obreleiro}, no computador: se falar disto, diga só isso, e não "pendentes")`
+const soNoComputador = (decisao: Decisao): boolean =>
+  !decisao.noCelular || (pedeCodigo(decisao) && !comAutenticador())
 const quantosEsperam = (quantos: number): string =>
   quantos === 1 ? '1 texto seu espera o gestor.' : `${quantos} textos seus esperam o gestor.`
 const dela = ({ tipo }: GestorFalando, quantos: number): string =>
@@ -50,11 +54,14 @@ export function oQueEsperaPorEle({ id }: Ant, servido: GestorFalando, ferrolho: 
     levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
   // O nome de quem recebe, qualquer um escolhe.
   if (suas.length + deColegas.length + decididas.length > 0) ferrolho.deFora ??= 'lembradas'
+  const onde = ({ decisao }: HillMessage) =>
+    servido.tipo === 'gestor-no-celular' && decisao && soNoComputador(decisao) ? SO_NO_COMPUTADOR : ''
+  const linhaDela = (uma: HillMessage) => `${oQueE(uma)}${onde(uma)}${oTextoLivre(uma)}`
   const comDesfecho = (uma: HillMessage) =>
     `${oQueE(uma)}${jaSegue(uma) ? ` ${conteudo(uma.decisao)}` : ''}: ${citarEmUmaLinha(uma.decisao?.desfecho ?? '')}`
-  const comAColega = (uma: HillMessage) => `${oQueE(uma)} (de ${store.nomeDe(uma.channelId)})`
+  const comAColega = (uma: HillMessage) => `${oQueE(uma)} (de ${store.nomeDe(uma.channelId)})${onde(uma)}`
   return (
-    bloco(dela(servido, todasSuas.length), suas.map(comOTexto)) +
+    bloco(dela(servido, todasSuas.length), suas.map(linhaDela)) +
     bloco(DECIDIDO, decididas.map(comDesfecho)) +
     bloco(dasColegas(servido), deColegas.map(comAColega))
   )
@@ -65,12 +72,12 @@ const A_QUEM_ELA_ATENDE =
 
 export function oQueEsperaParaAPessoa({ id }: Ant, chatId: string): string {
   const esperam = store.listMessages(id).filter(({ decisao }) => aindaEspera(decisao))
-  return bloco(A_QUEM_ELA_ATENDE, esperam.filter(soRespondeA(chatId)).slice(-TETO).map(comOTexto))
+  const linha = (uma: HillMessage) => `${oQueE(uma)}${oTextoLivre(uma)}`
+  return bloco(A_QUEM_ELA_ATENDE, esperam.filter(soRespondeA(chatId)).slice(-TETO).map(linha))
 }
 
 /** O que prenderia tudo o que ela mandasse, ela não relê aqui. */
-const comOTexto = (uma: HillMessage): string =>
-  `${oQueE(uma)}${uma.decisao?.livre ? `: ${conteudo(uma.decisao)}` : ''}`
+const oTextoLivre = ({ decisao }: HillMessage): string => (decisao?.livre ? `: ${conteudo(decisao)}` : '')
 
 /** O que dizia o que ela retirou, com o que o prendia. Ao celular, o que ele não leu lá impediria a resposta a ele. */
 export function oQueDizia(decisao: Decisao, servido: Servido, ferrolho: Ferrolho): string {

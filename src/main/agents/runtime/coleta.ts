@@ -35,9 +35,9 @@ export type Efeito =
 
 /**
  * O que ela quis mandar ou gravar, e que só sai com o gestor; `para` falta em uma ordem. `trava` é o que ela já tinha
- * lido ao escrever: o que leu depois não está ali.
+ * lido ao escrever: o que leu depois não está ali. `leuAte` é até quando leu quem a recebe.
  */
-export type PedidoDeDecisao = { oQue: OQueEspera; para?: Conversa; trava?: Ferrolho }
+export type PedidoDeDecisao = { oQue: OQueEspera; para?: Conversa; trava?: Ferrolho; leuAte?: string }
 
 /** `recusa`: a guarda é que não deixou. */
 export type FalhaDaFerramenta = { erro: string; recusa: string | undefined }

@@ -177,7 +177,7 @@ export type Colonia = {
   textosDosContatos(): { chatId: string; texto: string }[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
   /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
-  deixarEsperandoOGestor(obrelaId: string, conversa: Conversa, assunto: string): void
+  deixarEsperandoOGestor(obrelaId: string, conversa: Conversa, assunto: string, leuAte?: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /**
    * O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim, `sobre` quando ela
@@ -230,6 +230,8 @@ export type Colonia = {
 
 /** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */
 export type GanchosDaExecucao = {
+  /** O que a pessoa atendida disse depois, esta execução não leu. */
+  leuAte: string
   aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho, resposta?: PedidoDeDecisao): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
   aoNegar(usoDaFerramenta: string, recusa: string): void

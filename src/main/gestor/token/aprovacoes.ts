@@ -84,6 +84,12 @@ export function consumiuTokenDoGestor({ from, participant, body: texto, slot }: 
   return true
 }
 
+/** O que ele ainda aprova com um código nesta conversa; vazio quando nada espera por um. */
+export function perguntaDePe(chat: string): string {
+  const coleta = coletaDePe(chaveDeChat(chat))
+  return (coleta && textos.perguntaAoGestor(coleta.pedido)) ?? ''
+}
+
 /** Sem dizer nada a ele: se o código ainda vier, é descartado como todo código sem pedido. */
 export function largarPedidosDeToken(quais: (pedido: PedidoDeToken) => boolean = () => true): void {
   for (const coleta of coletasDeToken.values())

@@ -25,6 +25,12 @@ export function estadoDoToken(): EstadoDoToken {
   }
 }
 
+/** Sem a chave, nem o código certo confere. */
+export const comAutenticador = (): boolean => {
+  const { ativo, semChave } = estadoDoToken()
+  return ativo && !semChave
+}
+
 /** Nada é gravado: a chave só passa a valer com `confirmarToken`. */
 export const novaChave = (): ChaveDoToken => chaveDoSegredo(randomBytes(BYTES_DO_SEGREDO))
 

@@ -93,7 +93,7 @@ Isso não tem volta. Confira a lista acima e responda com o código de ${DIGITOS
 
 function perguntaDoQueSoltou(oQue: string[]): string | null {
   if (oQue.length === 0) return null
-  return `Confirmação necessária. Você soltou:
+  return `Confirmação necessária. Falta o seu código, e até lá nada disto é feito:
 
 ${oQue.map((linha) => `• ${emUmaLinha(linha, TETO_DO_NOME)}`).join('\n')}
 

@@ -10,6 +10,15 @@ export const codigoDoPedido = ({ id }: HillMessage): string => id.slice(0, 8)
 export const concluida = (decisao: Decisao, hora?: string): Decisao =>
   quemEspera(decisao).length > 0 ? decisao : { ...decisao, desfecho: oQueHouve(decisao, hora) }
 
+/** Acabou sem a palavra dele: a quem ainda não tinha ido, não vai. */
+export function semElaSair(decisao: Decisao, porque: string): Decisao {
+  const destinos = decisao.destinos.map((um) =>
+    um.estado ? um : { ...um, estado: 'nao-foi' as const, falha: undefined },
+  )
+  const houve = oQueHouve({ ...decisao, destinos }, '') || 'Nada foi gravado.'
+  return { ...decisao, destinos, desfecho: `${porque} ${houve}` }
+}
+
 /** Sem hora, quando já não se sabe a que horas foi. */
 export function oQueHouve({ destinos }: Decisao, hora = horaDe(new Date())): string {
   const nomes = (qual: EstadoDoDestino) =>

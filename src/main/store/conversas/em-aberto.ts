@@ -1,9 +1,6 @@
 import { consertarCom, ehNumero, ligadoOuNada, texto, textoOuNada } from '#main/store/estado/conserto'
 
-/**
- * O que ainda falta a quem alguém prometeu uma resposta: a `pessoa` que ficaria com a conversa, e então vale o que uma
- * Obrela lhe escrever; ou o que só o `gestor` sabe, e nada do que ela disser enquanto isso é a resposta.
- */
+/** De quem ele espera a resposta, que uma Obrela não dá: de uma `pessoa`, ou do `gestor`, a quem ela perguntou. */
 type Promessa = 'pessoa' | 'gestor'
 
 /** Um cliente que ainda não teve resposta. O que ele escreveu não fica aqui. */
@@ -45,7 +42,8 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   obrelaId: textoOuNada,
   contado: ligadoOuNada,
   quieta: ligadoOuNada,
-  promessa: (valor) => (valor === 'pessoa' || valor === 'gestor' ? valor : undefined),
+  // O que foi escrito antes de o aplicativo abrir, nenhuma Obrela lembra.
+  promessa: (valor) => (valor === 'gestor' ? valor : 'pessoa'),
   assunto: textoOuNada,
   voltouEm: textoOuNada,
 })

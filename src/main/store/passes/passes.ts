@@ -110,7 +110,7 @@ export const horasDoPasse = (passe: Inicio, prazo: Prazo): number =>
   Math.max(1, Math.round(quantoDura(passe, prazo) / 3_600_000))
 
 export const NINGUEM_DISSE =
-  'A conversa foi passada para uma pessoa da empresa, o prazo acabou, e ninguém disse que respondeu.'
+  'A conversa ficou com uma pessoa da empresa, o prazo acabou, e ninguém disse que respondeu.'
 
 /** Os relatórios contam só o fato: nunca a conversa, o contato ou o motivo. */
 export const FRASE_DA_ENTREGA: Record<QuemPediu | 'piloto', (horas: number) => string> = {

@@ -167,8 +167,8 @@ export class StoreDosPasses extends StoreDoGestor {
     const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
     const horas = passes.horasDoPasse(passe, this.prazoEmVigor())
     this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, horas))
-    // O que o gestor assumiu está com ele; o que uma Obrela ou o menu passou, talvez ninguém tenha visto.
-    if (por !== 'prazo' || passe.por !== 'obrela') return
+    // Quem está fora do piloto, o gestor atende como sempre.
+    if (por !== 'prazo' || passe.origem) return
     this.deixarPrometido(passe, {
       promessa: 'pessoa',
       porque: passes.NINGUEM_DISSE,

@@ -53,7 +53,7 @@ export async function semDeixarEmSilencio(
     sobre: conversa.chatId,
     citaContatos: true,
   })
-  colonia.deixarEsperandoOGestor(ant.id, conversa, '')
+  colonia.deixarEsperandoOGestor(ant.id, conversa, '', respostas[0]?.leuAte)
   if (respostas.length > 0)
     colonia.pedirDecisoes(ant.id, respostas, { trava, longe: true, sobre: conversa.chatId })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat

@@ -42,9 +42,12 @@ function clienteDa({ servido }: ComServido): Conversa | undefined {
 }
 
 /** As Obrelas leem esta lista sem o que prendia quem escreveu o assunto: o que ele não ouviria fica só no recado. */
-export function deixarNaEspera(execucao: ExecucaoDasFerramentas, assunto: string): void {
-  const { fatos, ferrolho, colonia, obterAnt } = execucao
+export function deixarNaEspera(
+  { fatos, ferrolho, colonia, ganchos, obterAnt }: ExecucaoDasFerramentas,
+  assunto: string,
+): void {
   const cliente = clienteDa(fatos)
-  const livre = cliente && ferrolhoLiberaPara(ferrolho, cliente.chatId)
-  if (cliente) colonia.deixarEsperandoOGestor(obterAnt().id, cliente, livre ? assunto : '')
+  if (!cliente) return
+  const livre = ferrolhoLiberaPara(ferrolho, cliente.chatId)
+  colonia.deixarEsperandoOGestor(obterAnt().id, cliente, livre ? assunto : '', ganchos.leuAte)
 }

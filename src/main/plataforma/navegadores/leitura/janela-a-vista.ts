@@ -1,39 +1,41 @@
 import { ignorar } from '#main/base/erros'
+import { dentroDoPrazo } from '#main/base/prazo'
 import { argumentosDeJanela } from '#main/plataforma/navegadores/lancamento'
 import { MUNDO_A_PARTE } from '#main/plataforma/navegadores/mundo-a-parte'
 import { type Lancamento, ProcessoOculto } from '#main/plataforma/navegadores/ocultos/processo-oculto'
+import { criarPerfilTemporario } from '#main/plataforma/navegadores/ocultos/sobras'
 import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
-import { CookiesDaSessao } from './cookies-da-sessao'
+import { Buscas } from './buscas'
 import { Filtro, type RegraDaRede } from './filtro'
 import type { Sessao } from './fio'
+import { type Avaliacao, esperarOGesto } from './gesto'
 import type { RespostaDada } from './janela-de-leitura'
 import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
 import { ficarNaWeb } from './perfil'
+import { contarRelogios } from './relogios'
 
 type AspectoDaJanela = { titulo: string; largura: number; altura: number }
 
-type NavegadorComAba = NavegadorComFio & { aba: Sessao }
+type NavegadorComAba = NavegadorComFio & { aba: Sessao; id: string; buscas: Buscas }
 
 const SAIDA = 'falarComOTalvim'
-/** Um recado descreve um elemento, e os nomes dele são da página. */
-const TETO_DO_RECADO = 4_000
+/** Um recado descreve um elemento, ou resume uma página, e os nomes são dela. */
+const TETO_DO_RECADO = 32_000
 
-/** O navegador em que o próprio gestor anda por um site: uma janela só, e a mesma saída filtrada dos ocultos. */
+/**
+ * O navegador em que o próprio gestor anda por um site: uma janela só, e a mesma saída filtrada dos ocultos. Cada
+ * janela começa sem nada do que os sites guardaram, e o que eles guardarem some com ela.
+ */
 export class NavegadorAVista {
-  private readonly cookies = new CookiesDaSessao()
   private readonly filtro: Filtro
   private readonly processo: ProcessoOculto<NavegadorComAba>
 
   constructor(
-    private readonly pasta: string,
     regra: RegraDaRede,
     private readonly aspecto: AspectoDaJanela,
   ) {
     this.filtro = new Filtro(regra)
-    this.processo = new ProcessoOculto({
-      abrir: (lancamento) => this.lancar(lancamento),
-      antesDeFechar: (navegador) => this.guardarCookies(navegador),
-    })
+    this.processo = new ProcessoOculto({ abrir: (lancamento) => this.lancar(lancamento) })
   }
 
   /** Ainda vazia. Rejeita quando nenhum navegador abre. */
@@ -46,29 +48,23 @@ export class NavegadorAVista {
   private async lancar(lancamento: Lancamento): Promise<NavegadorComAba> {
     const argumentos = argumentosDaJanela(this.aspecto)
     const scripts = [await ficarNaWeb(), await chamada('sites', 'manterTitulo', this.aspecto.titulo)]
-    const { pasta, filtro } = this
-    const navegador = await abrirComFio(lancamento, { pasta, filtro }, { argumentos, aVista: true })
+    const particao = { pasta: await criarPerfilTemporario(lancamento.rastro), filtro: this.filtro }
+    const navegador = await abrirComFio(lancamento, particao, { argumentos, aVista: true })
     const { fio } = navegador
     const targetId = await ficarComAPrimeiraAba(fio.navegador)
     const { sessionId } = await fio.navegador.send('Target.attachToTarget', { targetId, flatten: true })
     const aba = fio.sessao(sessionId)
+    const buscas = new Buscas(aba, targetId)
     await Promise.all([
       aba.send('Page.enable'),
+      buscas.ligar(),
+      aba.send('Page.addScriptToEvaluateOnNewDocument', { source: await contarRelogios() }),
       aba.send('Page.addScriptToEvaluateOnNewDocument', {
         source: scripts.join(';\n'),
         worldName: MUNDO_A_PARTE,
       }),
-      this.cookies.devolver(fio),
     ])
-    // Fechado pelo gestor, o navegador vai embora sem dar tempo de perguntar.
-    aba.on('Page.frameNavigated', () => void this.cookies.guardar(fio).catch(ignorar))
-    return { ...navegador, aba }
-  }
-
-  private async guardarCookies({ fio, aba }: NavegadorComAba): Promise<void> {
-    // Rejeita se a aba já fechou: sem ela o navegador os esquece, e os de antes valem mais.
-    await aba.send('Target.getTargetInfo')
-    await this.cookies.guardar(fio)
+    return { ...navegador, aba, id: targetId, buscas }
   }
 }
 
@@ -77,18 +73,43 @@ export class JanelaAVista {
   private acabou = false
   private documento: number | undefined
   private readonly aba: Sessao
+  private carrega = false
+  private perguntando = false
+  readonly buscas: Buscas
+  /** O que o site disse em caixas que só se fecham. */
+  readonly avisos: string[] = []
 
   constructor(
     private readonly navegador: NavegadorComAba,
     private readonly fecharNavegador: () => Promise<void>,
   ) {
     this.aba = navegador.aba
+    this.buscas = navegador.buscas
     this.aba.on('close', () => void this.fechar())
+    for (const [evento, carregando] of [
+      ['Page.frameStartedLoading', true],
+      ['Page.frameStoppedLoading', false],
+    ] as const)
+      this.aba.on(evento, ({ frameId }) => {
+        if (frameId === navegador.id) this.carrega = carregando
+      })
+    this.aba.on('Page.javascriptDialogOpening', ({ type, message }) => {
+      this.perguntando = true
+      if (type === 'alert') this.avisos.push(message)
+    })
+    this.aba.on('Page.javascriptDialogClosed', () => {
+      this.perguntando = false
+    })
   }
 
   /** Também pelo gestor, ou pelo freio. */
   get fechada(): boolean {
     return this.acabou
+  }
+
+  /** Também à espera de que ele responda a uma caixa. */
+  get carregando(): boolean {
+    return this.carrega || this.perguntando
   }
 
   aoFechar(avisar: () => void): void {
@@ -150,6 +171,25 @@ export class JanelaAVista {
   rodar(expression: string): void {
     if (this.documento === undefined) return
     this.aba.send('Runtime.evaluate', { expression, contextId: this.documento }).catch(ignorar)
+  }
+
+  /** O mesmo, com a resposta. Uma caixa que a página abriu a segura até o gestor responder. */
+  async avaliar(expression: string, prazo: number): Promise<Avaliacao> {
+    const { documento: contextId, aba } = this
+    const resposta =
+      contextId !== undefined &&
+      (await dentroDoPrazo(
+        aba.send('Runtime.evaluate', { expression, contextId, returnByValue: true }),
+        prazo,
+      ).catch(ignorar))
+    return resposta && !resposta.exceptionDetails
+      ? { ok: true, valor: resposta.result.value }
+      : { ok: false, erro: 'a página não respondeu' }
+  }
+
+  /** Até a página acabar o que o último gesto dele começou. */
+  assentar(prazo: number): Promise<boolean> {
+    return esperarOGesto(this, prazo)
   }
 
   trazerParaFrente(): void {

@@ -6,16 +6,15 @@ import { marcarParaOFreio } from '#main/plataforma/navegadores/ocultos/freio'
 import type { Emprestimo } from '#main/plataforma/navegadores/ocultos/processo-oculto'
 import { Buscas, type Negada } from './buscas'
 import type { Sessao } from './fio'
+import { type Avaliacao, esperarOGesto } from './gesto'
 import type { Leitor } from './leitor'
 import { ficarNaWeb } from './perfil'
-import { ACOSTUMAR, contarRelogios, TEM_RELOGIO } from './relogios'
+import { contarRelogios } from './relogios'
 
 /** O que se respondeu a uma pergunta da página; sem texto, ela não pedia um. */
 export type RespostaDada = { aceita: boolean; texto?: string }
 /** Nada, quando não se sabe: a janela fecha sem responder. */
 export type Responder = (pergunta: string) => RespostaDada | undefined
-
-type Avaliacao = { ok: true; valor: unknown } | { ok: false; erro: string }
 
 const MEDIDAS = { width: 1280, height: 900 }
 const PRAZO_PARA_ABRIR = 30_000
@@ -29,12 +28,6 @@ const PRAZO_DO_DOWNLOAD = 2_000
 const SEM_CAIXAS = 'alert = print = () => {}; confirm = () => false; prompt = () => null'
 /** Um laço delas não acaba sozinho. */
 const TETO_DE_AVISOS = 20
-
-/** Quantas vezes seguidas a página precisa estar parada para o gesto ter acabado. */
-const OLHADAS = 3
-const ENTRE_OLHADAS = 50
-/** Uma página pode marcar uma hora depois da outra, para sempre. */
-const PACIENCIA_COM_RELOGIOS = 2_000
 
 export const FECHADA = 'a janela foi fechada'
 const SEM_RESPOSTA = 'a página não respondeu no prazo'
@@ -64,7 +57,7 @@ export class JanelaDeLeitura {
     /** O da aba é também o do quadro principal dela. */
     private readonly id: string,
     private readonly aba: Sessao,
-    private readonly buscas: Buscas,
+    readonly buscas: Buscas,
     private readonly sessao: string | undefined,
     private readonly responder: Responder | undefined,
   ) {
@@ -97,7 +90,7 @@ export class JanelaDeLeitura {
     return this.fim.signal.aborted
   }
 
-  private get carregando(): boolean {
+  get carregando(): boolean {
     return this.vindo.has(this.id)
   }
 
@@ -151,26 +144,9 @@ export class JanelaDeLeitura {
     this.buscas.comecarGesto()
   }
 
-  /**
-   * Até a página acabar o que o gesto começou: o que ela pediu ao site, e o que marcou para daqui a pouco. O que
-   * ela faz sozinha o tempo todo não conta. A paciência é com o que ela busca; o prazo, também com a carga.
-   */
-  async assentar(prazo: number, paciencia = prazo): Promise<void> {
-    const comeco = performance.now()
-    let comRelogios = 0
-    for (let paradas = 0; paradas < OLHADAS; paradas++) {
-      const olhou = performance.now()
-      if (this.fechada) return
-      if (olhou - comeco >= prazo) return this.buscas.desistirDoGesto()
-      if (olhou - comeco >= paciencia && !this.carregando) return
-      await esperar(ENTRE_OLHADAS)
-      if (this.carregando || this.buscas.faltaAoGesto) paradas = -1
-      else if (comRelogios < PACIENCIA_COM_RELOGIOS && (await this.temRelogio())) {
-        paradas = -1
-        comRelogios += performance.now() - olhou
-        if (comRelogios >= PACIENCIA_COM_RELOGIOS) await this.avaliar(ACOSTUMAR, PACIENCIA)
-      }
-    }
+  /** Até a página acabar o que o gesto começou. */
+  assentar(prazo: number, paciencia?: number): Promise<boolean> {
+    return esperarOGesto(this, prazo, paciencia)
   }
 
   /**
@@ -245,11 +221,6 @@ export class JanelaDeLeitura {
     })
     aba.on('Inspector.targetCrashed', () => void this.fechar())
     aba.on('close', () => void this.fechar())
-  }
-
-  private async temRelogio(): Promise<boolean> {
-    const avaliacao = await this.avaliar(TEM_RELOGIO, PACIENCIA)
-    return avaliacao.ok && avaliacao.valor === true
   }
 
   private async insistirNoMundoAParte(script: string, limite: number): Promise<Avaliacao | null> {

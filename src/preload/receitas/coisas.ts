@@ -1,0 +1,164 @@
+import { diaEm } from './calendarios'
+import { ehCampo, ehCampoDeSenha, emVolta, limpar, paiDe, perto, resumo } from './elementos'
+import { estaLigado } from './gestos'
+import type { Coisa } from './pagina'
+import { type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
+import { especieDe, mesmasPalavras } from './palavras'
+
+export type Uso = 'ler' | 'clicar' | 'digitar'
+
+const ROTULOS = ['aria-label', 'title', 'placeholder', 'alt']
+const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
+export const TABELA = '(tabela)'
+export const TEXTO = '(texto)'
+export const CARTAO = '(cartão)'
+const DIA = '(dia)'
+const CHAVE = '(chave)'
+export const CAMPO = '(campo)'
+export const SENHA = '(senha)'
+
+/** O que uma coisa é: as palavras dela ou, do que muda todo dia e do que não tem nenhuma, a espécie. */
+export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
+  if (uso === 'ler') return elemento.matches(TABELAS) && !texto ? TABELA : oQueSeLe(elemento, texto)
+  if (uso === 'digitar' || ehCampo(elemento))
+    return ehCampoDeSenha(elemento) ? SENHA : rotuloDe(elemento) || CAMPO
+  if (ehCartao(elemento)) return CARTAO
+  if (/^\d\d?$/.test(texto) && diaEm(elemento)) return DIA
+  const ehChave = estaLigado(elemento) !== undefined && !elemento.closest('[aria-expanded]')
+  return palavrasDe(elemento) || (ehChave ? CHAVE : desenhoDe(elemento))
+}
+
+/** Uma frase diz o que é o valor dela: "Total: R$ 350,00". O que está escrito em um botão não é um valor. */
+function oQueSeLe(elemento: Element, texto: string): string {
+  const especie = especieDe(texto)
+  if (especie === 'frase') return texto
+  return `(${perto(elemento, 'button, [role="button"]') ? 'botão' : especie})`
+}
+
+/** Todas as da página que são o mesmo que ela. */
+export function coisasComo(coisa: string, uso: Uso): Coisa[] {
+  if (!coisa) return []
+  if (coisa === TABELA) return todos(TABELAS).map((elemento) => comoCoisa(elemento, ''))
+  if (uso === 'ler') {
+    const ehEspecie = coisa.startsWith('(')
+    const mesma = ({ elemento, texto }: Pedaco) => {
+      const dita = oQueSeLe(elemento, texto)
+      return dita === coisa || (!ehEspecie && mesmasPalavras(dita, coisa))
+    }
+    return pagina().pedacos.filter(mesma).map(doPedaco)
+  }
+  const candidatas =
+    uso === 'digitar'
+      ? todos('*').filter((elemento) => ehCampo(elemento) && !ehOutraCaixa(elemento))
+      : pagina().clicaveis
+  const comEla = candidatas.map((elemento) => comoCoisa(elemento))
+  const iguais = soAsMesmas(comEla, coisa, uso)
+  // Há página que escuta o clique em um texto qualquer.
+  return iguais.length > 0 || uso === 'digitar'
+    ? iguais
+    : soAsMesmas(pagina().pedacos.map(doPedaco), coisa, uso)
+}
+
+function soAsMesmas(coisas: Coisa[], coisa: string, uso: Uso): Coisa[] {
+  const ditas = coisas.map((uma) => ({ uma, dita: oQueE(uma, uso) }))
+  const parecidas = ditas.filter(({ dita }) => mesmasPalavras(dita, coisa))
+  return semRepetir(parecidas.map(({ uma }) => uma)).toSorted((uma, outra) => uma.faixa[0] - outra.faixa[0])
+}
+
+export const comoCoisa = (elemento: Element, texto = textoAVista(elemento)): Coisa => ({
+  elemento,
+  texto,
+  faixa: pagina().faixaDe(elemento),
+})
+
+export const doPedaco = ({ elemento, texto, lugar, trecho }: Pedaco): Coisa => ({
+  frase: trecho,
+  elemento,
+  texto,
+  faixa: [lugar, lugar + 1],
+})
+
+/** O que está dentro de outro é o mesmo botão, e dois links para o mesmo lugar são um só. */
+function semRepetir(coisas: Coisa[]): Coisa[] {
+  const elementos = new Set(coisas.map(({ elemento }) => elemento))
+  const emOutra = new Set(
+    coisas.flatMap(({ elemento }) =>
+      emVolta(elemento)
+        .slice(1)
+        .filter((nivel) => elementos.has(nivel)),
+    ),
+  )
+  const destinos = new Set<string>()
+  return coisas.filter(({ elemento }) => {
+    const destino =
+      elemento instanceof HTMLAnchorElement && elemento.hasAttribute('href') ? elemento.href : ''
+    const repetida = emOutra.has(elemento) || destinos.has(destino)
+    if (destino && !/#$/.test(destino)) destinos.add(destino)
+    return !repetida
+  })
+}
+
+/** Clicado inteiro, como o de um produto: tem várias linhas de texto, e nenhuma é o nome do botão. */
+export const ehCartao = (elemento: Element): boolean =>
+  !ehCampo(elemento) &&
+  new Set(pedacosDe(elemento).flatMap(({ texto, trecho }) => (texto ? trecho : []))).size > 1
+
+/** Em uma página que escuta os cartões inteiros, o que todos têm, como um "Excluir", é um botão de cada um. */
+export function ehBotaoDoCartao(elemento: Element, cartao: Element): boolean {
+  const texto = textoAVista(elemento)
+  if (elemento === cartao || !texto || cartao.matches('a, button') || !ehCartao(cartao)) return false
+  const vizinhos = pagina().clicaveis.filter(
+    (outro) => outro !== cartao && outro.localName === cartao.localName && paiDe(outro) === paiDe(cartao),
+  )
+  return (
+    vizinhos.length > 0 &&
+    vizinhos.every((outro) => pedacosDe(outro).some((pedaco) => pedaco.texto === texto))
+  )
+}
+
+export const palavrasDe = (elemento: Element): string =>
+  textoAVista(elemento) ||
+  rotuloDe(elemento) ||
+  limpar(elemento.matches('input') ? elemento.getAttribute('value') : '') ||
+  limpar(
+    elemento.querySelector('svg title')?.textContent ??
+      elemento.querySelector('img[alt]')?.getAttribute('alt'),
+  )
+
+/** Como a página chama um elemento, por um atributo ou por um rótulo. */
+export function rotuloDe(elemento: Element): string {
+  const { labels } = elemento as Partial<HTMLInputElement>
+  const rotulos = [...(labels ?? [])].map((rotulo) =>
+    pedacosDe(rotulo)
+      .flatMap((pedaco) => (elemento.contains(pedaco.elemento) ? [] : pedaco.texto))
+      .join(' '),
+  )
+  // "0,00" é só um exemplo do que se digita.
+  return (
+    [...rotulos, ...ROTULOS.map((nome) => limpar(elemento.getAttribute(nome)))].find((rotulo) =>
+      /\p{L}/u.test(rotulo),
+    ) ?? ''
+  )
+}
+
+/** De uma senha com uma caixa para cada letra, só a primeira conta: a página passa sozinha para as outras. */
+function ehOutraCaixa(campo: Element): boolean {
+  return campo.matches('[maxlength="1"]') && ehCampoDeSenha(campo) && primeiraCaixa(campo) !== campo
+}
+
+export const primeiraCaixa = (campo: Element): Element =>
+  (campo.matches('[maxlength="1"]') &&
+    todos('[maxlength="1"]').find((outro) => ehCampoDeSenha(outro) && outro.checkVisibility())) ||
+  campo
+
+/** O que se reconhece em uma figura sem palavras. Uma caixa que só tem cor não diz o que faz. */
+function desenhoDe(elemento: Element): string {
+  const tracos = [...elemento.querySelectorAll('path, use, img, polygon, polyline, circle, rect, line')].map(
+    (parte) =>
+      ['d', 'href', 'src', 'points', 'r', 'x1', 'y1', 'width'].map((nome) => parte.getAttribute(nome)).join(),
+  )
+  const escrito = getComputedStyle(elemento.firstElementChild ?? elemento, '::before').content
+  const tudo = tracos.join(' ') + (/^"/.test(escrito) ? escrito : '')
+  if (!tudo) return ''
+  return `(figura ${resumo(tudo)})`
+}

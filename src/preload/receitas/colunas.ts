@@ -1,0 +1,74 @@
+import { ehCampo, emVolta, paiDe, perto, TITULOS } from './elementos'
+import { lembrar } from './memoria'
+import type { Coisa } from './pagina'
+import { naMesmaLinha, type Pedaco, pedacosDe, retanguloDe, soComEle } from './pagina'
+import { especieDe } from './palavras'
+
+const MARCADO = 'th, th *, [role="columnheader"], [role="columnheader"] *'
+
+/** O que está escrito no alto da coluna dela, em uma linha ou em duas. */
+export function colunaDe({ elemento, faixa }: Coisa): string {
+  for (const caixa of emVolta(elemento)) {
+    const titulos = altoDe(caixa)
+    if (titulos.length === 0 || titulos.some((titulo) => elemento.contains(titulo.elemento))) continue
+    if (faixa[0] <= (titulos.at(-1)?.lugar ?? 0)) continue
+    const acima = titulos.filter((titulo) => emCima(titulo.elemento, elemento))
+    // O que está sob a tabela inteira não é de coluna nenhuma.
+    const deVarias = acima.some((titulo, i) => i > 0 && estaoNaMesmaLinha(acima[i - 1], titulo))
+    return deVarias ? '' : acima.map(({ texto }) => texto).join(' ')
+  }
+  return ''
+}
+
+/** As linhas só de palavras acima do primeiro valor, se cada palavra está em cima de uma coisa da linha seguinte. */
+export const altoDe = (caixa: Element): Pedaco[] =>
+  lembrar('alto', caixa, () => {
+    const linhas: Pedaco[][] = []
+    for (const pedaco of pedacosDe(caixa)) {
+      const ultima = linhas.at(-1)
+      // Ao lado de um título de dois andares há duas linhas.
+      if (ultima?.every((outro) => estaoNaMesmaLinha(outro, pedaco))) ultima.push(pedaco)
+      else if (linhas.at(-2)?.some(temValor)) break
+      else linhas.push([pedaco])
+    }
+    const ehMarcada = (linha: Pedaco[]) =>
+      linha.length > 1 && linha.every(({ elemento }) => elemento.matches(MARCADO))
+    const marcadas = linhas.findIndex((linha) => !ehMarcada(linha))
+    const primeira = marcadas > 0 ? marcadas : linhas.findIndex((linha) => linha.some(temValor))
+    const deCima = linhas.slice(0, Math.max(primeira, 0))
+    const semTitulos = ({ length }: Pedaco[], i: number) => length < 2 || (deCima[i] ?? []).some(naoDaTitulo)
+    const alto = deCima.slice(deCima.findLastIndex(semTitulos) + 1)
+    // O nome de um grupo pode ocupar a linha seguinte inteira.
+    const abaixo = linhas.slice(primeira).find(({ length }) => length >= (alto.at(-1)?.length ?? 0)) ?? []
+    const emOrdem =
+      abaixo.length >= (alto.at(-1)?.length ?? 0) &&
+      alto
+        .at(-1)
+        ?.every(
+          (titulo, i, titulos) =>
+            estaoJuntos(titulo, titulos[i === 0 ? 1 : i - 1]) &&
+            abaixo.some(({ elemento }) => emCima(titulo.elemento, elemento)),
+        )
+    return emOrdem ? alto.flat() : []
+  })
+
+/** Em um cartão, o que está em cima de um valor só é dele. */
+function estaoJuntos(titulo: Pedaco, vizinho: Pedaco | undefined): boolean {
+  const emVoltaDele = paiDe(soComEle(titulo.elemento))
+  return emVoltaDele !== null && vizinho !== undefined && pedacosDe(emVoltaDele).includes(vizinho)
+}
+
+const naoDaTitulo = ({ texto, elemento }: Pedaco): boolean =>
+  !texto || ehCampo(elemento) || perto(elemento, TITULOS) !== undefined
+
+/** Um dia pode dar nome a uma coluna; uma hora já é um valor. */
+const temValor = ({ texto }: Pedaco): boolean =>
+  ['dinheiro', 'número'].includes(especieDe(texto)) || /\d:\d/.test(texto)
+
+const estaoNaMesmaLinha = (um: Pedaco | undefined, outro: Pedaco): boolean =>
+  um !== undefined && naMesmaLinha(soComEle(um.elemento), soComEle(outro.elemento))
+
+function emCima(titulo: Element, elemento: Element): boolean {
+  const [a, b] = [retanguloDe(soComEle(titulo)), retanguloDe(soComEle(elemento))]
+  return Math.min(a.right, b.right) - Math.max(a.left, b.left) > Math.min(a.width, b.width) / 2
+}

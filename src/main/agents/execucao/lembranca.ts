@@ -1,4 +1,4 @@
-import { contexto, lembraDeContato, lembraDeFora } from '#main/agents/memoria/contexto'
+import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import {
   armarPelosRecados,
@@ -33,11 +33,10 @@ export function oQueElaLembra(
       ? oQueEsperaParaAPessoa(runtime.ant, pessoa)
       : ''
   const semContato = contatoServido({ servido }) === undefined
-  if (semContato && lembraDeFora(runtime)) ferrolho.deFora ??= 'lembradas'
-  const repeteContatos =
-    semContato &&
-    (lembraDeContato(runtime) || relidos.some(({ deContato }) => deContato) || ferrolho.contato !== undefined)
-  if (repeteContatos) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
+  const deOutros = semContato ? [...oQueRepeteOutros(runtime), ...relidos.filter(({ deFora }) => deFora)] : []
+  if (deOutros.length > 0) ferrolho.deFora ??= 'lembradas'
+  if (deOutros.some(({ deContato }) => deContato)) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
+  const repeteContatos = semContato && ferrolho.contato !== undefined
   return (
     contexto(runtime, servido, catalogo) +
     blocoDosRecados(recados, dasColegas) +

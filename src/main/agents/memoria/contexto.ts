@@ -16,9 +16,9 @@ import type { Ant } from '#shared/obrelas'
 import { type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
 import {
-  type LinhaDaSessao,
   linhasDaConversa,
   MARCA_DE_AUDIO_NA_MEMORIA,
+  type OQueRepete,
   ultimasDeCadaConversa,
   ultimasLinhas,
 } from './conversas'
@@ -141,29 +141,21 @@ function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
   })
 }
 
-/** Uma fala dela que repete outra pessoa está marcada, e o que ele encaminhou também; o resto é dele. */
-export const lembraDeFora = (ela: QuemLembra): boolean =>
-  ela.tabelaDoGestor.some(({ deFora }) => deFora) || rele(ela, ({ deFora, deContato }) => deFora || deContato)
-
-/** O arquivo em que ela anotar o que relê aqui não pode abrir para outro contato. */
-export const lembraDeContato = (ela: QuemLembra): boolean => rele(ela, ({ deContato }) => deContato)
-
-/** A pedido dele: no disco, ou no que ele disse pelo WhatsApp com o aplicativo aberto. */
-function rele(
-  { ant: { id, memoriaDias }, conversas }: QuemLembra,
-  marcada: (fala: Pick<HillMessage | LinhaDaSessao, 'deFora' | 'deContato'>) => boolean | undefined,
-): boolean {
-  const naConversaDele = [...conversas].some(
-    ([chave, linhas]) => linhas.some(marcada) && ehDoGestor(chatDaChave(chave), true),
+/** O que ela relê a pedido dele e pode repetir outra pessoa: no disco, ou no que os dois disseram pelo WhatsApp. */
+export function oQueRepeteOutros({
+  ant: { id, memoriaDias },
+  conversas,
+  tabelaDoGestor,
+}: QuemLembra): OQueRepete[] {
+  const comEle = [...conversas].flatMap(([chave, linhas]) =>
+    linhas.some(({ deFora }) => deFora) && ehDoGestor(chatDaChave(chave), true) ? linhas : [],
   )
-  if (naConversaDele) return true
   try {
-    return store
-      .marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO)
-      .some((fala) => marcada(fala) && voltaInteira(fala))
+    const noDisco = store.marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).filter(voltaInteira)
+    return [...tabelaDoGestor, ...comEle, ...noDisco].filter(({ deFora }) => deFora)
   } catch {
     // Sem a memória, ela ainda trabalha.
-    return true
+    return [{ deFora: true, deContato: true }]
   }
 }
 

@@ -6,26 +6,24 @@ import { cortar } from '#main/base/texto'
 import { PRAZO_ESTADO_CONTATO_MS } from '#main/store/contatos/contatos'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
+/** O mesmo que em uma mensagem do canal dela. */
+export type OQueRepete = { deFora?: boolean | undefined; deContato?: boolean | undefined }
+
 /** `quem` só no que chegou. Os áudios seguidos de uma pessoa ficam em uma linha só, com o começo escrito uma vez. */
-export type LinhaDaSessao = {
-  em: string
-  quem?: string
-  /** O que ela tinha à vista ao dizê-lo, como em uma mensagem do canal dela. */
-  deContato?: boolean | undefined
-  deFora?: boolean | undefined
-} & (
-  | {
-      tipo: 'texto'
-      texto: string
-      /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
-      leuAte?: string | undefined
-      /** Só no que a empresa disse: foi ela, e não uma colega. */
-      respondi?: boolean
-      /** A resposta inteira, que traz dado da empresa: só a opção do menu em que ela foi dada a relê. */
-      naOpcao?: string
-    }
-  | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
-)
+export type LinhaDaSessao = { em: string; quem?: string } & OQueRepete &
+  (
+    | {
+        tipo: 'texto'
+        texto: string
+        /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
+        leuAte?: string | undefined
+        /** Só no que a empresa disse: foi ela, e não uma colega. */
+        respondi?: boolean
+        /** A resposta inteira, que traz dado da empresa: só a opção do menu em que ela foi dada a relê. */
+        naOpcao?: string
+      }
+    | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
+  )
 
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
 export type Conversas = Map<string, LinhaDaSessao[]>
@@ -182,10 +180,8 @@ export function esquecerODitoNaOpcao(conversas: Conversas, conversa: Conversa): 
   tamanhos.delete(linhas)
 }
 
-export type MarcasDoEnvio = {
+export type MarcasDoEnvio = OQueRepete & {
   aPedidoDeOutro?: boolean
-  deContato?: boolean | undefined
-  deFora?: boolean
   leuAte?: string | undefined
 }
 
@@ -234,13 +230,13 @@ const chegou = ({ quem }: LinhaDaSessao): boolean => quem !== undefined
 function contadaPelaColega(linha: LinhaDaSessao, nome: string): LinhaDaSessao[] {
   if (ehAudioDoGestor(linha)) return []
   if (linha.tipo === 'audio' || linha.quem || linha === O_COMECO_SAIU) return [linha]
-  const { em, tipo, texto, deContato } = linha
+  const { em, tipo, texto, deFora, deContato } = linha
   if (!texto.startsWith(DITO_PELA_EMPRESA)) return []
   const dito = texto.replace(
     DITO_POR_ELA,
     (_, verbo) => `${DITO_PELA_EMPRESA}${nome}, sua colega, ${verbo}eu`,
   )
-  return [{ em, tipo, texto: dito, deContato }]
+  return [{ em, tipo, texto: dito, deFora, deContato }]
 }
 
 /** O último que ele escreveu já estava à vista quando ela respondeu. */

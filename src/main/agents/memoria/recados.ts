@@ -103,8 +103,8 @@ function emAberto(): HillMessage[] {
 
 const osUltimos = (recados: HillMessage[]): HillMessage[] =>
   recados
-    .filter(({ contato }, i) => {
-      const depois = recados.slice(i + 1).filter((outro) => contato && outro.contato === contato)
+    .filter(({ sobre }, i) => {
+      const depois = recados.slice(i + 1).filter((outro) => sobre && outro.sobre === sobre)
       return depois.length < TETO_DE_CADA_CONTATO
     })
     .slice(-TETO_DE_RECADOS)
@@ -113,9 +113,8 @@ export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[]): void {
-  if (recados.some(({ deFora, deContato }) => deFora || deContato)) ferrolho.deFora ??= 'lembradas'
-  if (!recados.some(({ semMemoria }) => semMemoria)) return
-  armarFerrolho(ferrolho, { motivo: 'um recado meu com dado da empresa', liberaChat: '', deSistema: true })
+  if (recados.some(({ semMemoria }) => semMemoria))
+    armarFerrolho(ferrolho, { motivo: 'um recado meu com dado da empresa', liberaChat: '', deSistema: true })
 }
 
 /** O que ela lhe contou dos contatos, nos recados e na conversa: da memória isso sai em uma hora. */

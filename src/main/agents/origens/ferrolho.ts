@@ -31,7 +31,7 @@ export type Leitura = {
   motivo: string
   /** A conversa que esta leitura ainda deixa receber; vazia quer dizer nenhuma. */
   liberaChat: string
-  deSistema?: boolean
+  deSistema?: boolean | undefined
   soArquivoDaEmpresa?: boolean
   /** O gestor disse que é de todos, como preços e horários. */
   deTodos?: boolean
@@ -58,25 +58,22 @@ export function levarContato(
 export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): boolean =>
   motivo !== '' || leuArquivoDeContato === true
 
-/** O que ela disser agora pode repetir um contato, e quem o reler em outra execução precisa saber disso. */
-const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
-  ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
-
 export type MarcasDeFora = Pick<
   HillMessage,
-  'deFora' | 'deContato' | 'contato' | 'semContato' | 'semMemoria' | 'sobre' | 'citaContatos'
+  'deFora' | 'deContato' | 'semContato' | 'semMemoria' | 'sobre' | 'citaContatos'
 >
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */
-export const marcasDeFora = (
-  ferrolho: Ferrolho | undefined,
-  semMemoria: boolean | undefined,
-): MarcasDeFora => ({
-  ...(ferrolho?.deFora && { deFora: true }),
-  ...(temConteudoDeContato(ferrolho) && { deContato: true }),
-  ...(ferrolho && !ferrolho.contato && !ferrolho.talvezDeContato && { semContato: true }),
-  ...(semMemoria && { semMemoria }),
-})
+export function marcasDeFora(ferrolho: Ferrolho | undefined, semMemoria: boolean | undefined): MarcasDeFora {
+  const { motivo = '', contato, talvezDeContato, deFora } = ferrolho ?? {}
+  const deContato = motivo !== '' || contato !== undefined
+  return {
+    ...((deFora || deContato) && { deFora: true }),
+    ...(deContato && { deContato }),
+    ...(ferrolho && !contato && !talvezDeContato && { semContato: true }),
+    ...(semMemoria && { semMemoria }),
+  }
+}
 
 /** Os recados e a conversa dele pelo WhatsApp só voltam a ele mesmo: ali, só o dado da empresa não é memória. */
 export const marcasParaOGestor = (ferrolho?: Ferrolho): MarcasDeFora =>
@@ -114,6 +111,42 @@ export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
   ferrolho.motivo = leitura.motivo
   if (fechou) ferrolho.respostaAoChat = ''
   delete ferrolho.arquivoRecebido
+}
+
+type DeOutraExecucao = {
+  trava: Ferrolho | undefined
+  quem: string
+  /** A conversa que ainda recebe o que veio de fora. */
+  aberta?: string
+  /** A do gestor, que ainda recebe o que saiu de um arquivo da empresa. */
+  dele?: string
+}
+
+/** O que outra execução leu veio no que ela contou, e prende esta como se tivesse sido lido aqui. */
+export function apertarComo(
+  ferrolho: Ferrolho,
+  { trava, quem, aberta = '', dele = '' }: DeOutraExecucao,
+): void {
+  if (!trava) return
+  levarContato(ferrolho, trava)
+  const { motivo, sistema, sistemaAlemDeArquivo, aoCelular } = trava
+  // O que é de contato já veio por `levarContato`.
+  const leitura = { deSistema: sistema, deTodos: !aoCelular, semContato: true }
+  if (sistemaAlemDeArquivo)
+    armarFerrolho(ferrolho, {
+      ...leitura,
+      motivo: `o que ${quem} leu dos sistemas da empresa`,
+      liberaChat: '',
+    })
+  else if (sistema)
+    armarFerrolho(ferrolho, {
+      ...leitura,
+      motivo: `o que ${quem} leu de um arquivo da empresa`,
+      liberaChat: dele,
+      soArquivoDaEmpresa: true,
+    })
+  else if (motivo)
+    armarFerrolho(ferrolho, { ...leitura, motivo: `o que ${quem} leu de fora`, liberaChat: aberta })
 }
 
 export function ferrolhoLiberaPara(ferrolho: Ferrolho, para: string): boolean {

@@ -1,7 +1,7 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { mesmoDestino } from '#main/base/destinatario'
 import { Raia } from '#main/base/raia'
-import { armarFerrolho, type Ferrolho, levarContato } from './ferrolho'
+import { apertarComo, type Ferrolho } from './ferrolho'
 
 type Envio = { para: string; conteudo: string }
 type Membro = {
@@ -61,7 +61,7 @@ export class ParteNoGrupo {
     const contam = this.avisada.has(mudanca) ? [] : this.colegas().filter((colega) => colega.relato())
     this.avisada.add(mudanca)
     if (contam.length > 0) {
-      for (const colega of contam) apertarComoEla(ferrolho, colega.trava())
+      for (const colega of contam) apertarComo(ferrolho, { trava: colega.trava(), quem: colega.membro.nome })
       return jaFizeram(contam.map((colega) => colega.relato()))
     }
     this.mudouAlgo = true
@@ -104,15 +104,6 @@ export function dividirPedido(membros: Membro[]): ParteNoGrupo[] {
   grupo.partes = membros.map((membro) => new ParteNoGrupo(membro, grupo))
   void grupo.partes.find(({ membro }) => membro.chamada)?.esperarAVez()
   return grupo.partes
-}
-
-/** O que ela fez conta o que leu. */
-function apertarComoEla(ferrolho: Ferrolho, trava: Partial<Ferrolho> = {}): void {
-  levarContato(ferrolho, trava)
-  const { motivo, sistema: deSistema, sistemaAlemDeArquivo } = trava
-  const soArquivoDaEmpresa = !sistemaAlemDeArquivo
-  if (motivo)
-    armarFerrolho(ferrolho, { motivo, liberaChat: '', deSistema, soArquivoDaEmpresa, semContato: true })
 }
 
 const jaFizeram = (feitos: string[]): string =>

@@ -190,13 +190,10 @@ export const slotServido = (execucao: ComServido): number | undefined => convers
 /** O estranho: ela não vê a conversa de mais ninguém. */
 export const contatoServido = (execucao: ComServido): string | undefined => conversaServida(execucao)?.chatId
 
-/**
- * Quem tiver resposta por outro caminho já não espera pelo gestor. E é por aqui que o aplicativo sabe a quem vai o
- * "pode" dele, diga o modelo o que disser.
- */
+/** Quem tiver resposta por outro caminho já não espera pelo gestor. */
 export function marcasDoRecado(ferrolho: Ferrolho | undefined, execucao: ComServido): MarcasDeFora {
-  const [sobre, contato] = [contatoServido(execucao), ferrolho?.contato]
-  return { ...marcasParaOGestor(ferrolho), ...(sobre && { sobre }), ...(contato && { contato }) }
+  const sobre = contatoServido(execucao)
+  return { ...marcasParaOGestor(ferrolho), ...(sobre && { sobre }) }
 }
 
 /**

@@ -249,7 +249,7 @@ export class StoreDasConversas extends StoreDosRegistros {
 
   /** Só as que podem repetir outra pessoa, sem ler de novo a memória toda. */
   marcadasNaMemoria(antId: string, dias: number): HillMessage[] {
-    const marcadas = this.state.messages.filter(({ deContato, deFora }) => deContato || deFora)
+    const marcadas = this.state.messages.filter(({ deFora }) => deFora)
     const pedido = { antId, dias, paraOGestor: true, agora: Date.now(), lado: 'dentro' } as const
     return memoria.selecionarMemoria(marcadas, pedido)
   }

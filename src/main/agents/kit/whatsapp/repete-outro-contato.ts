@@ -38,7 +38,7 @@ export function repeteOutroContato({ para, conteudo }: Tentativa, execucao: Exec
 }
 
 /** As ordens dela e a ficha da empresa, que só ele escreve: nada de fora chega a elas. */
-export function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
+function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
   const { atualizadoEm, ...ficha } = store.getEmpresa() ?? { atualizadoEm: '' }
   return [obterAnt().instrucoes, ...textosDe(ficha)].filter(Boolean).join('\n')
 }

@@ -31,7 +31,8 @@ export async function soComEle(
     const pediu =
       eleNomeia(tentativa.para, dito) &&
       (!arquivo || (await dela(arquivo, execucao)) || anexouAgora(arquivo, execucao))
-    return () => palavrasDeFora(execucao) === 'lidas' || (!pediu && palavrasDeFora(execucao) !== undefined)
+    const soltam = pediu ? [undefined, 'lembradas'] : [undefined]
+    return () => !soltam.includes(palavrasDeFora(execucao))
   }
   // Ele não está para clicar: ela escreve também a quem ele escolheu, e manda o que ela mesma fez.
   const comONumero = estaEscrito(tentativa.para, dito)

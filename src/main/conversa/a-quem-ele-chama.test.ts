@@ -101,12 +101,10 @@ test('um dia dele com três Obrelas: quem ele chama recebe na hora, do computado
     usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'Que horas?' }),
     oi(JOANA, 'Às 8h.'),
   ])
-  const grupo = idDoGrupo(['tevo', 'sula'])
-  await pedir(grupo, 'Avisem o Beto e a Joana', [
-    oi(BETO, 'Reunião'),
-    oi(JOANA, 'Reunião'),
-    oi(JOANA, 'Reunião'),
-  ])
+  // As duas tentam avisar os dois.
+  for (const ela of ['Tevo', 'Sula'])
+    servico().roteirizar(`Você é ${ela},`, [oi(BETO, 'Reunião'), oi(JOANA, 'Reunião'), { texto: 'Feito.' }])
+  await pedir(idDoGrupo(['tevo', 'sula']), 'Avisem o Beto e a Joana', [])
   expect(cartoes()).toEqual([])
   expect(enviadas(BETO)).toEqual(['0: Pacote 1', '0: Pacote 2', '0: Pacote 3', '0: Volte', '0: Reunião'])
   expect(enviadas(JOANA)).toEqual(['0: Às 8h.', '0: Reunião'])

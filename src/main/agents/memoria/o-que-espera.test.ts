@@ -31,7 +31,7 @@ function espera(dados: Partial<Decisao>, channelId = 'ziva'): string {
 
 const casos: [caso: string, onde: Servido, dados: Partial<Decisao>, cita: boolean, devolve: boolean][] = [
   ['o que estava preso só volta quando ela o retira', NA_TELA, {}, false, true],
-  ['o que nada prendia ela relê', NA_TELA, { livre: true }, true, true],
+  ['o que nada prendia ela relê', NA_TELA, { livre: true }, true, false],
   ['no celular, o que ele não leu lá calaria a resposta a ele', noCelular('1@c.us'), {}, false, false],
   ['no celular, o que ele leu lá', noCelular('1@c.us'), { noCelular: true }, false, true],
   ['quem escreve para a empresa não o ouve', doContato('1@c.us'), {}, false, false],
@@ -45,7 +45,7 @@ test.each(casos)('%s', (_caso, onde, dados, cita, devolve) => {
   expect([lido.includes(TEXTO), ferrolho.motivo, ferrolho.deFora]).toEqual([cita, '', 'lembradas'])
   const { decisao } = store.listMessages('ziva').at(-1) ?? {}
   expect(decisao && oQueDizia(decisao, onde, ferrolho)).toBe(devolve ? `«${TEXTO}»` : '')
-  expect(ferrolho.motivo !== '').toBe(devolve && !dados.livre)
+  expect(ferrolho.motivo !== '').toBe(devolve)
 })
 
 test('o que ele já decidiu é só contado', () => {

@@ -31,8 +31,10 @@ export async function soComEle(
     const pediu =
       eleNomeia(tentativa.para, dito) &&
       (!arquivo || (await dela(arquivo, execucao)) || anexouAgora(arquivo, execucao))
-    const soltam = pediu ? [undefined, 'lembradas'] : [undefined]
-    return () => !soltam.includes(palavrasDeFora(execucao))
+    return () => {
+      const onde = palavrasDeFora(execucao)
+      return onde === 'lidas' || (onde === 'lembradas' && !pediu)
+    }
   }
   // Ele não está para clicar: ela escreve também a quem ele escolheu, e manda o que ela mesma fez.
   const comONumero = estaEscrito(tentativa.para, dito)

@@ -23,7 +23,7 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
   const citados = nasOrdens(ant.instrucoes ?? '', ant, grupos)
   const escolhidos = ant.avisados ?? []
   const todos: Avisado[] = []
-  for (const um of [...escolhidos, ...citados, ...pessoasComNome(ant), ...grupos])
+  for (const um of [...escolhidos, ...citados, ...pessoas(nomesDados(), ant), ...grupos])
     if (!estaEntre(todos, um)) todos.push(um)
   return todos.map((um) => ({
     ...um,
@@ -50,7 +50,7 @@ export async function quemAvisarPelaOrdem(id: string, ordem: string): Promise<st
   const ant = store.getAnt(id)
   if (!ant) return ''
   const porEscolher = nasOrdens(ordem, ant, await gruposDaEmpresa()).filter(
-    (citado) => !estaEntre(ant.avisados ?? [], citado),
+    ({ chatId }) => !escolhidoPorEle(ant, chatId),
   )
   if (porEscolher.length === 0) return ''
   const quem = enumerar(
@@ -81,8 +81,6 @@ function nasOrdens(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisad
   const numeros = telefonesEm(ordens).map((numero) => ({ chatId: chatDoNumero(numero) }))
   return [...pessoas([...numeros, ...citadosEm(ordens, nomesDados())], ant), ...citadosEm(ordens, grupos)]
 }
-
-const pessoasComNome = (ant: Ant): Avisado[] => pessoas(nomesDados(), ant)
 
 /** Na lista fica o número: o nome que sai da ficha da empresa não pode continuar em outro lugar. */
 function pessoas(quais: readonly { chatId: string }[], ant: Ant): Avisado[] {

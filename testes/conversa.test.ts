@@ -428,7 +428,7 @@ test('a conversa assumida no feed do segundo número é dele, e a recusa é dita
   await pagina.getByRole('button', { name: /^Assumir/ }).click()
   await pagina.getByRole('alert').getByText('Tente de novo.', { exact: true }).waitFor()
   expect(confirmar).toHaveBeenCalledWith(
-    'Assumir a conversa com Marina · +55 41 99999-0000?',
+    'Assumir a conversa com +55 41 99999-0000 · Marina?',
     expect.any(String),
   )
   expect(assumir).toHaveBeenCalledWith('5541999990000@c.us', 1)

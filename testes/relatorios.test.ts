@@ -102,10 +102,10 @@ test('cada cliente sem resposta daquele dia tem a sua linha, também dois do mes
     'whatsapp:semResposta': () => ({ lia: esperam }),
   })
   await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
-  const linhas = pagina.getByRole('listitem').filter({ hasText: /^Ana/ })
+  const linhas = pagina.getByRole('listitem').filter({ hasText: /^\+55 .* · Ana escreveu/ })
   await linhas.first().waitFor()
   expect(await linhas.allTextContents()).toEqual([
-    expect.stringMatching(/^Ana · \+55 41 98800-0001 escreveu .*\d\d:\d\d$/),
+    expect.stringMatching(/^\+55 41 98800-0001 · Ana escreveu .*\d\d:\d\d$/),
     expect.stringContaining('98800-0002'),
   ])
   expect(await defeitosDaTela(pagina)).toEqual([])

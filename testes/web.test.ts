@@ -52,8 +52,8 @@ test('em uma instalação nova a navegação está desligada, e ela só tem a pe
 test('ela pesquisa, abre um resultado e segue um link; depois da página, nada sai para outro contato', async () => {
   expect(await loja.talvim.seguranca.ligarNavegacao(true)).toBe(true)
   const visto = await pedir('Quanto custa a saca de farinha? Diga à Ana, no 41 98888-7777', [
-    usar('pesquisar_na_web', { consulta: 'saca de farinha' }),
     usar('whatsapp_enviar', { para: ANA, texto: 'Estou vendo.' }),
+    usar('pesquisar_na_web', { consulta: 'saca de farinha' }),
     usar('abrir_resultado', { numero: 1 }),
     usar('abrir_link', { numero: 1 }),
     usar('whatsapp_enviar', { para: ANA, texto: 'Custa 96.' }),

@@ -4,7 +4,7 @@ import { audioFalado, type Enviada, type Midia, type Recebida } from './mensagen
  * Sem `slot` vale o número com que o contato foi criado; `grupo` é o id que `criarGrupo` respondeu. Com `escritaEm`,
  * em milissegundos, a mensagem chega atrasada.
  */
-export type Onde = { slot?: number; grupo?: string; escritaEm?: number }
+export type Onde = { slot?: number; grupo?: string; escritaEm?: number; encaminhada?: boolean }
 
 /** Uma pessoa do outro lado, com o celular na mão. */
 export type Contato = {
@@ -26,8 +26,8 @@ type Linha = {
 }
 
 export function criarContato(linha: Linha, quem: Pick<Recebida, 'de' | 'nome' | 'slot'>): Contato {
-  const mandar = (texto: string, { slot = quem.slot, grupo, escritaEm }: Onde = {}, arquivo?: Midia) =>
-    linha.receber({ ...quem, slot, grupo, texto, escritaEm, arquivo })
+  const mandar = (texto: string, { slot = quem.slot, ...onde }: Onde = {}, arquivo?: Midia) =>
+    linha.receber({ ...quem, ...onde, slot, texto, arquivo })
   return {
     chatId: quem.de,
     escrever: (texto, onde) => mandar(texto, onde),

@@ -13,6 +13,7 @@ export type Recebida = {
   texto: string
   /** Antes de agora, ela chega atrasada. */
   escritaEm?: number
+  encaminhada?: boolean
   midia?: string
   arquivo?: Midia
 }
@@ -38,7 +39,7 @@ export const audioFalado = (transcricao: string, segundos = 4): Midia => ({
 })
 
 export function eventoDaMensagem(
-  { id, slot, de, nome, grupo, texto, escritaEm, midia, arquivo }: Recebida,
+  { id, slot, de, nome, grupo, texto, escritaEm, encaminhada = false, midia, arquivo }: Recebida,
   fromMe = false,
 ): Evento {
   const type = arquivo ? (TIPO_DA_MENSAGEM[arquivo.tipo.split('/')[0] ?? ''] ?? 'document') : 'chat'
@@ -57,7 +58,7 @@ export function eventoDaMensagem(
       filename: type === 'document' ? arquivo.nome : null,
       mimetype: arquivo.tipo,
     },
-    _data: { notifyName: nome || undefined },
+    _data: { notifyName: nome || undefined, isForwarded: encaminhada },
   }
   return { event: 'message', session: sessaoDe(slot), payload }
 }

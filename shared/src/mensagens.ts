@@ -1,6 +1,12 @@
 import type { Decisao } from './decisoes'
 
-export type Autor = Readonly<{ kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }>
+export type Autor = Readonly<{
+  kind: 'ant' | 'gestor' | 'sistema'
+  id: string
+  name: string
+  /** Só no feed: como o gestor cadastrou quem escreveu, com o telefone. */
+  conhecido?: string
+}>
 
 export const O_GESTOR: Autor = { kind: 'gestor', id: 'gestor', name: 'Você' }
 export const O_TALVIM: Autor = { kind: 'sistema', id: 'sistema', name: 'Talvim' }
@@ -35,6 +41,8 @@ export type ClienteSemResposta = {
   /** O rótulo do número da empresa, quando ela tem mais de um. */
   numero?: string
   nome: string
+  /** O nome que o gestor lhe deu, com o telefone. */
+  conhecido?: string
   chegouEm: string
   /** Só da que chegou atrasada. */
   escritaEm?: string
@@ -60,10 +68,8 @@ export type HillMessage = Readonly<{
   semMemoria?: true
   /** Quem a disse tinha lido o que outra pessoa pode ter escrito, e talvez o repita. */
   deFora?: true
-  /** Ela tinha em vista o que um contato contou: o arquivo em que a fala for anotada é só do gestor. */
+  /** Sempre com `deFora`: foi o que um contato contou, e o arquivo em que a fala for anotada é só do gestor. */
   deContato?: true
-  /** Só em um recado, e em resumo: quem ela atendia. O "pode" dele é também para essa pessoa. */
-  contato?: string
   /** Nada do que ela tinha lido veio de um contato: os telefones e e-mails que ela cita ficam. */
   semContato?: true
   /** Da conversa em que ele cadastrou uma conexão: pode ter o login dela, e quem serve a um contato não a relê. */

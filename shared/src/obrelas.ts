@@ -52,8 +52,16 @@ export type AcessoCliente = {
  */
 export type Avisado = { chatId: string; slot: number; nome: string }
 
-/** `nasOrdens`: elas trazem o número, ou o nome inteiro do grupo. `fora`: nenhum número da empresa está nele agora. */
-export type AvisadoNaTela = Avisado & { escolhido: boolean; nasOrdens: boolean; fora: boolean }
+/**
+ * `pessoa`: ausente em um grupo; o nome que o gestor lhe deu, com o número, ou vazio. `nasOrdens`: elas trazem o número,
+ * ou o nome inteiro. `fora`: nenhum número da empresa está no grupo agora.
+ */
+export type AvisadoNaTela = Avisado & {
+  pessoa?: string | undefined
+  escolhido: boolean
+  nasOrdens: boolean
+  fora: boolean
+}
 
 export type Ant = {
   id: string

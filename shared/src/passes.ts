@@ -22,7 +22,8 @@ export type PasseParaHumano = {
 export const valeNoNumero = (passe: PasseParaHumano, slot: number): boolean =>
   passe.origem !== 'piloto' || passe.slot === slot
 
-export type PasseNaTela = PasseParaHumano & { obrelaNome: string | null }
+/** `conhecido`: o nome que o gestor deu ao contato, com o telefone. */
+export type PasseNaTela = PasseParaHumano & { obrelaNome: string | null; conhecido?: string | undefined }
 
 /** `sabemos` falso: não deu para ler os passes, e nenhuma Obrela recebe nada. */
 export type ListaDePasses = { sabemos: boolean; passes: PasseNaTela[] }

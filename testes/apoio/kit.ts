@@ -7,6 +7,7 @@ import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { Servido } from '#main/agents/origens/servido'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
@@ -20,6 +21,8 @@ export type Situacao = {
   colonia?: Partial<Colonia>
   ganchos?: Partial<GanchosDaExecucao>
   cancelada?: () => boolean
+  /** Onde ela já tem as palavras de outra pessoa. */
+  deFora?: Ferrolho['deFora']
 }
 
 type Definicoes = NonNullable<Parameters<SdkDoAgente['createSdkMcpServer']>[0]['tools']>
@@ -86,6 +89,7 @@ export function montarKit(situacao: Situacao = {}) {
       },
     },
   )
+  kit.ferrolho.deFora = situacao.deFora
   return {
     kit,
     ziva,

@@ -15,6 +15,7 @@ export const tarefaPara = (chatDoGestor: string): Servido => ({
 export const noCelular = (chatId: string, muda: Partial<NoCelular> = {}): Servido => ({
   tipo: 'gestor-no-celular',
   dito: '',
+  trouxeOutro: false,
   chatId,
   slotDaChegada: 0,
   comAutenticador: false,

@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { ate, esperar, lojaDeTeste, usar } from '#apoio/loja'
 import { aindaEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
+import { numeroLegivel } from '#shared/numeros'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
@@ -121,8 +122,8 @@ test('ela lê o que espera por ele, retira o que ele quer mudar, e só sabe onde
     usar('retirar_pedido', { pedido }),
     escrever(olga, 'É R$ 22, até sexta.'),
   ])
-  expect(leu(muda)).toContain('«É R$ 22.»')
-  expect(respostas).toEqual(com('Retirado', SO_ELE))
+  expect(leu(muda)).not.toContain('É R$ 22.')
+  expect(respostas).toEqual(com('«É R$ 22.»', SO_ELE))
   const [depois, ...mais] = await cartoes()
   expect([depois?.decisao?.oQue, mais]).toEqual([{ tipo: 'texto', texto: 'É R$ 22, até sexta.' }, []])
   await limpar()
@@ -156,4 +157,20 @@ test('o que ele responde na conversa de outra Obrela também chega a quem espera
   expect(leu(resposta)).toContain(`${marcio.chatId} «Preciso da sua aprovação: Desconto`)
   for (const cartao of await cartoes('dora')) await clicar(cartao, true)
   await esperar(marcio.recebidas).toEqual(['Na coleira, consigo 5%!'])
+})
+
+test('o nome que ele dá a um número, ao lado das ordens dela, é como ele chama essa pessoa depois', async () => {
+  const beto = loja.cliente('Outro Nome')
+  const numero = numeroLegivel(beto.chatId.replace('@c.us', ''))
+  await loja.talvim.ants.setInstrucoes('lia', `Pedido novo: avise o ${numero}.`)
+  const { pagina } = loja
+  await pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  await pagina.getByRole('listitem').filter({ hasText: 'Lia' }).getByTitle('Abrir para configurar').click()
+  await pagina.getByRole('checkbox', { name: numero }).click()
+  const nome = pagina.getByLabel(`Nome de quem tem o número ${numero}`)
+  await nome.fill('Beto')
+  await nome.press('Tab')
+  await pagina.getByRole('checkbox', { name: `Beto (${numero})` }).waitFor()
+  await limpar()
+  expect(await pedir('Fala pro Beto vir', [escrever(beto, 'Venha')])).toEqual(com('Mensagem enviada'))
 })

@@ -783,13 +783,16 @@ describe('nos grupos', () => {
     contratar('tevo')
     const grupo = whatsapp.criarGrupo('Equipe')
     vigiarGrupo({ chatId: grupo, nome: 'Equipe', obrelaId: 'ziva' })
-    cliente().escrever('Ziva, quem fecha hoje?', { grupo })
+    const caixa = cliente()
+    store.setEmpresa({ pessoas: [{ nome: 'Dona Rita', quemE: 'caixa', chatId: caixa.chatId }] })
+    caixa.escrever('Ziva, quem fecha hoje?', { grupo })
     await entregues()
     expect(relatorio('ziva')).toEqual([expect.stringContaining('foi chamada pelo nome no grupo "Equipe"')])
-    expect([pelasOrdens('tevo'), feed()[0]?.from.name]).toEqual([
-      ['Ziva, quem fecha hoje?'],
-      'Rita (grupo Equipe)',
-    ])
+    expect(pelasOrdens('tevo')).toEqual(['Ziva, quem fecha hoje?'])
+    expect(feed()[0]?.from).toMatchObject({
+      name: 'Rita (grupo Equipe)',
+      conhecido: expect.stringMatching(/^Dona Rita \(\+55 .*\) \(grupo Equipe\)$/),
+    })
   })
 
   test('quem não tem ordens só é chamada ali pelo gestor', async () => {

@@ -11,6 +11,7 @@ import { semVazios } from '#main/store/estado/conserto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
+import { comONomeDado } from '#main/whatsapp/nomes-dados'
 import { largarRespostasA } from '#main/whatsapp/perguntas-resolvidas'
 import {
   avisarDeQuemEspera,
@@ -128,7 +129,20 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
     if (!dona) continue
     const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '', quieta } = uma
     const numero = noNumero(slot) || undefined
-    const cliente = { id, chatId, slot, nome, numero, chegouEm, escritaEm, assunto, porque, quieta }
+    const conhecido = comONomeDado(chatId) || undefined
+    const cliente = {
+      id,
+      chatId,
+      slot,
+      nome,
+      conhecido,
+      numero,
+      chegouEm,
+      escritaEm,
+      assunto,
+      porque,
+      quieta,
+    }
     clientes[dona] = [...(clientes[dona] ?? []), semVazios(cliente)]
   }
   return clientes

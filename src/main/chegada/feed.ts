@@ -5,18 +5,20 @@ import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem, republicarMensagem } from '#main/tela/mensagens'
 import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
+import { comONomeDado } from '#main/whatsapp/nomes-dados'
 import { canalDoNumero } from '#shared/numeros'
 import type { Recebida } from './recebida'
 
 const TETO_DO_GRUPO = 60
 
 export function mostrarNoFeed(recebida: Recebida): void {
-  const { idNoFeed, slot, chatId, texto, chegouEm, escritaEm } = recebida
+  const { idNoFeed, slot, chatId, texto, chegouEm, escritaEm, autor, quem } = recebida
+  const [conhecido, onde] = [comONomeDado(autor) || undefined, ondeEscreveu(recebida)]
   publicarMensagem(
     novaMensagem({
       id: idNoFeed,
       channelId: canalDoNumero(slot),
-      from: { kind: 'sistema', id: chatId, name: quemEDeOnde(recebida) },
+      from: { kind: 'sistema', id: chatId, name: quem + onde, conhecido: conhecido && conhecido + onde },
       text: texto,
       createdAt: chegouEm,
       escritaEm,
@@ -40,8 +42,8 @@ export function marcarComHumano(idNoFeed: string): void {
   if (store.marcarComHumanoNoFeed(idNoFeed)) republicarMensagem(idNoFeed)
 }
 
-function quemEDeOnde({ chatId, emGrupo, quem, de }: Recebida): string {
-  const nome = emGrupo ? comoSeChamaOGrupo(chatId) : ''
-  const grupo = umaLinha(semInvisiveis(nome), TETO_DO_GRUPO)
-  return grupo ? `${quem} (grupo ${grupo})` : de
+function ondeEscreveu({ chatId, emGrupo }: Recebida): string {
+  if (!emGrupo) return ''
+  const grupo = umaLinha(semInvisiveis(comoSeChamaOGrupo(chatId)), TETO_DO_GRUPO)
+  return ` (grupo${grupo && ` ${grupo}`})`
 }

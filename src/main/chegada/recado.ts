@@ -31,6 +31,7 @@ export function entregarRecado(recebida: Recebida): boolean {
   if (!passarConversaParaHumano(pedido).ok) return false
   if (obrela) {
     deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), {
+      deFora: true,
       deContato: true,
       citaContatos: true,
     })

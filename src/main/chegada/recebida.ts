@@ -28,6 +28,7 @@ export type Recebida = Conversa & {
   texto: string
   /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
   tipo: Formato | undefined
+  encaminhada: boolean | undefined
   arquivo?: ArquivoRecebido
   audioTranscrito?: boolean
   audioSegundos?: number
@@ -61,6 +62,7 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
     doGestor: ehOGestor(autor),
     texto: textoQueCabe(evento.body),
     tipo: formatoLegivel(evento),
+    encaminhada: evento.encaminhada,
     foiLimpa: vigiarLimpeza(slot),
   }
 }

@@ -1,6 +1,6 @@
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { trabalhosComOGestor } from '#main/agents/kit/equipe/trabalhos'
-import { conversasComContatos, lembraDeFora } from '#main/agents/memoria/contexto'
+import { conversasComContatos } from '#main/agents/memoria/contexto'
 import { quemEsperaOGestor } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
@@ -56,7 +56,6 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
       avisarTela('talvim:antsChanged')
     },
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
-    lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
     retirarPedido: retirar,
     listarGruposDoWhatsApp,

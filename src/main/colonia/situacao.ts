@@ -67,6 +67,8 @@ export function quemEsperaParaEla(ela: AntRuntime, slots: number[]): string[] {
         ),
     ]),
     ...(comUmaPessoa.length > 0 ? [COM_UMA_PESSOA] : []),
-    ...comUmaPessoa.map((passe) => [linha(passe, passe.desde), passe.motivo].filter(Boolean).join(': ')),
+    ...comUmaPessoa.map(
+      (passe) => linha(passe, passe.desde) + (passe.motivo ? `: ${citarEmUmaLinha(passe.motivo)}` : ''),
+    ),
   ]
 }

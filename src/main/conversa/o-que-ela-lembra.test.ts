@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -146,25 +146,21 @@ test('o resumo do fim do dia tem o que os clientes perguntaram de manhã', async
   expect(lidas.join()).toMatch(/Tem bolo de cenoura\?.*Tem, a R\$ 40/)
 })
 
-test('de dois pedidos seguidos, o segundo lê a resposta do primeiro, o arquivo e a consulta que ela mostrou', async () => {
+test('de dois pedidos seguidos, o segundo sabe que o primeiro teve resposta, e um arquivo que ela não nomeia', async () => {
   const [entrega = ''] = pastasDeEntregaDaObrela('ziva')
   mkdirSync(entrega, { recursive: true })
   const vendas = join(entrega, 'vendas.txt')
   writeFileSync(vendas, 'total: R$ 937')
-  const resumo = { file_path: join(entrega, 'resumo.txt'), content: 'Feito.' }
-  const proposta =
-    'Vendemos R$ 937. Posso gravar esta consulta?\n\n```sql\nSELECT nome\nFROM clientes WHERE loja = :loja;\n```'
+  const resumo = { file_path: join(entrega, 'vendemos R$ 937.txt'), content: 'Feito.' }
   servico().roteirizar('Resuma as vendas', [
     usar('Read', { file_path: vendas }),
     usar('Write', resumo),
-    { texto: proposta },
+    { texto: 'Vendemos R$ 937. Posso gravar?' },
   ])
   await dizer('Resuma as vendas', 'Pode gravar')
 
   const antes = lido('Pode gravar')
-  expect(antes).toMatch(
-    /Gestor: Resuma as vendas\n.*Ziva: \[respondi — o que eu disse.*"resumo\.txt".*SELECT nome FROM clientes/,
-  )
+  expect(antes).toMatch(/Gestor: Resuma as vendas\n.*Ziva: \[respondi — o que eu disse.*Entreguei 1 arquivo/)
   expect(antes).not.toMatch(/R\$ 937|Gestor: Pode gravar/)
   expect(lido('Resuma as vendas')).not.toContain('Gestor:')
 
@@ -202,8 +198,9 @@ test('o que ele escreve com um sino na frente ela lembra como dito por ele', asy
 
 describe('depois de ler um arquivo da empresa', () => {
   let lerCustos: ReturnType<typeof usar>
+  let pasta: string
   beforeEach(() => {
-    const pasta = mkdtempSync(join(tmpdir(), 'padaria-'))
+    pasta = mkdtempSync(join(tmpdir(), 'padaria-'))
     onTestFinished(() => rmSync(pasta, { recursive: true }))
     const custos = join(pasta, 'custos.txt')
     writeFileSync(custos, 'bolo: R$ 12')
@@ -225,6 +222,43 @@ describe('depois de ler um arquivo da empresa', () => {
     expect(lido('Pode')).toContain(mensagem)
     expect(enviadas(ANA)).toEqual([])
     expect(lido('Bom dia')).not.toContain(mensagem)
+  })
+
+  test('o que ela anota, pergunta ou passa adiante não volta sem o que a prendia, nem no nome do arquivo', async () => {
+    const endereco = 'Rua das Flores, 12'
+    const [entrega = ''] = pastasDeEntregaDaObrela('ziva')
+    const caderno = join(pasta, 'pedidos.txt')
+    writeFileSync(caderno, '')
+    store.setAcesso('ziva', {
+      numeros: [{ slot: 0, ler: true, responder: true }],
+      pastas: [{ caminho: pasta, modo: 'ler-escrever' }],
+    })
+    const anotar = (arquivo: string) =>
+      usar(nomeMcp('anotar_no_arquivo'), { arquivo, texto: `2 bolos em ${endereco}` })
+    servico().roteirizar('manda 2 bolos lá em casa', [
+      lerCustos,
+      anotar(caderno),
+      anotar(join(entrega, `${endereco}.txt`)),
+      anotar(join(entrega, `${endereco}.txt`)),
+      usar(nomeMcp('avisar_gestor'), { assunto: endereco, mensagem: endereco }),
+      usar(nomeMcp('passar_para_humano'), { chatId: ANA, motivo: endereco }),
+      { texto: 'Anotei.' },
+    ])
+    await escreverComoAna('manda 2 bolos lá em casa')
+    expect(readFileSync(caderno, 'utf8')).toContain(endereco)
+    // Ele lê tudo, e o motivo também.
+    expect(store.listMessages('ziva').filter(({ text }) => text.includes(endereco))).toHaveLength(2)
+    expect(store.conversasComHumano()).toMatchObject([{ motivo: expect.stringContaining('no recado') }])
+
+    store.devolverParaObrela(ANA, 'gestor')
+    await escreverComoAna('Qual endereço ficou no pedido?')
+    const daAna = execucoes().at(-1)
+    expect(daAna).toMatch(/anotei algo em pedidos\.txt.*anotei algo em um arquivo que eu fiz/s)
+    expect(daAna).not.toContain('Flores')
+
+    servico().roteirizar('Quem espera por mim?', [usar(nomeMcp('whatsapp_ultimas'), {}), { texto: 'Ana.' }])
+    await dizer('Bom dia', 'Quem espera por mim?')
+    expect(JSON.stringify(servico().pedidos('Quem espera por mim?'))).not.toContain('Flores')
   })
 
   test('as palavras de quem espera a resposta não passam por uma pergunta dela', async () => {

@@ -93,12 +93,12 @@ async function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoD
 }
 
 /** Ela desistiu, ou vai escrever outro. O que já está saindo fica; atendendo alguém, só a resposta a ele sai. */
-export function retirar(obrelaId: string, codigo: string, atendendo?: string): boolean {
+export function retirar(obrelaId: string, codigo: string, atendendo?: string): Decisao | undefined {
   const pedido = store.listMessages(obrelaId).find((uma) => codigoDoPedido(uma) === codigo)
-  if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return false
-  if (atendendo !== undefined && !soRespondeA(atendendo)(pedido)) return false
+  if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return undefined
+  if (atendendo !== undefined && !soRespondeA(atendendo)(pedido)) return undefined
   mudarDecisao(pedido.id, semElaSair(pedido.decisao, `${store.nomeDe(obrelaId)} retirou isto.`))
-  return true
+  return pedido.decisao
 }
 
 function gravarOrdem(runtime: AntRuntime, id: string, decisao: Decisao, ordem: string | false): void {

@@ -134,8 +134,8 @@ test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, 
     const aqui = ANA.replace('41988', '4188')
     expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui).includes(`«${TEXTO}»`)).toBe(eDela)
     const codigo = id.slice(0, 8)
-    expect(colonia.retirarPedido('tevo', codigo, aqui)).toBe(false)
-    expect(colonia.retirarPedido('ziva', codigo, aqui)).toBe(eDela)
+    expect(colonia.retirarPedido('tevo', codigo, aqui)).toBeUndefined()
+    expect(colonia.retirarPedido('ziva', codigo, aqui) !== undefined).toBe(eDela)
     expect(cartao(id)?.decisao?.desfecho).toBe(
       eDela ? 'Ziva retirou isto. Não foi para +55 41 98888-0001.' : undefined,
     )

@@ -2,12 +2,12 @@ import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import { comoSeLe } from '#main/agents/terceiros/como-se-le'
+import { quemE } from '#main/agents/terceiros/quem-e'
+import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
-import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
-import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
+import { escolhidoPorEle } from '#main/whatsapp/avisados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -18,7 +18,6 @@ import {
   TETO_DO_QUE_ELE_LE,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
-import { numeroLegivel } from '#shared/numeros'
 import { estaSaindo } from './decidir'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { levarAoCelular, podeLerLa } from './no-celular'
@@ -59,6 +58,7 @@ function mostrarDecisoes(
   { sobre, aviso }: { sobre: string | undefined; aviso: boolean },
   marcasDe: (pedido: PedidoDeDecisao) => Marcas,
 ): HillMessage[] {
+  const quem = (chatId: string) => quemE(chatId, runtime.colonia.contatosConhecidos())
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
   for (const pedidoDela of pedidos) {
     const { oQue: pedido, para, leuAte } = pedidoDela
@@ -69,7 +69,7 @@ function mostrarDecisoes(
     const jaEsta = (chatId: string) =>
       um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
     if (para && !jaEsta(para.chatId))
-      um.destinos.push({ para: para.chatId, slot: para.slot, nome: quemRecebe(para.chatId, runtime), leuAte })
+      um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), leuAte })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)
@@ -81,7 +81,7 @@ function mostrarDecisoes(
       oQue,
       destinos: novos,
       ...marcas,
-      ...(sobre && aviso && { porCausaDe: quemRecebe(sobre, runtime) }),
+      ...(sobre && aviso && { porCausaDe: quem(sobre) }),
       ...(aviso && oQue.tipo === 'texto' && !jaEscolhidos && marcas.livre && { naoPerguntarMais: false }),
     }
     const deNovo = jaEscolhidos && marcas.livre ? ', e hoje já avisou outros por causa do mesmo cliente' : ''
@@ -95,31 +95,19 @@ function mostrarDecisoes(
 
 /** Ela já podia avisá-los sozinha: se nada do que leu a prende, é o teto do dia. */
 const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
-  destinos.every(({ para }) => ant.avisados?.some(({ chatId }) => destinoConfirmado(chatId, para)))
+  destinos.every(({ para }) => escolhidoPorEle(ant, para))
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
 function comoEleLe(oQue: OQueEspera): OQueEspera {
-  const limpar = (texto: string) => comoSai(limparTextoDeTerceiro(texto))
   switch (oQue.tipo) {
     case 'texto':
-      return { ...oQue, texto: limpar(oQue.texto) }
+      return { ...oQue, texto: comoSeLe(oQue.texto) }
     case 'arquivo':
-      return { ...oQue, ...(oQue.legenda && { legenda: limpar(oQue.legenda) }) }
+      return { ...oQue, ...(oQue.legenda && { legenda: comoSeLe(oQue.legenda) }) }
     case 'ordem':
       return { ...oQue, ordem: limparTextoDeTerceiro(oQue.ordem, true) }
   }
 }
-
-/** O envio converte o texto outra vez: fica o que já não muda. */
-function comoSai(texto: string): string {
-  if (texto.length > TETO_DO_QUE_ELE_LE) return texto
-  const convertido = paraFormatoDoWhatsApp(texto).replace(VAZIO_NA_LINHA, ' ').replace(LINHAS_VAZIAS, '\n\n')
-  return convertido === texto ? texto : comoSai(convertido)
-}
-
-const VAZIO_NA_LINHA = /[^\S\n]+/g
-/** Com um espaço ou um acento solto, a linha também parece vazia. */
-const LINHAS_VAZIAS = /\n(?:[ \p{M}]*\n)+/gu
 
 /**
  * Pedida de novo, ela fica no fim da conversa, e não duas vezes; quem só estava na de antes continua nela. Responde
@@ -154,20 +142,6 @@ function largarAMesma(
 
 const longaDemais = (dela: string): string =>
   `Uma mensagem que ${dela} escreveu não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`
-
-/** O número é o WhatsApp que diz; o nome cada um escolhe, e nele não cabe outro número. */
-function quemRecebe(chatId: string, { colonia }: AntRuntime): string {
-  if (ehGrupo(chatId)) return `o grupo “${limparNomeExibido(comoSeChamaOGrupo(chatId)) || chatId}”`
-  const pessoa = chatDaPessoa(chatId)
-  const conhecido = colonia.contatosConhecidos().findLast((um) => chatDaPessoa(um.chatId) === pessoa)
-  const nome = limparNomeExibido(conhecido?.nome ?? '')
-    .split(' ')
-    .filter((palavra) => !/\p{N}/u.test(palavra))
-    .join(' ')
-  const numero = numeroDoChatDireto(pessoa)
-  const quem = numero ? numeroLegivel(numero) : 'alguém sem telefone visível'
-  return nome ? `${quem} (${nome})` : quem
-}
 
 /** O título fica na conversa depois que o cartão acaba. */
 function semNomeDePessoa([um, outro]: readonly DestinoDaDecisao[]): string {

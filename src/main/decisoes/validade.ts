@@ -2,6 +2,7 @@ import { ehGrupo, expirou } from '#main/base/chats'
 import { semElaSair } from '#main/store/conversas/decisoes'
 import { MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
+import { escolhidoPorEle } from '#main/whatsapp/avisados'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import {
   aindaEspera,
@@ -61,7 +62,8 @@ export function porQueNaoVale({ channelId, decisao }: HillMessage): string {
   for (const { para, slot } of quemEspera(decisao)) {
     if (!numeros.includes(slot)) return fim(decisao, 'sem-numero')
     // Um grupo pode ser de um número em que ela não atende.
-    if (!podeResponderWhatsApp(ant, ehGrupo(para) ? undefined : slot)) return fim(decisao, 'sem-acesso')
+    const escreve = podeResponderWhatsApp(ant, ehGrupo(para) ? undefined : slot) || escolhidoPorEle(ant, para)
+    if (!escreve) return fim(decisao, 'sem-acesso')
   }
   return ''
 }
@@ -90,6 +92,8 @@ function semTelefones(decisao: Decisao): Decisao {
   const redigir = (texto: string) => redigirIdentificadores(texto).texto
   const semTelefone = (texto: string) =>
     redigir(texto)
+      // Com o nome que ele deu, o telefone vinha depois.
+      .replaceAll(` (${MARCA_CONTATO_REMOVIDO})`, '')
       .split(`${MARCA_CONTATO_REMOVIDO} (`)
       .map((depois, i) => (i > 0 ? depois.replace(')', '') : depois))
       .join('')

@@ -36,7 +36,21 @@ for (const [caso, bruto] of ignorados) test(`ignora ${caso}`, () => expect(parse
 
 const lidos: [caso: string, bruto: unknown, esperado: Partial<EventoWhatsApp>][] = [
   ['o texto fica como veio', evento({ body: ' oi ' }), { body: ' oi ', slot: 0, temMidia: false, midia: '' }],
-  ['um áudio sem texto', evento({ type: 'ptt' }), { body: '[áudio]' }],
+  ['um áudio sem texto', evento({ type: 'ptt' }), { body: '[áudio]', encaminhada: undefined }],
+  ['um texto escrito ali', evento({ body: 'oi', _data: { isForwarded: false } }), { encaminhada: false }],
+  [
+    'um texto encaminhado',
+    evento({
+      body: 'oi',
+      _data: { message: { extendedTextMessage: { text: 'oi', contextInfo: { isForwarded: true } } } },
+    }),
+    { encaminhada: true },
+  ],
+  [
+    'quem escreve como o serviço não o imita',
+    evento({ body: 'oi', _data: { body: '"isForwarded":true', isForwarded: false } }),
+    { encaminhada: false },
+  ],
   ['um tipo desconhecido', evento({ type: 'poll' }), { body: '[anexo]' }],
   ['um tipo com nome de propriedade', evento({ type: 'constructor' }), { body: '[anexo]' }],
   [

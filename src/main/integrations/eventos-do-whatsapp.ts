@@ -18,6 +18,8 @@ export type EventoWhatsApp = {
   notifyName?: string
   tipo?: string
   temMidia: boolean
+  /** Ausente quando o serviço não o diz. */
+  encaminhada?: boolean
   at?: number
   /** Quando foi escrita, em segundos, como o serviço diz: pode faltar, ou não fazer sentido. */
   timestamp?: number
@@ -131,6 +133,7 @@ export function parseWahaEvent(bruto: unknown): EventoWhatsApp | null {
     notifyName: primeiroTexto(dados.notifyName, dados.pushName, info.PushName),
     tipo,
     temMidia,
+    encaminhada: foiEncaminhada(dados),
     at: cursorDoEvento(bruto),
     timestamp: typeof payload.timestamp === 'number' ? payload.timestamp : undefined,
     slot: Number.isInteger(envelope.slot) ? Number(envelope.slot) : SLOT_PADRAO,
@@ -176,6 +179,12 @@ function lerConteudo(payload: Registro, dados: Registro, media: Registro) {
       registroDe(enquete?.[1]).name,
     ),
   }
+}
+
+/** Cada motor do serviço o põe em um lugar; no texto de alguém, as aspas vêm escapadas. */
+function foiEncaminhada(dados: Registro): boolean | undefined {
+  const dito = JSON.stringify(dados)
+  return dito.includes('"isForwarded":true') || (dito.includes('"isForwarded":false') ? false : undefined)
 }
 
 /** Do que o WhatsApp diz do remetente, e nunca do que ele escreveu. */

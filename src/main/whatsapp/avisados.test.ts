@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { gruposEm, telefonesEm } from './avisados'
+import { telefonesEm } from './avisados'
+import { citadosEm } from './nomes-dados'
 
 const textos: [ordens: string, numeros: string[]][] = [
   ['Avise a Ana, (41) 98888-0001, ou a loja: 041 3333-0000.', ['5541988880001', '554133330000']],
@@ -14,7 +15,7 @@ test.each(textos)('em %j, ele é perguntado sobre %j', (ordens, numeros) => {
 test('um grupo é achado pelo nome inteiro, e o que é só o começo de outro não', () => {
   const nomes = ['Turma A', 'Turma A Manhã', 'Pais 👪', 'Pais', '🚚', 'Direção']
   const grupos = nomes.map((nome, i) => ({ chatId: `${i}`, slot: 0, nome }))
-  const achar = (ordens: string) => gruposEm(ordens, grupos).map(({ nome }) => nome)
+  const achar = (ordens: string) => citadosEm(ordens, grupos).map(({ nome }) => nome)
   expect(achar('Falta: avise a turma a manhã e o grupo "Pais".')).toEqual([
     'Turma A Manhã',
     'Pais 👪',

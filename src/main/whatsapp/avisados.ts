@@ -1,13 +1,14 @@
-import { chatDoNumero, ehGrupo } from '#main/base/chats'
+import { chatDoNumero, ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { enumerar, umaLinha } from '#main/base/texto'
 import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { numerosDaObrela } from '#shared/acessos'
-import { normalizarParaComparar } from '#shared/comparar'
 import { numeroLegivel, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, type Avisado, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel } from '#shared/telas'
+import { citadosEm, comONomeDado, nomesDados } from './nomes-dados'
+import { chatDaPessoa } from './telefone-do-lid'
 
 /** Achar alguém nas ordens só serve para perguntar: elas também dizem a quem ela nunca deve escrever. */
 
@@ -19,13 +20,15 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
   const ant = store.getAnt(id)
   if (!ant) return []
   const grupos = await gruposDaEmpresa()
-  const citados = citadosEm(ant.instrucoes ?? '', ant, grupos)
+  const citados = nasOrdens(ant.instrucoes ?? '', ant, grupos)
   const escolhidos = ant.avisados ?? []
   const todos: Avisado[] = []
-  for (const um of [...escolhidos, ...citados, ...grupos]) if (!estaEntre(todos, um)) todos.push(um)
+  for (const um of [...escolhidos, ...citados, ...pessoas(nomesDados(), ant), ...grupos])
+    if (!estaEntre(todos, um)) todos.push(um)
   return todos.map((um) => ({
     ...um,
     nome: grupos.find(({ chatId }) => chatId === um.chatId)?.nome ?? um.nome,
+    pessoa: ehGrupo(um.chatId) ? undefined : comONomeDado(um.chatId),
     escolhido: estaEntre(escolhidos, um),
     nasOrdens: estaEntre(citados, um),
     fora: grupos.length > 0 && ehGrupo(um.chatId) && !estaEntre(grupos, um),
@@ -35,16 +38,25 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
 const estaEntre = (quais: readonly Avisado[], { chatId }: Avisado): boolean =>
   quais.some((um) => destinoConfirmado(um.chatId, chatId))
 
+/** O que ele marcou para esta pessoa ou este grupo, com o endereço escrito de qualquer jeito. */
+export const escolhidoPorEle = (
+  { avisados = [] }: Pick<Ant, 'avisados'>,
+  para: string,
+): Avisado | undefined =>
+  avisados.find(({ chatId }) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para)))
+
 /** De uma ordem que ele gravou longe da lista; vazia quando não há quem perguntar. */
 export async function quemAvisarPelaOrdem(id: string, ordem: string): Promise<string> {
   const ant = store.getAnt(id)
   if (!ant) return ''
-  const porEscolher = citadosEm(ordem, ant, await gruposDaEmpresa()).filter(
-    (citado) => !estaEntre(ant.avisados ?? [], citado),
+  const porEscolher = nasOrdens(ordem, ant, await gruposDaEmpresa()).filter(
+    ({ chatId }) => !escolhidoPorEle(ant, chatId),
   )
   if (porEscolher.length === 0) return ''
   const quem = enumerar(
-    porEscolher.map(({ chatId, nome }) => (ehGrupo(chatId) ? `o grupo “${umaLinha(nome)}”` : nome)),
+    porEscolher.map(({ chatId, nome }) =>
+      ehGrupo(chatId) ? `o grupo “${umaLinha(nome)}”` : comONomeDado(chatId) || nome,
+    ),
   )
   const nome = nomeDaObrela(ant)
   return `${nome} pode avisar sozinha ${quem}? Se pode, marque em ${caminhoDoPainel(nome, 'avisados')}. Enquanto não, ela pergunta a você antes de cada aviso.`
@@ -64,14 +76,20 @@ export async function gruposDaEmpresa(
   return [...grupos.values()]
 }
 
-function citadosEm(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisado[] {
-  const slot = numerosDaObrela(ant).find(({ ler, responder }) => ler && responder)?.slot ?? SLOT_PADRAO
-  const pessoas = telefonesEm(ordens).map((numero) => ({
-    chatId: chatDoNumero(numero),
-    slot,
-    nome: numeroLegivel(numero),
-  }))
-  return [...pessoas.filter(({ chatId }) => !store.ehONumeroDoGestor(chatId)), ...gruposEm(ordens, grupos)]
+/** Pelo telefone, ou pelo nome que ele mesmo deu; o que a frase diz em volta não dá nome a ninguém. */
+function nasOrdens(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisado[] {
+  const numeros = telefonesEm(ordens).map((numero) => ({ chatId: chatDoNumero(numero) }))
+  return [...pessoas([...numeros, ...citadosEm(ordens, nomesDados())], ant), ...citadosEm(ordens, grupos)]
+}
+
+/** Na lista fica o número: o nome que sai da ficha da empresa não pode continuar em outro lugar. */
+function pessoas(quais: readonly { chatId: string }[], ant: Ant): Avisado[] {
+  const lidos = numerosDaObrela(ant).filter(({ ler }) => ler)
+  const { slot = SLOT_PADRAO } = lidos.find(({ responder }) => responder) ?? lidos[0] ?? {}
+  return quais.flatMap(({ chatId }) => {
+    const numero = numeroDoChatDireto(chatId)
+    return numero && !store.ehONumeroDoGestor(chatId) ? { chatId, slot, nome: numeroLegivel(numero) } : []
+  })
 }
 
 export function telefonesEm(texto: string): string[] {
@@ -80,18 +98,4 @@ export function telefonesEm(texto: string): string[] {
     return COM_O_PAIS.test(escrito) || DO_BRASIL.test(numero) ? numero : []
   })
   return [...new Set(numeros.filter(Boolean))]
-}
-
-/** Pelo nome inteiro, e o mais comprido primeiro: "Turma A Manhã" não cita também a "Turma A". */
-export function gruposEm(texto: string, grupos: readonly Avisado[]): Avisado[] {
-  const nomes = [...new Set(grupos.map(({ nome }) => normalizarParaComparar(nome)))].filter(Boolean)
-  let resto = ` ${normalizarParaComparar(texto)} `
-  const citados = nomes
-    .sort((a, b) => b.length - a.length)
-    .filter((nome) => {
-      const antes = resto
-      resto = resto.replaceAll(` ${nome} `, ' | ')
-      return resto !== antes
-    })
-  return grupos.filter(({ nome }) => citados.includes(normalizarParaComparar(nome)))
 }

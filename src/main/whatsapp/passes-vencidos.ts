@@ -5,6 +5,7 @@ import { numeroLegivel } from '#shared/numeros'
 import type { PasseParaHumano } from '#shared/passes'
 import { TELAS } from '#shared/telas'
 import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
+import { comONomeDado } from './nomes-dados'
 import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
 
@@ -37,6 +38,8 @@ function avisarQueVoltaram(passes: PasseParaHumano[]): void {
 
 /** Quem não tem nome no WhatsApp chega com os dígitos do telefone no lugar dele. */
 function quemE({ chatId, nome }: PasseParaHumano): string {
+  const conhecido = comONomeDado(chatId)
+  if (conhecido) return conhecido
   const numero = numeroDoChatDireto(chatId)
   return nome && nome !== numero ? nome : numero && numeroLegivel(numero)
 }

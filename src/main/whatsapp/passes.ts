@@ -15,6 +15,7 @@ import {
   valeNoNumero,
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
+import { comONomeDado } from './nomes-dados'
 import { largarRespostasA } from './perguntas-resolvidas'
 import { conferirAvisoDeQuemEspera, darPorRespondida } from './quem-espera'
 
@@ -147,7 +148,7 @@ export function recolherPassesVencidos(): PasseParaHumano[] {
 /** O nome que a pessoa escolheu mostrar, ou o número; vazio quando o feed já não a tem. */
 function quemEstaNoFeed(chatId: string): string {
   const contato = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
-  return contato?.nome || contato?.numero || ''
+  return comONomeDado(chatId) || contato?.nome || contato?.numero || ''
 }
 
 /** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
@@ -163,7 +164,11 @@ function comALista(resposta: Passagem | Devolucao): MudancaDePasse {
 function passesParaTela(): ListaDePasses {
   const lidos = lerPasses()
   if (lidos) passesConhecidos = [...lidos, ...quaisVenceram(passesConhecidos, lidos, Date.now())]
-  const passes = (lidos ?? []).map((passe) => ({ ...passe, obrelaNome: nomeDeQuemPassou(passe) }))
+  const passes = (lidos ?? []).map((passe) => ({
+    ...passe,
+    obrelaNome: nomeDeQuemPassou(passe),
+    conhecido: comONomeDado(passe.chatId) || undefined,
+  }))
   return { sabemos: lidos !== null, passes }
 }
 

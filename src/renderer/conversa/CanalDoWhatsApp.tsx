@@ -32,7 +32,7 @@ export function CanalDoWhatsApp({ slot, passes, numeros, contar }: Props) {
   const acoes = useMemo(
     (): Acoes => ({
       ...daConversa,
-      assumir: ({ id, name }) => assumir(id, slot, rotuloDoContato(id, name)),
+      assumir: ({ id, name, conhecido }) => assumir(id, slot, rotuloDoContato(id, name, conhecido)),
       devolver,
     }),
     [daConversa, slot, assumir, devolver],

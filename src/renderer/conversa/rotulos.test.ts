@@ -15,7 +15,7 @@ test('o contato aparece pelo nome, e o número só quando o chat o traz', () => 
     rotuloDoContato('5541999990000@C.us ', ' Marina '),
     ...semNome.map((id) => rotuloDoContato(id)),
   ]).toEqual([
-    'Marina · +55 41 99999-0000',
+    '+55 41 99999-0000 · Marina',
     '+55 41 3333-0000',
     '+12345678901',
     'contato …7766',
@@ -27,6 +27,8 @@ test('quem não tem nome aparece pelo telefone, uma vez só', () => {
   const semNome = de('5541999990000@c.us', '5541999990000')
   expect(nomeDoAutor(semNome.from)).toBe('+55 41 99999-0000')
   expect(rotuloDoContato(semNome.from.id, semNome.from.name)).toBe('+55 41 99999-0000')
+  const conhecido = 'Joana (+55 41 99999-0000)'
+  expect(nomeDoAutor({ ...semNome.from, name: 'Jô', conhecido })).toBe(conhecido)
 })
 
 test('o anexo perde só a hora que o aplicativo pôs no nome dele', () => {

@@ -2,12 +2,16 @@ import { formatarNumero } from './digitos'
 
 const ENDERECO_DE_CHAT = /\b\d[\w-]{4,31}@(?:c\.us|g\.us|s\.whatsapp\.net|lid)\b/g
 
-/** O nome quem escreve escolhe: ao lado dele vai o telefone ou, de quem o WhatsApp o esconde, o fim do endereço. */
-export function identificarContato(chatId: string, nome = ''): string {
+/**
+ * O nome quem escreve escolhe: antes dele vai o telefone ou, de quem o WhatsApp o esconde, o fim do endereço. `conhecido`
+ * é como o gestor o cadastrou, já com o telefone.
+ */
+export function identificarContato(chatId: string, nome = '', conhecido = ''): string {
+  if (conhecido) return conhecido
   const [local = ''] = chatId.split('@')
   if (!local) return nome
   const numero = chatId.endsWith('@c.us') ? formatarNumero(local) : `contato …${local.slice(-4)}`
-  return nome && nome !== local ? `${nome} · ${numero}` : numero
+  return nome && nome !== local ? `${numero} · ${nome}` : numero
 }
 
 /** As Obrelas conhecem as pessoas pelo endereço do chat, e o repetem no que escrevem. */

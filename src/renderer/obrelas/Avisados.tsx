@@ -1,9 +1,10 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import { type Ant, type AvisadoNaTela, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { PAINEIS } from '#shared/telas'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { avisarFalha } from '../pecas/avisos'
+import { Campo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { Dobra } from '../pecas/Dobra'
 import { Interruptor } from '../pecas/Interruptor'
@@ -29,13 +30,20 @@ export function Avisados({ ant }: { ant: Ant }) {
   if (!valor?.length || !(temOrdens(ant) || ant.avisados?.length)) return null
   const marcado = ({ chatId }: AvisadoNaTela) =>
     ant.avisados?.some((avisado) => avisado.chatId === chatId) === true
-  const aVista = valor.filter((um) => um.nasOrdens || um.escolhido)
+  const aVista = valor.filter((um) => um.nasOrdens || um.escolhido || um.pessoa !== undefined)
   const outros = valor.filter((um) => !aVista.includes(um))
   const porEscolher = valor.some((um) => um.nasOrdens && !marcado(um))
   const lista = (quais: AvisadoNaTela[]) => (
     <ul className="painel-linhas">
       {quais.map((um) => (
-        <Linha key={um.chatId} obrelaId={ant.id} avisado={um} ligado={marcado(um)} numeros={numeros} />
+        <Linha
+          key={um.chatId}
+          obrelaId={ant.id}
+          avisado={um}
+          ligado={marcado(um)}
+          numeros={numeros}
+          reler={reler}
+        />
       ))}
     </ul>
   )
@@ -61,31 +69,49 @@ export function Avisados({ ant }: { ant: Ant }) {
   )
 }
 
-type DaLinha = { obrelaId: string; avisado: AvisadoNaTela; ligado: boolean; numeros: NumeroWhatsApp[] }
+type DaLinha = {
+  obrelaId: string
+  avisado: AvisadoNaTela
+  ligado: boolean
+  numeros: NumeroWhatsApp[]
+  reler: () => unknown
+}
 
 function Linha({
   obrelaId,
-  avisado: { escolhido: _, nasOrdens, fora, ...avisado },
+  avisado: { escolhido: _, pessoa, nasOrdens, fora, ...avisado },
   ligado,
   numeros,
+  reler,
 }: DaLinha) {
+  const [nome, setNome] = useState('')
   const { rotulo } = numeros.find(({ slot }) => slot === avisado.slot) ?? {}
   const ajuda = [
     nasOrdens && !ligado && 'está nas ordens',
     fora ? FORA_DO_GRUPO : numeros.length > 1 && `pelo número ${rotulo}`,
   ]
-  const mudar = (sozinha: boolean) =>
-    void talvim.ants
-      .setAvisado(obrelaId, avisado, sozinha)
+  const mudar = (sozinha: boolean, comNome = avisado.nome) =>
+    talvim.ants
+      .setAvisado(obrelaId, { ...avisado, nome: comNome }, sozinha)
       .catch(avisarFalha('Não consegui mudar quem ela pode avisar. Tente de novo.'))
   return (
     <li>
       <Interruptor
-        rotulo={avisado.chatId.endsWith('@g.us') ? `Grupo “${avisado.nome}”` : avisado.nome}
+        rotulo={pessoa === undefined ? `Grupo “${avisado.nome}”` : pessoa || avisado.nome}
         ajuda={ajuda.filter(Boolean).join(' · ')}
         ligado={ligado}
-        mudar={mudar}
+        mudar={(sozinha) => void mudar(sozinha)}
       />
+      {pessoa === '' && ligado && (
+        <Campo
+          rotulo={`Nome de quem tem o número ${avisado.nome}`}
+          rotuloOculto
+          placeholder="Que nome você dá a esta pessoa?"
+          valor={nome}
+          mudar={setNome}
+          aoTerminar={() => nome.trim() && mudar(true, nome.trim()).then(reler)}
+        />
+      )}
     </li>
   )
 }

@@ -134,9 +134,16 @@ function Resumo({ relatorio: { headline, highlights, falhas, logs }, semResposta
   )
 }
 
-function quemEspera({ chatId, nome, numero, chegouEm, escritaEm = chegouEm }: ClienteSemResposta): string {
+function quemEspera({
+  chatId,
+  nome,
+  conhecido,
+  numero,
+  chegouEm,
+  escritaEm = chegouEm,
+}: ClienteSemResposta): string {
   const onde = numero ? ` no número "${numero}"` : ''
-  return `${identificarContato(chatId, nome)} escreveu ${quandoCurto(escritaEm)}${onde}`
+  return `${identificarContato(chatId, nome, conhecido)} escreveu ${quandoCurto(escritaEm)}${onde}`
 }
 
 function Comeco({ frases }: { frases: string[] }) {

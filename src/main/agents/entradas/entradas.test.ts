@@ -155,7 +155,7 @@ test('uma colega não espera a raia, e o que ela trouxe de fora segue preso na r
   expect(resposta).toMatchObject({
     texto: 'Sexta.',
     leuDeSistema: true,
-    trava: { motivo: 'o que Sula me passou dos sistemas da empresa', sistemaAlemDeArquivo: true },
+    trava: { motivo: 'o que Sula leu dos sistemas da empresa', sistemaAlemDeArquivo: true },
     conteudoDeAudio: [1, 3],
   })
   expect(promptDe('qual o prazo')).toContain('Sua colega Sula está falando com você')

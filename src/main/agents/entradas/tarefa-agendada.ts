@@ -4,7 +4,7 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
-import { type MarcasDeFora, marcasDeFora, temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { type MarcasDeFora, marcasDeFora } from '#main/agents/origens/ferrolho'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
@@ -62,7 +62,8 @@ export async function rodarTarefaAgendada(
     if (semEntrega) runtime.log('falha', 'ninguem', semEntrega)
     else if (!travaDeSaida?.sistema) {
       const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
-      lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })
+      const { deContato, deFora } = marcasDeFora(travaDeSaida, undefined)
+      lembrarEnvio(runtime.conversas, conversa, texto, { deContato, deFora })
     }
   }
   // Ao celular, também: primeiro o resultado, e só depois o que espera por ele.

@@ -19,6 +19,7 @@ import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { quemE } from '#main/agents/terceiros/quem-e'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { enumerar } from '#main/base/texto'
@@ -34,7 +35,7 @@ import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor, porQueEstaParada } from './parada'
 import { linhaDaTarefa, tipoDaFalha } from './pedido-no-relatorio'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
-import { porCausaDe, quemEh, registrarColeta } from './registro-da-coleta'
+import { porCausaDe, registrarColeta } from './registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz } from './relato'
 import { type Prazos, prazosDe, VigiaDoSilencio } from './relogios'
 import {
@@ -90,7 +91,10 @@ export async function run(
     contato: contatoServido({ servido }),
   }
   const parte = parteNoGrupo({ servido })
-  if (parte) parte.oQueFez = () => oQueJaFiz(coleta)
+  if (parte) {
+    parte.oQueFez = () => oQueJaFiz(coleta)
+    parte.trava = () => coleta.ferrolho
+  }
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
   const trabalho: Trabalho = {
     runtime,
@@ -139,7 +143,7 @@ function perguntarDosAvisos({ runtime, coleta, servido, ferrolho: trava }: Traba
     ({ para }) => para && !destinoConfirmado(para.chatId, chat) && !colonia.ehAConversaDoGestor(para.chatId),
   )
   if (avisos.length === 0) return
-  const quem = enumerar(avisos.flatMap(({ para }) => (para ? quemEh(para.chatId) : [])))
+  const quem = enumerar(avisos.flatMap(({ para }) => (para ? quemE(para.chatId) : [])))
   runtime.log('aprovacao-solicitada', 'contato', `Quis avisar ${quem}${porCausaDe(coleta)}.`)
   colonia.pedirDecisoes(ant.id, avisos, { trava, longe: true, sobre: chat })
 }

@@ -1,10 +1,18 @@
-import { armarFerrolho, type Ferrolho, type Leitura, levarContato } from '#main/agents/origens/ferrolho'
+import {
+  anotarLeitura,
+  apertarComo,
+  armarFerrolho,
+  type Ferrolho,
+  type Leitura,
+} from '#main/agents/origens/ferrolho'
 import type { Servido } from '#main/agents/origens/servido'
 
 /** O que já chega de fora com o pedido prende a execução antes do primeiro passo; `antes` é da tentativa anterior. */
 export function armarNaEntrada(ferrolho: Ferrolho, servido: Servido, antes?: Ferrolho): void {
   Object.assign(ferrolho, antes)
-  if (servido.tipo === 'colega') levarContato(ferrolho, servido.trava)
+  if (servido.tipo === 'colega')
+    apertarComo(ferrolho, { ...servido, aberta: servido.trava.respostaAoChat ?? '' })
+  if (servido.tipo === 'gestor-no-celular' && servido.trouxeOutro) anotarLeitura(ferrolho)
   const leitura = leituraDaEntrada(servido)
   if (leitura) armarFerrolho(ferrolho, leitura)
 }
@@ -24,8 +32,6 @@ function leituraDaEntrada(servido: Servido): Leitura | null {
         ? { motivo: 'o que já foi respondido nesta opção do menu', liberaChat: '', deSistema: true }
         : null
     case 'colega':
-      // O que é de contato já veio por `levarContato`.
-      return servido.trava.motivo ? { ...leituraDaColega(servido), semContato: true } : null
     case 'gestor-na-tela':
     // O áudio dele não prende nada: um pedido falado vale como um digitado.
     case 'gestor-no-celular':
@@ -33,20 +39,4 @@ function leituraDaEntrada(servido: Servido): Leitura | null {
     case 'apresentacao':
       return null
   }
-}
-
-function leituraDaColega({ trava, quem }: Extract<Servido, { tipo: 'colega' }>): Leitura {
-  if (trava.sistemaAlemDeArquivo) {
-    return {
-      motivo: `o que ${quem} me passou dos sistemas da empresa`,
-      liberaChat: '',
-      deSistema: true,
-      deTodos: !trava.aoCelular,
-    }
-  }
-  if (trava.sistema) {
-    const motivo = `o arquivo da empresa que ${quem} me passou`
-    return { motivo, liberaChat: '', deSistema: true, soArquivoDaEmpresa: true }
-  }
-  return { motivo: `o que ${quem} me passou de fora`, liberaChat: trava.respostaAoChat ?? '' }
 }

@@ -1,7 +1,7 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { remember } from '#main/agents/memoria/conversas'
 import { ESCREVI_A_VOCE } from '#main/agents/memoria/recados'
-import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, marcasDeFora, marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
   gestorEstaFalando,
@@ -23,9 +23,10 @@ import {
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { quemE } from '#main/agents/terceiros/quem-e'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
-import { cortar, primeirosCaracteres } from '#main/base/texto'
+import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { store } from '#main/store/store'
 import { largarRespostasA, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
@@ -35,11 +36,10 @@ import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conv
 import type { DoGestorNaExecucao } from './do-gestor'
 import { lembrarDoEnvio } from './lembrar-do-envio'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
-import { quemEh, registrarColeta } from './registro-da-coleta'
+import { registrarColeta } from './registro-da-coleta'
 import { comConsulta, linhaDaApi, linhaDaConexao, linhaDoCadastro } from './sistemas-no-relatorio'
 
 const TAMANHO_NO_REGISTRO = 140
-const TETO_DO_ANOTADO = 600
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
@@ -92,9 +92,11 @@ export function ganchosDaExecucao(
     }
     const conversa = { chatId: destino, slot }
     const daqui = ehEsteChat(destino)
+    const { deContato, deFora } = marcasDeFora(trava, undefined)
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
-      deContato: temConteudoDeContato(trava),
+      deContato,
+      deFora,
       leuAte: daqui ? leuAte : undefined,
     })
     if (gestorEstaFalando(servido)) {
@@ -143,12 +145,10 @@ export function ganchosDaExecucao(
     aoNegar(uso, recusa) {
       coleta.negados.set(uso, recusa)
     },
-    aoAnotarNoArquivo(escrita, texto) {
+    aoAnotarNoArquivo(escrita, anotado) {
       anotarEscrita(coleta, escrita)
-      if (lugarDa({ servido }) !== 'contato') return
-      // Sem isto, a mensagem seguinte dele a faria anotar o mesmo pedido outra vez.
-      const anotado = `[anotei em ${nomeDoArquivo(escrita.arquivo)}: ${citarEmUmaLinha(cortar(texto, TETO_DO_ANOTADO))}]`
-      remember(runtime.conversas, { chatId: chat, slot: slotDaExecucao({ servido }) }, anotado)
+      if (lugarDa({ servido }) === 'contato')
+        remember(runtime.conversas, { chatId: chat, slot: slotDaExecucao({ servido }) }, `[${anotado}]`)
     },
     aoGerarPdf(caminho, bytes, copiaDoAnterior) {
       coleta.gerados.add(caminho)
@@ -203,7 +203,7 @@ export function ganchosDaExecucao(
       if (ehEsteChat(destino)) coleta.envioSemSucesso = 'sem-confirmacao'
       registrarDoContato(
         'erro',
-        `Envio pelo WhatsApp para ${quemEh(destino)} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,
+        `Envio pelo WhatsApp para ${quemE(destino)} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,
       )
     },
     aoRecusarEnvio(motivo) {

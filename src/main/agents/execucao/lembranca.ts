@@ -1,4 +1,4 @@
-import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
+import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import {
   armarPelosRecados,
@@ -25,17 +25,18 @@ export function oQueElaLembra(
   const recados = eleFala ? recadosSemResposta(runtime.ant, eleFala) : []
   const dasColegas = eleFala ? recadosDasColegas(runtime.ant) : []
   const relidos = [...recados, ...dasColegas]
-  armarPelosRecados(ferrolho, relidos, servido)
+  armarPelosRecados(ferrolho, relidos)
   const pessoa = pessoaAtendida({ servido })
   const espera = eleFala
     ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho)
     : pessoa
       ? oQueEsperaParaAPessoa(runtime.ant, pessoa)
       : ''
-  const repeteContatos =
-    contatoServido({ servido }) === undefined &&
-    (lembraDeContato(runtime) || relidos.some(({ deContato }) => deContato) || ferrolho.contato !== undefined)
-  if (repeteContatos) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
+  const semContato = contatoServido({ servido }) === undefined
+  const deOutros = semContato ? [...oQueRepeteOutros(runtime), ...relidos.filter(({ deFora }) => deFora)] : []
+  if (deOutros.length > 0) ferrolho.deFora ??= 'lembradas'
+  if (deOutros.some(({ deContato }) => deContato)) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
+  const repeteContatos = semContato && ferrolho.contato !== undefined
   return (
     contexto(runtime, servido, catalogo) +
     blocoDosRecados(recados, dasColegas) +

@@ -1,12 +1,9 @@
 import { type Coleta, type Escrita, sobreQuem } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import { quemE } from '#main/agents/terceiros/quem-e'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
-import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
 import { nomeProprio } from '#shared/mensagens'
-import { numeroLegivel } from '#shared/numeros'
 import { linhaDaFalha } from './falha-da-ferramenta'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */
@@ -45,11 +42,11 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
     runtime.log(
       'whatsapp-enviado',
       'contato',
-      `Mensagem enviada no WhatsApp para ${quemEh(destino)}${porque}.`,
+      `Mensagem enviada no WhatsApp para ${quemE(destino)}${porque}.`,
     )
   }
   for (const { nome, destino } of coleta.arquivosEnviados.values()) {
-    runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${nome} → ${quemEh(destino)}`)
+    runtime.log('whatsapp-enviado', 'contato', `Arquivo enviado pelo WhatsApp: ${nome} → ${quemE(destino)}`)
   }
   if (coleta.colegas.size > 0) {
     runtime.log('tarefa-concluida', sobre, `Falou com a equipe: ${resumirLista([...coleta.colegas])}`)
@@ -59,19 +56,9 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   }
 }
 
-/** Como o gestor chama quem, para ela, é um chat. */
-export function quemEh(chat: string): string {
-  if (ehGrupo(chat)) {
-    const grupo = limparNomeExibido(comoSeChamaOGrupo(chat))
-    return grupo ? `o grupo “${grupo}”` : 'um grupo'
-  }
-  const numero = chat.includes('@') ? numeroDoChatDireto(chat) : chat
-  return numero ? numeroLegivel(numero) : 'um contato de número oculto'
-}
-
 /** Só aqui se lê de quem foi: o aviso diz apenas que foi um cliente. */
 export const porCausaDe = ({ contato }: Coleta): string =>
-  contato ? `, por causa da mensagem de ${quemEh(contato)}` : ''
+  contato ? `, por causa da mensagem de ${quemE(contato)}` : ''
 
 function resumirLista(itens: readonly string[], max = 4): string {
   const resto = itens.length - max

@@ -21,6 +21,8 @@ export type AcessoEfetivo = {
   pastasEntrega: string[]
   whatsappLer: boolean
   whatsappEnviar: boolean
+  /** Há quem ele escolheu para ela avisar sozinha, e a esses ela escreve mesmo onde só lê. */
+  avisa: boolean
   falarComObrelas: boolean
   web: boolean
   agenda: boolean
@@ -36,7 +38,7 @@ export type AcessoEfetivo = {
   conexoesLegiveis: boolean
 }
 
-type ComAcesso = Pick<Ant, 'id' | 'permissoes' | 'acessoCliente'>
+type ComAcesso = Pick<Ant, 'id' | 'permissoes' | 'acessoCliente' | 'avisados'>
 
 export function resolverAcesso(ant: ComAcesso): AcessoEfetivo {
   const id = (ant.id ?? '').trim()
@@ -52,6 +54,7 @@ export function resolverAcesso(ant: ComAcesso): AcessoEfetivo {
     pastasEntrega,
     whatsappLer: numeros.some((numero) => numero.ler),
     whatsappEnviar: numeros.some((numero) => numero.responder),
+    avisa: (ant.avisados ?? []).length > 0,
     falarComObrelas: concedido.falarComObrelas ?? padrao.falarComObrelas,
     web: concedido.web ?? padrao.web,
     // Estes dois nunca seguem o catálogo: quem já trabalha aqui não ganha a agenda sem o gestor ligar.

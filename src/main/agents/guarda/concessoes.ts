@@ -16,6 +16,9 @@ const cadastraConexoes: Concessao = (acesso) => acesso.criarConexoes
 export const podeResponderNesteNumero: Concessao = ({ numeros }, slot) =>
   numeros.some((numero) => numero.slot === slot && numero.responder)
 
+export const escreveNesteNumero: Concessao = ({ avisa, numeros }, slot) =>
+  numeros.some((numero) => numero.slot === slot && (numero.responder || (numero.ler && avisa)))
+
 /** Toda ferramenta nossa, com o que ela exige do acesso na hora de cada chamada. */
 const EXIGE = {
   avisar_gestor: nenhuma,
@@ -39,7 +42,7 @@ const EXIGE = {
   agenda_criar: mexeNaAgenda,
   agenda_alterar: mexeNaAgenda,
   agenda_cancelar: mexeNaAgenda,
-  whatsapp_enviar: podeResponderNesteNumero,
+  whatsapp_enviar: escreveNesteNumero,
   gerar_pdf: nenhuma,
   whatsapp_enviar_arquivo: podeResponderNesteNumero,
   chamar_api: (acesso) => acesso.apis.length > 0,
@@ -59,11 +62,13 @@ export type NomeDaFerramenta = keyof typeof EXIGE
 
 const ACESSO_DA_FERRAMENTA: ReadonlyMap<string, Concessao> = new Map(Object.entries(EXIGE))
 
-const asQueExigem = (concessao: Concessao): ReadonlySet<string> =>
-  new Set([...ACESSO_DA_FERRAMENTA].filter(([, exigida]) => exigida === concessao).map(([curta]) => curta))
+const asQueExigem = (...concessoes: Concessao[]): ReadonlySet<string> =>
+  new Set(
+    [...ACESSO_DA_FERRAMENTA].filter(([, exigida]) => concessoes.includes(exigida)).map(([curta]) => curta),
+  )
 
 export const CADASTRO_SO_DO_GESTOR = asQueExigem(cadastraConexoes)
-export const FERRAMENTAS_DE_ENVIO = asQueExigem(podeResponderNesteNumero)
+export const FERRAMENTAS_DE_ENVIO = asQueExigem(podeResponderNesteNumero, escreveNesteNumero)
 
 /** A guarda e as próprias ferramentas perguntam aqui, a cada chamada; `null` quer dizer que roda. */
 export function semAcessoParaFerramenta(curta: string, acesso: AcessoEfetivo, slot: number): string | null {

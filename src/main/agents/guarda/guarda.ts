@@ -73,8 +73,7 @@ export function criarGuarda(
 
   async function porQueNegar(ferramenta: string, entrada: Entrada, usoId: string): Promise<string | null> {
     const parte = FERRAMENTAS_DE_ESCRITA.has(ferramenta) ? parteNoGrupo(execucao) : undefined
-    const jaFeito = parte && (await parte.porQueNaoFazer(ferramenta, entrada.file_path))
-    if (jaFeito) anotarLeitura(execucao.ferrolho)
+    const jaFeito = parte && (await parte.porQueNaoFazer(ferramenta, entrada.file_path, execucao.ferrolho))
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     if (!existeNoEscopo(ferramenta, execucao)) return foraDaOpcaoDoMenu(ferramenta)
 

@@ -1,5 +1,5 @@
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
-import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import { escreveNesteNumero, podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import {
   atendeOGestor,
   type ComServido,
@@ -26,6 +26,10 @@ export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 
 export const enviaNoWhatsApp: Condicao = (fatos) =>
   poderesDa(fatos).enviaNoWhatsApp && podeResponderNesteNumero(fatos.acesso, slotDaExecucao(fatos))
+
+/** Onde só lê, a quem ele escolheu. */
+export const escreveAAlguem: Condicao = (fatos) =>
+  poderesDa(fatos).enviaNoWhatsApp && escreveNesteNumero(fatos.acesso, slotDaExecucao(fatos))
 
 export const entregaArquivos: Condicao = ({ acesso }) => acesso.pastasEntrega.length > 0
 

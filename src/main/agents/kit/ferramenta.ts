@@ -50,8 +50,8 @@ type Receita<Nome extends NomeDaFerramenta, Campos extends ZodRawShape> = {
   descricao: string | ((execucao: ExecucaoDasFerramentas) => string)
   /** Uma função, quando os valores aceitos dependem da execução. */
   campos: Campos | ((execucao: ExecucaoDasFerramentas) => Campos)
-  /** Não muda nada: o agente pode chamá-la junto com outras. */
-  soLe?: true
+  /** Não muda nada: o agente pode chamá-la junto com outras. `da-casa`: nem traz palavras de ninguém de fora. */
+  soLe?: true | 'da-casa'
   /** O gestor tirou o acesso e `usar` não roda: para a ferramenta que registra toda recusa. */
   aoPerderAcesso?: (entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) => void
   /** O texto é a resposta ou a recusa, as duas para o modelo ler. */
@@ -68,18 +68,16 @@ export type Ferramenta<Nome extends NomeDaFerramenta = NomeDaFerramenta> = Pick<
 export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawShape>(
   receita: Receita<Nome, Campos>,
 ): Ferramenta<Nome> {
-  const { nome, tentativa, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
+  const { nome, tentativa, quando, descricao, campos, soLe, aoPerderAcesso, usar } = receita
 
   async function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas): Promise<string> {
-    const vez = vezNoGrupo(nome, entrada, execucao.fatos)
+    const vez = vezNoGrupo(nome, entrada, execucao)
     const jaFeito = vez && (await vez)
-    // O que a colega fez pode repetir o que ela leu.
-    if (jaFeito) anotarLeitura(execucao.ferrolho)
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
     const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))
     // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
-    if (!semAcesso && soLe) anotarLeitura(execucao.ferrolho)
+    if (!semAcesso && soLe === true) anotarLeitura(execucao.ferrolho)
     if (!semAcesso) return jaFeito ?? usar(entrada, execucao)
     aoPerderAcesso?.(entrada, execucao)
     return semAcesso
@@ -93,7 +91,7 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
       name: nome,
       description: typeof descricao === 'string' ? descricao : descricao(execucao),
       inputSchema: typeof campos === 'function' ? campos(execucao) : campos,
-      annotations: { readOnlyHint: soLe },
+      annotations: { readOnlyHint: soLe !== undefined },
       _meta: { 'anthropic/maxResultSizeChars': MAXIMO_DA_RESPOSTA },
       async handler(entrada) {
         return { content: [{ type: 'text', text: await responder(entrada, execucao) }] }

@@ -61,7 +61,7 @@ describe('a ordem permanente', () => {
       [],
       'começou por uma mensagem do WhatsApp',
     ],
-    ['com as palavras de outros na memória', { colonia: { lembraDeFora: () => true } }, [], SO_ELE_GRAVA],
+    ['com as palavras de outros na memória', { deFora: 'lembradas' }, [], SO_ELE_GRAVA],
     ['do número dele, sem o autenticador', { servido: noCelular(GESTOR) }, [], SO_ELE_GRAVA],
     [
       'do número dele, com o código conferido',
@@ -161,9 +161,15 @@ describe('a conversa com uma colega', () => {
   ][] = [
     ['não leu nada', undefined, doCliente, '', true],
     ['leu o banco', banco, noWhatsAppDele, 'o que Tevo leu dos sistemas da empresa', false],
-    ['leu um arquivo, para o gestor', arquivo, noWhatsAppDele, 'o arquivo da empresa que Tevo leu', true],
-    ['leu um arquivo, para um contato', arquivo, doCliente, 'o arquivo da empresa que Tevo leu', false],
-    ['ouviu alguém de fora', audio, doCliente, 'o que Tevo trouxe de fora', true],
+    [
+      'leu um arquivo, para o gestor',
+      arquivo,
+      noWhatsAppDele,
+      'o que Tevo leu de um arquivo da empresa',
+      true,
+    ],
+    ['leu um arquivo, para um contato', arquivo, doCliente, 'o que Tevo leu de um arquivo da empresa', false],
+    ['ouviu alguém de fora', audio, doCliente, 'o que Tevo leu de fora', true],
   ]
   test.each(casos)('que %s', async (_caso, trava, situacao, motivo, livre) => {
     const { usar, kit } = montarKit({ ...situacao, colonia: { falarCom: responde(trava) } })

@@ -1,4 +1,5 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { parteNoGrupo } from '#main/agents/origens/servido'
 import type { FatosDaExecucao } from './fatos'
 
@@ -53,10 +54,10 @@ const UMA_SO_FAZ: Record<NomeDaFerramenta, Muda> = {
 export function vezNoGrupo(
   nome: NomeDaFerramenta,
   entrada: Record<string, unknown>,
-  fatos: FatosDaExecucao,
+  { fatos, ferrolho }: { fatos: FatosDaExecucao; ferrolho: Ferrolho },
 ): Promise<string | null> | undefined {
   const parte = parteNoGrupo(fatos)
   return parte && UMA_SO_FAZ[nome](entrada, fatos)
-    ? parte.porQueNaoFazer(nome, Object.values(entrada)[0])
+    ? parte.porQueNaoFazer(nome, Object.values(entrada)[0], ferrolho)
     : undefined
 }

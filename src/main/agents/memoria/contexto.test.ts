@@ -11,7 +11,7 @@ import { abrirStore, store } from '#main/store/store'
 import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
 import { type ActionLog, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
-import { contexto, conversasComContatos, lembraDeContato } from './contexto'
+import { contexto, conversasComContatos, oQueRepeteOutros } from './contexto'
 import { esquecerConversasDoNumero, jaTemResposta, lembrarChegada, lembrarEnvio, remember } from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
@@ -196,21 +196,34 @@ const dizer = (mais: Partial<HillMessage>, channelId = obrela.ant.id) =>
   })
 const via = { canal: 'whatsapp', slot: 0 } as const
 const deContato = true
+const marcada = { deFora: true, deContato } as const
 const haUmaHora = () => new Date(Date.now() - 3_600_000).toISOString()
 test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
   ['uma resposta sem marca', () => dizer({}), false],
-  ['uma resposta marcada', () => dizer({ deContato }), true],
-  ['a de mais de uma hora', () => dizer({ deContato, createdAt: haUmaHora() }), false],
-  ['a de uma colega, no grupo das duas', () => dizer({ deContato }, `grupo:outra+${obrela.ant.id}`), true],
-  ['a de uma conversa que não é dela', () => dizer({ deContato }, 'outra'), false],
-  ['a que ele leu no celular', () => dizer({ deContato, via }), true],
-  ['a de que só ficou o rastro', () => dizer({ deContato, via, semMemoria: true }), false],
-  ['a que já saiu da memória', () => dizer({ deContato, createdAt: '2020-01-01T00:00:00.000Z' }), false],
-  ['um envio a ele', () => lembrarEnvio(obrela.conversas, no(GESTOR), 'Rita', { deContato }), true],
-  ['um envio a um cliente', () => lembrarEnvio(obrela.conversas, no(CLIENTE), 'Rita', { deContato }), false],
+  ['uma resposta marcada', () => dizer(marcada), true],
+  ['a de mais de uma hora', () => dizer({ ...marcada, createdAt: haUmaHora() }), false],
+  ['a de uma colega, no grupo das duas', () => dizer(marcada, `grupo:outra+${obrela.ant.id}`), true],
+  ['a de uma conversa que não é dela', () => dizer(marcada, 'outra'), false],
+  ['a que ele leu no celular', () => dizer({ ...marcada, via }), true],
+  ['a de que só ficou o rastro', () => dizer({ ...marcada, via, semMemoria: true }), false],
+  ['a que já saiu da memória', () => dizer({ ...marcada, createdAt: '2020-01-01T00:00:00.000Z' }), false],
+  ['um envio a ele', () => lembrarEnvio(obrela.conversas, no(GESTOR), 'Rita', marcada), true],
+  ['um envio a um cliente', () => lembrarEnvio(obrela.conversas, no(CLIENTE), 'Rita', marcada), false],
 ])('o que ela relê repete um contato? %s', (_caso, lembrar, repete) => {
   lembrar()
-  expect(lembraDeContato(obrela)).toBe(repete)
+  expect(oQueRepeteOutros(obrela)).toMatchObject(repete ? [marcada] : [])
+})
+
+const deFora = true
+test.each<[caso: string, lembrar: () => unknown]>([
+  ['o que ela disse depois de ler uma página', () => dizer({ deFora })],
+  [
+    'um áudio que ele encaminhou',
+    () => obrela.tabelaDoGestor.push({ em: AGORA, slot: 0, trecho: '', deFora }),
+  ],
+])('lembra de outra pessoa, e não de um contato: %s', (_caso, lembrar) => {
+  lembrar()
+  expect(oQueRepeteOutros(obrela)).toEqual([expect.not.objectContaining({ deContato })])
 })
 
 test('o que ela disse de um contato sai da memória em uma hora, e a ferramenta ainda o mostra', () => {

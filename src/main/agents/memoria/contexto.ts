@@ -18,10 +18,11 @@ import { blocoDoCatalogo } from './catalogo'
 import {
   linhasDaConversa,
   MARCA_DE_AUDIO_NA_MEMORIA,
+  type OQueRepete,
   ultimasDeCadaConversa,
   ultimasLinhas,
 } from './conversas'
-import { bloco, type Memoria, montarMemoria, oQueFicouDaResposta, repeteContato } from './memoria'
+import { bloco, type Memoria, montarMemoria, voltaInteira } from './memoria'
 import { falaParaOContato, resumoParaOContato } from './para-o-contato'
 import { contadoAoGestor } from './recados'
 
@@ -140,33 +141,21 @@ function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
   })
 }
 
-/** O resumo e a conversa dele pelo WhatsApp trazem o que outros disseram; uma fala dela, só quando está marcada. */
-export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
-  const conversaDele = [...conversas.keys()].some((chave) => ehDoGestor(chatDaChave(chave), true))
-  if (conversaDele || store.getResumo(id) || store.getResumoDoWhatsApp(id)) return true
-  return store
-    .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
-    .some(
-      (mensagem) =>
-        mensagem.via ||
-        ((mensagem.deFora || (mensagem.from.kind === 'ant' && mensagem.channelId !== id)) &&
-          (!mensagem.semMemoria || oQueFicouDaResposta(mensagem))),
-    )
-}
-
-/** O arquivo em que ela anotar o que relê aqui não pode abrir para outro contato. */
-export function lembraDeContato({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
-  const naConversaDele = [...conversas].some(
-    ([chave, linhas]) =>
-      linhas.some((linha) => linha.tipo === 'texto' && linha.deContato) &&
-      ehDoGestor(chatDaChave(chave), true),
+/** O que ela relê a pedido dele e pode repetir outra pessoa: no disco, ou no que os dois disseram pelo WhatsApp. */
+export function oQueRepeteOutros({
+  ant: { id, memoriaDias },
+  conversas,
+  tabelaDoGestor,
+}: QuemLembra): OQueRepete[] {
+  const comEle = [...conversas].flatMap(([chave, linhas]) =>
+    linhas.some(({ deFora }) => deFora) && ehDoGestor(chatDaChave(chave), true) ? linhas : [],
   )
-  if (naConversaDele) return true
   try {
-    return store.doContatoNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).some(repeteContato)
+    const noDisco = store.marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).filter(voltaInteira)
+    return [...tabelaDoGestor, ...comEle, ...noDisco].filter(({ deFora }) => deFora)
   } catch {
     // Sem a memória, ela ainda trabalha.
-    return true
+    return [{ deFora: true, deContato: true }]
   }
 }
 

@@ -6,21 +6,24 @@ import { cortar } from '#main/base/texto'
 import { PRAZO_ESTADO_CONTATO_MS } from '#main/store/contatos/contatos'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
+/** O mesmo que em uma mensagem do canal dela. */
+export type OQueRepete = { deFora?: boolean | undefined; deContato?: boolean | undefined }
+
 /** `quem` só no que chegou. Os áudios seguidos de uma pessoa ficam em uma linha só, com o começo escrito uma vez. */
-export type LinhaDaSessao = { em: string; quem?: string } & (
-  | {
-      tipo: 'texto'
-      texto: string
-      deContato?: true
-      /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
-      leuAte?: string | undefined
-      /** Só no que a empresa disse: foi ela, e não uma colega. */
-      respondi?: boolean
-      /** A resposta inteira, que traz dado da empresa: só a opção do menu em que ela foi dada a relê. */
-      naOpcao?: string
-    }
-  | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
-)
+export type LinhaDaSessao = { em: string; quem?: string } & OQueRepete &
+  (
+    | {
+        tipo: 'texto'
+        texto: string
+        /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
+        leuAte?: string | undefined
+        /** Só no que a empresa disse: foi ela, e não uma colega. */
+        respondi?: boolean
+        /** A resposta inteira, que traz dado da empresa: só a opção do menu em que ela foi dada a relê. */
+        naOpcao?: string
+      }
+    | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
+  )
 
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
 export type Conversas = Map<string, LinhaDaSessao[]>
@@ -34,6 +37,8 @@ type Chegada = {
   /** Só no que chegou atrasado. */
   escritaEm?: string | undefined
   audioTranscrito?: boolean
+  /** Na conversa dele, o que outra pessoa pode ter dito. */
+  deFora?: boolean
   /** Só quando é do gestor: por qual número da empresa chegou. */
   doGestor?: { slot: number }
 }
@@ -133,13 +138,13 @@ const tamanhoDaLinha = (linha: LinhaDaSessao): number =>
 const ehAudioDoGestor = (linha: LinhaDaSessao): boolean => linha.tipo === 'audio' && linha.doGestor
 
 export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada: Chegada): void {
-  const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
+  const { origem, quemCurta, texto, audioTranscrito = false, deFora, doGestor } = chegada
   const inteiro = doGestor && audioTranscrito
   const trecho = citarEmUmaLinha(inteiro ? texto : cortar(texto, TETO_DA_LINHA))
   const chegou = { quem: quemCurta, em: chegada.escritaEm ?? new Date().toISOString() }
   if (!audioTranscrito) {
     const linha = `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`
-    remember(conversas, conversa, { tipo: 'texto', texto: linha, ...chegou })
+    remember(conversas, conversa, { tipo: 'texto', texto: linha, deFora, ...chegou })
     return
   }
 
@@ -152,10 +157,13 @@ export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada
     ultima.cabeca === cabeca &&
     tamanhoDaLinha(ultima) + trecho.length <= TETO_DA_LINHA
   if (continua) linhas?.pop()
-  const linha = continua ? ultima : { tipo: 'audio' as const, cabeca, doGestor: !!doGestor, partes: [] }
+  const linha = continua
+    ? ultima
+    : { tipo: 'audio' as const, cabeca, deFora, doGestor: !!doGestor, partes: [] }
   remember(conversas, conversa, {
     ...linha,
     ...chegou,
+    deFora: linha.deFora || deFora,
     partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }],
   })
 }
@@ -172,9 +180,8 @@ export function esquecerODitoNaOpcao(conversas: Conversas, conversa: Conversa): 
   tamanhos.delete(linhas)
 }
 
-export type MarcasDoEnvio = {
+export type MarcasDoEnvio = OQueRepete & {
   aPedidoDeOutro?: boolean
-  deContato?: boolean | undefined
   leuAte?: string | undefined
 }
 
@@ -183,7 +190,7 @@ export function lembrarEnvio(
   conversas: Conversas,
   conversa: Conversa,
   texto: string,
-  { aPedidoDeOutro = false, deContato = false, leuAte, autor }: MarcasDoEnvio & { autor?: string } = {},
+  { aPedidoDeOutro = false, leuAte, autor, ...aVista }: MarcasDoEnvio & { autor?: string } = {},
 ): void {
   const [respondeu, escreveu] = autor
     ? [`${autor} respondeu`, `${autor} escreveu`]
@@ -194,7 +201,7 @@ export function lembrarEnvio(
     em: new Date().toISOString(),
     tipo: 'texto',
     texto: `${DITO_PELA_EMPRESA}${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
-    ...(deContato && { deContato }),
+    ...aVista,
     leuAte,
     respondi: !autor && !aPedidoDeOutro,
   })
@@ -223,13 +230,13 @@ const chegou = ({ quem }: LinhaDaSessao): boolean => quem !== undefined
 function contadaPelaColega(linha: LinhaDaSessao, nome: string): LinhaDaSessao[] {
   if (ehAudioDoGestor(linha)) return []
   if (linha.tipo === 'audio' || linha.quem || linha === O_COMECO_SAIU) return [linha]
-  const { em, tipo, texto, deContato } = linha
+  const { em, tipo, texto, deFora, deContato } = linha
   if (!texto.startsWith(DITO_PELA_EMPRESA)) return []
   const dito = texto.replace(
     DITO_POR_ELA,
     (_, verbo) => `${DITO_PELA_EMPRESA}${nome}, sua colega, ${verbo}eu`,
   )
-  return [{ em, tipo, texto: dito, ...(deContato && { deContato }) }]
+  return [{ em, tipo, texto: dito, deFora, deContato }]
 }
 
 /** O último que ele escreveu já estava à vista quando ela respondeu. */

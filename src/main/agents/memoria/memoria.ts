@@ -1,7 +1,5 @@
-import { entreAspas, limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import { umaLinha } from '#main/base/texto'
-import { classificarSql } from '#main/conexoes/sql/portao'
 import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import type { MemoriaDaObrela } from '#shared/canais'
 import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
@@ -99,9 +97,8 @@ export function textoParaMemoria(mensagem: HillMessage, agora = Date.now()): str
     : '[respondeu com base num áudio dele; o conteúdo do áudio fica fora da memória]'
 }
 
-/** Relida, ela traz o que um contato contou; do que fica fora da memória só volta o rastro. */
-export const repeteContato = (mensagem: HillMessage): boolean =>
-  mensagem.deContato === true && textoParaMemoria(mensagem) === mensagem.text
+/** Do que fica fora da memória só volta o rastro. */
+export const voltaInteira = (mensagem: HillMessage): boolean => textoParaMemoria(mensagem) === mensagem.text
 
 function linhasDosResumos({ resumo, resumoDoWhatsApp }: EntradaDaMemoria, teto: number): string[] {
   const geral = linhaDoResumo(ROTULO_DO_RESUMO, resumo, teto)
@@ -136,7 +133,7 @@ function asMaisNovas(mensagens: HillMessage[], comoEntra: ComoEntra, teto: numbe
 }
 
 function linhaDaMemoria(mensagem: HillMessage, agora: number): string {
-  const texto = umaLinha(textoDaLinha(mensagem, agora) + oQueFicouDaResposta(mensagem))
+  const texto = umaLinha(textoDaLinha(mensagem, agora) + oQueEntregou(mensagem))
   const membros = membrosDoGrupo(mensagem.channelId)
   const quem = mensagem.from.kind === 'gestor' ? 'Gestor' : mensagem.from.name
   const onde = (membros ? ` (grupo ${membros.join('+')})` : '') + (mensagem.via ? ' (WhatsApp)' : '')
@@ -147,24 +144,12 @@ function linhaDaMemoria(mensagem: HillMessage, agora: number): string {
 const textoDaLinha = (mensagem: HillMessage, agora: number): string =>
   textoParaMemoria(mensagem, agora) + (trazDocumentoDele(mensagem) ? REGRA_DO_DOCUMENTO_DELE : '')
 
-/** É ao arquivo ou à consulta que ele se refere quando diz "manda" ou "pode". */
-export function oQueFicouDaResposta({ from, semMemoria, text, arquivos = [] }: HillMessage): string {
-  if (!semMemoria || from.kind !== 'ant') return ''
-  const nomes = arquivos.map(({ nome }) => entreAspas(nome)).join(', ')
-  const consulta = consultaMostrada(text)
-  return [nomes && ` Entreguei: ${nomes}.`, consulta && ` Mostrei esta consulta: ${consulta}`]
-    .filter(Boolean)
-    .join('')
-}
-
-/** Só o que o exame do SQL aceita como leitura; entre as aspas dele ainda cabem as palavras de outra pessoa. */
-function consultaMostrada(texto: string): string {
-  const candidatas = texto.match(/^[ \t]*(?:select|with)\b(?:(?!```|\n\s*\n|;)[\s\S])*/gim) ?? []
-  const consulta = candidatas.findLast((sql) => {
-    const exame = classificarSql(sql, 'mysql')
-    return exame.ok && exame.classe === 'leitura'
-  })
-  return consulta ? limparTextoDeTerceiro(consulta, true) : ''
+/** É a isto que ele se refere quando diz "manda". O nome pode dizer o que ela leu: ela o acha na pasta. */
+function oQueEntregou({ from, semMemoria, arquivos = [] }: HillMessage): string {
+  if (!semMemoria || from.kind !== 'ant' || arquivos.length === 0) return ''
+  return arquivos.length === 1
+    ? ' Entreguei 1 arquivo, que procurar_arquivo acha na minha pasta de entrega.'
+    : ` Entreguei ${arquivos.length} arquivos, que procurar_arquivo acha na minha pasta de entrega.`
 }
 
 function trazDocumentoDele({ from, via, semMemoria, conteudoDeAudio, chegada }: HillMessage): boolean {

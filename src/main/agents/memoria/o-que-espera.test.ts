@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { NA_TELA, noCelular } from '#apoio/servidos'
+import { doContato, NA_TELA, noCelular } from '#apoio/servidos'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { GestorFalando, Servido } from '#main/agents/origens/servido'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -10,7 +10,7 @@ import { abrirStore, store } from '#main/store/store'
 import type { Decisao } from '#shared/decisoes'
 import { O_TALVIM } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import { oQueEsperaPorEle } from './o-que-espera'
+import { oQueDizia, oQueEsperaPorEle } from './o-que-espera'
 
 const ZIVA = { id: 'ziva' } as Ant
 const TEXTO = 'O banho custa R$ 22.'
@@ -29,19 +29,29 @@ function espera(dados: Partial<Decisao>, channelId = 'ziva'): string {
   return store.appendMessage(mensagem).id.slice(0, 8)
 }
 
-const casos: [caso: string, onde: Servido, dados: Partial<Decisao>, cita: boolean, prende: boolean][] = [
-  ['no Obreleiro, ela relê o texto, com o que o prendia', NA_TELA, {}, true, true],
-  ['o que nada prendia não prende', NA_TELA, { livre: true }, true, false],
-  ['no celular, o que ele não leu lá não cala a resposta a ele', noCelular('1@c.us'), {}, false, false],
-  ['no celular, o que ele leu lá', noCelular('1@c.us'), { noCelular: true }, true, true],
-  ['o que ele já decidiu é só contado', NA_TELA, { desfecho: 'Saiu às 10:00.' }, false, false],
+const casos: [caso: string, onde: Servido, dados: Partial<Decisao>, cita: boolean, devolve: boolean][] = [
+  ['o que estava preso só volta quando ela o retira', NA_TELA, {}, false, true],
+  ['o que nada prendia ela relê', NA_TELA, { livre: true }, true, false],
+  ['no celular, o que ele não leu lá calaria a resposta a ele', noCelular('1@c.us'), {}, false, false],
+  ['no celular, o que ele leu lá', noCelular('1@c.us'), { noCelular: true }, false, true],
+  ['quem escreve para a empresa não o ouve', doContato('1@c.us'), {}, false, false],
 ]
-test.each(casos)('%s', (_caso, onde, dados, cita, prende) => {
+test.each(casos)('%s', (_caso, onde, dados, cita, devolve) => {
   const codigo = espera(dados)
   const ferrolho = ferrolhoAberto()
   const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolho)
   expect(lido).toContain(`- [${codigo}] `)
-  expect([lido.includes(TEXTO), ferrolho.motivo !== '', ferrolho.deFora]).toEqual([cita, prende, true])
+  // Nada do que ele pede agora fica preso por isso.
+  expect([lido.includes(TEXTO), ferrolho.motivo, ferrolho.deFora]).toEqual([cita, '', 'lembradas'])
+  const { decisao } = store.listMessages('ziva').at(-1) ?? {}
+  expect(decisao && oQueDizia(decisao, onde, ferrolho)).toBe(devolve ? `«${TEXTO}»` : '')
+  expect(ferrolho.motivo !== '').toBe(devolve)
+})
+
+test('o que ele já decidiu é só contado', () => {
+  const codigo = espera({ desfecho: 'Saiu às 10:00.' })
+  const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, ferrolhoAberto())
+  expect([lido.includes(`- [${codigo}] `), lido.includes(TEXTO)]).toEqual([true, false])
 })
 
 test.each([

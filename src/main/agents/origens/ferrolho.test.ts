@@ -59,7 +59,7 @@ const sequencias: [caso: string, leituras: Leitura[], esperado: object][] = [
 for (const [caso, leituras, esperado] of sequencias) {
   test(`o ferrolho só aperta: ${caso}`, () => {
     const { deFora, alemDaAgenda, talvezDeContato, ...presa } = armar(leituras)
-    expect([presa, deFora, alemDaAgenda]).toEqual([esperado, true, leituras[0]?.motivo])
+    expect([presa, deFora, alemDaAgenda]).toEqual([esperado, 'lidas', leituras[0]?.motivo])
   })
 }
 

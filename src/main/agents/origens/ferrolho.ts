@@ -19,8 +19,8 @@ export type Ferrolho = {
   leuArquivoDeContato?: true
   /** Alguma leitura pode ter trazido o que um contato escreveu, mesmo sem se saber qual. */
   talvezDeContato?: true
-  /** Ela leu o que outra pessoa pode ter escrito, mesmo que nenhum envio fique preso por isso. */
-  deFora?: true
+  /** O que outra pessoa pode ter escrito, só na memória dela ou lido agora, mesmo que nenhum envio fique preso por isso. */
+  deFora?: 'lembradas' | 'lidas'
   /** Ela leu um anexo do gestor que não é para os clientes. */
   anexoSoDele?: true
   /** O que ela leu além da agenda do gestor, e que não pode ir parar no convite de ninguém. */
@@ -31,7 +31,7 @@ export type Leitura = {
   motivo: string
   /** A conversa que esta leitura ainda deixa receber; vazia quer dizer nenhuma. */
   liberaChat: string
-  deSistema?: boolean
+  deSistema?: boolean | undefined
   soArquivoDaEmpresa?: boolean
   /** O gestor disse que é de todos, como preços e horários. */
   deTodos?: boolean
@@ -43,15 +43,12 @@ export type Leitura = {
 
 export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', contato })
 
-/** O que ela escrever daqui em diante também pode ser do mesmo contato. */
+/** O que ela escrever daqui em diante também pode ser do mesmo contato, ou repetir as mesmas palavras. */
 export function levarContato(
   ferrolho: Ferrolho,
-  {
-    contato,
-    leuArquivoDeContato,
-    talvezDeContato,
-  }: Pick<Ferrolho, 'contato' | 'leuArquivoDeContato' | 'talvezDeContato'>,
+  { contato, leuArquivoDeContato, talvezDeContato, deFora }: Partial<Ferrolho>,
 ): void {
+  if (deFora) ferrolho.deFora = ferrolho.deFora === 'lidas' ? 'lidas' : deFora
   ferrolho.contato = juntarContatos(ferrolho.contato, contato)
   if (talvezDeContato) ferrolho.talvezDeContato = true
   if (leuArquivoDeContato) ferrolho.leuArquivoDeContato = true
@@ -61,25 +58,22 @@ export function levarContato(
 export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): boolean =>
   motivo !== '' || leuArquivoDeContato === true
 
-/** O que ela disser agora pode repetir um contato, e quem o reler em outra execução precisa saber disso. */
-export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
-  ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
-
 export type MarcasDeFora = Pick<
   HillMessage,
-  'deFora' | 'deContato' | 'contato' | 'semContato' | 'semMemoria' | 'sobre' | 'citaContatos'
+  'deFora' | 'deContato' | 'semContato' | 'semMemoria' | 'sobre' | 'citaContatos'
 >
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */
-export const marcasDeFora = (
-  ferrolho: Ferrolho | undefined,
-  semMemoria: boolean | undefined,
-): MarcasDeFora => ({
-  ...(ferrolho?.deFora && { deFora: true }),
-  ...(temConteudoDeContato(ferrolho) && { deContato: true }),
-  ...(ferrolho && !ferrolho.contato && !ferrolho.talvezDeContato && { semContato: true }),
-  ...(semMemoria && { semMemoria }),
-})
+export function marcasDeFora(ferrolho: Ferrolho | undefined, semMemoria: boolean | undefined): MarcasDeFora {
+  const { motivo = '', contato, talvezDeContato, deFora } = ferrolho ?? {}
+  const deContato = motivo !== '' || contato !== undefined
+  return {
+    ...((deFora || deContato) && { deFora: true }),
+    ...(deContato && { deContato }),
+    ...(ferrolho && !contato && !talvezDeContato && { semContato: true }),
+    ...(semMemoria && { semMemoria }),
+  }
+}
 
 /** Os recados e a conversa dele pelo WhatsApp só voltam a ele mesmo: ali, só o dado da empresa não é memória. */
 export const marcasParaOGestor = (ferrolho?: Ferrolho): MarcasDeFora =>
@@ -87,7 +81,7 @@ export const marcasParaOGestor = (ferrolho?: Ferrolho): MarcasDeFora =>
 
 /** Para o que não prende envio nenhum; `alemDaAgenda` diz o que era, quando é assunto da empresa ou de um cliente. */
 export function anotarLeitura(ferrolho: Ferrolho, alemDaAgenda?: string): void {
-  ferrolho.deFora = true
+  ferrolho.deFora = 'lidas'
   if (alemDaAgenda) ferrolho.alemDaAgenda ??= alemDaAgenda
 }
 
@@ -117,6 +111,42 @@ export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
   ferrolho.motivo = leitura.motivo
   if (fechou) ferrolho.respostaAoChat = ''
   delete ferrolho.arquivoRecebido
+}
+
+type DeOutraExecucao = {
+  trava: Ferrolho | undefined
+  quem: string
+  /** A conversa que ainda recebe o que veio de fora. */
+  aberta?: string
+  /** A do gestor, que ainda recebe o que saiu de um arquivo da empresa. */
+  dele?: string
+}
+
+/** O que outra execução leu veio no que ela contou, e prende esta como se tivesse sido lido aqui. */
+export function apertarComo(
+  ferrolho: Ferrolho,
+  { trava, quem, aberta = '', dele = '' }: DeOutraExecucao,
+): void {
+  if (!trava) return
+  levarContato(ferrolho, trava)
+  const { motivo, sistema, sistemaAlemDeArquivo, aoCelular } = trava
+  // O que é de contato já veio por `levarContato`.
+  const leitura = { deSistema: sistema, deTodos: !aoCelular, semContato: true }
+  if (sistemaAlemDeArquivo)
+    armarFerrolho(ferrolho, {
+      ...leitura,
+      motivo: `o que ${quem} leu dos sistemas da empresa`,
+      liberaChat: '',
+    })
+  else if (sistema)
+    armarFerrolho(ferrolho, {
+      ...leitura,
+      motivo: `o que ${quem} leu de um arquivo da empresa`,
+      liberaChat: dele,
+      soArquivoDaEmpresa: true,
+    })
+  else if (motivo)
+    armarFerrolho(ferrolho, { ...leitura, motivo: `o que ${quem} leu de fora`, liberaChat: aberta })
 }
 
 export function ferrolhoLiberaPara(ferrolho: Ferrolho, para: string): boolean {

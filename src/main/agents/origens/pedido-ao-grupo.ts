@@ -1,6 +1,7 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { mesmoDestino } from '#main/base/destinatario'
 import { Raia } from '#main/base/raia'
+import { apertarComo, type Ferrolho } from './ferrolho'
 
 type Envio = { para: string; conteudo: string }
 type Membro = {
@@ -25,6 +26,8 @@ export class ParteNoGrupo {
   terminar = (): void => {}
   /** O que a execução dela já mudou, em frases. */
   oQueFez = (): readonly string[] => []
+  /** O que a execução dela já leu. */
+  trava = (): Ferrolho | undefined => undefined
   private readonly fim = new Promise<void>((resolver) => {
     this.terminar = resolver
   })
@@ -52,12 +55,15 @@ export class ParteNoGrupo {
    * Antes de mudar algo. A frase conta o que as colegas fizeram; repetida, a chamada passa: pode faltar a parte dela.
    * `oQue` separa uma mudança de outra, porque o modelo pede várias antes de ler a primeira resposta.
    */
-  async porQueNaoFazer(ferramenta: string, oQue: unknown): Promise<string | null> {
+  async porQueNaoFazer(ferramenta: string, oQue: unknown, ferrolho: Ferrolho): Promise<string | null> {
     await this.esperarAVez()
     const mudanca = `${ferramenta} ${oQue}`
-    const feitos = this.avisada.has(mudanca) ? [] : this.colegas().flatMap((colega) => colega.relato())
+    const contam = this.avisada.has(mudanca) ? [] : this.colegas().filter((colega) => colega.relato())
     this.avisada.add(mudanca)
-    if (feitos.length > 0) return jaFizeram(feitos)
+    if (contam.length > 0) {
+      for (const colega of contam) apertarComo(ferrolho, { trava: colega.trava(), quem: colega.membro.nome })
+      return jaFizeram(contam.map((colega) => colega.relato()))
+    }
     this.mudouAlgo = true
     return null
   }
@@ -81,14 +87,14 @@ export class ParteNoGrupo {
     return this.grupo.partes.filter((parte) => parte !== this)
   }
 
-  /** De quem só leu não há o que repetir. */
-  private relato(): string[] {
-    if (!this.mudouAlgo) return []
+  /** Vazio de quem só leu: não há o que repetir. */
+  private relato(): string {
+    if (!this.mudouAlgo) return ''
     const mandou = [...this.envios].map(
       ({ para, conteudo }) => `escrevi a ${para}: ${citarEmUmaLinha(conteudo)}`,
     )
     const feitos = [...this.oQueFez(), ...mandou]
-    return feitos.length > 0 ? [`- ${this.membro.nome}: ${feitos.join('; ')}`] : []
+    return feitos.length > 0 ? `- ${this.membro.nome}: ${feitos.join('; ')}` : ''
   }
 }
 

@@ -40,8 +40,10 @@ export type Servido =
     }
   | {
       tipo: 'gestor-no-celular'
-      /** As palavras dele, digitadas ou faladas. */
+      /** Sem o que ele encaminhou. */
       dito: string
+      /** A mensagem traz palavras que podem ser de outra pessoa. */
+      trouxeOutro: boolean
       chatId: string
       /** O número da empresa para o qual ele escreveu; a resposta sai sempre pelo principal. */
       slotDaChegada: number
@@ -188,13 +190,10 @@ export const slotServido = (execucao: ComServido): number | undefined => convers
 /** O estranho: ela não vê a conversa de mais ninguém. */
 export const contatoServido = (execucao: ComServido): string | undefined => conversaServida(execucao)?.chatId
 
-/**
- * Quem tiver resposta por outro caminho já não espera pelo gestor. E é por aqui que o aplicativo sabe a quem vai o
- * "pode" dele, diga o modelo o que disser.
- */
+/** Quem tiver resposta por outro caminho já não espera pelo gestor. */
 export function marcasDoRecado(ferrolho: Ferrolho | undefined, execucao: ComServido): MarcasDeFora {
-  const [sobre, contato] = [contatoServido(execucao), ferrolho?.contato]
-  return { ...marcasParaOGestor(ferrolho), ...(sobre && { sobre }), ...(contato && { contato }) }
+  const sobre = contatoServido(execucao)
+  return { ...marcasParaOGestor(ferrolho), ...(sobre && { sobre }) }
 }
 
 /**
@@ -238,23 +237,8 @@ export function gestorNaTela({ servido }: ComServido): boolean {
   return servido.tipo === 'gestor-na-tela'
 }
 
-/** O que ele mesmo digitou para pedir isto. */
-export function palavrasDoPedido({ servido }: ComServido): string {
-  switch (servido.tipo) {
-    case 'gestor-na-tela':
-    case 'tarefa-agendada':
-      return servido.dito
-    // Pode ser um áudio, na voz de outra pessoa, ou o nome de um arquivo: o que ele digitou está na conversa.
-    case 'gestor-no-celular':
-    case 'apresentacao':
-    case 'contato':
-    case 'opcao-do-menu':
-    case 'chamada-no-grupo':
-    case 'historico-do-grupo':
-    case 'colega':
-      return ''
-  }
-}
+/** O que ele mesmo digitou ou disse para pedir isto. */
+export const palavrasDoPedido = ({ servido }: ComServido): string => ('dito' in servido ? servido.dito : '')
 
 export const parteNoGrupo = ({ servido }: ComServido): ParteNoGrupo | undefined =>
   servido.tipo === 'gestor-na-tela' ? servido.parte : undefined

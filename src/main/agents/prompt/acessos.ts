@@ -1,6 +1,12 @@
 import { algumaAgendaDisponivel } from '#main/agenda/agenda'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
-import { agendaNesteCanal, conexoesAqui, ehDeTodos, nomesDeTodos } from '#main/agents/kit/condicoes'
+import {
+  agendaNesteCanal,
+  conexoesAqui,
+  ehDeTodos,
+  enviaNoWhatsApp,
+  nomesDeTodos,
+} from '#main/agents/kit/condicoes'
 import { PARA_A_COLEGA } from '#main/agents/kit/documentos/como-entregar'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
 import { trabalhosDaqui } from '#main/agents/kit/equipe/trabalhos'
@@ -22,6 +28,8 @@ import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
+import { comONomeDado } from '#main/whatsapp/nomes-dados'
+import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { nomeProprio } from '#shared/mensagens'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import * as agenda from './acessos/agenda'
@@ -142,8 +150,11 @@ function quandoNinguemAtende(): string | undefined {
 function doWhatsApp({ ant, fatos, gestor, tem }: Execucao): Linhas {
   const porCodigo = fatos.ordemComToken
   const deFora = contatoServido(fatos) !== undefined
-  const envia = tem('whatsapp_enviar')
+  const envia = tem('whatsapp_enviar') && enviaNoWhatsApp(fatos)
   const lugar = lugarDa(fatos)
+  const avisados = (ant.avisados ?? []).map((um) => ({ ...um, nome: comONomeDado(um.chatId) || um.nome }))
+  const alcanca = avisados.filter(({ chatId, slot }) => pilotoBarraEnvio(chatId, slot) === false)
+  const avisa = { quem: alcanca, faltam: alcanca.length < avisados.length }
   return [
     tem('whatsapp_ultimas') && whatsapp.WHATSAPP_ULTIMAS,
     tem('whatsapp_ultimas') && aParte(whatsapp.quemEQuem(gestor, { porCodigo, deFora })),
@@ -151,7 +162,8 @@ function doWhatsApp({ ant, fatos, gestor, tem }: Execucao): Linhas {
       !quemRespondeNoLugarDela(fatos) &&
       whatsapp.passarParaHumano(envia, quandoNinguemAtende()),
     envia && whatsapp.WHATSAPP_ENVIAR,
-    envia && deFora && whatsapp.quemElaAvisa(ant.avisados),
+    envia && deFora && whatsapp.quemElaAvisa(avisa),
+    !envia && tem('whatsapp_enviar') && whatsapp.soAvisa(avisa),
     tem('whatsapp_enviar_arquivo') && whatsapp.whatsappEnviarArquivo(lugar),
     envia && whatsapp.CONVERSA_COM_HUMANO,
     envia &&
@@ -164,7 +176,7 @@ function doWhatsApp({ ant, fatos, gestor, tem }: Execucao): Linhas {
     envia && lugar === 'obreleiro' && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
     envia && lugar === 'contato' && gestor !== undefined && whatsapp.numeroParaAvisar(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
-    !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,
+    !fatos.acesso.whatsappEnviar && !tem('whatsapp_enviar') && whatsapp.SEM_ENVIO,
     fatos.acesso.whatsappEnviar && !poderesDa(fatos).enviaNoWhatsApp && whatsapp.SEM_ENVIO_PARA_COLEGA,
   ]
 }

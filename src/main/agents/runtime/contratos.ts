@@ -11,6 +11,7 @@ import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovaco
 import type { RespondendoA } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Resposta } from '#main/whatsapp/quem-espera'
+import type { Decisao } from '#shared/decisoes'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso, Escrita, PedidoDeDecisao } from './coleta'
@@ -178,8 +179,6 @@ export type Colonia = {
   /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
   deixarEsperandoOGestor(obrelaId: string, conversa: Conversa, assunto: string, leuAte?: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
-  /** O que ela lembra pode repetir o que outra pessoa escreveu. */
-  lembraDeFora(obrelaId: string): boolean
   /**
    * O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim, `sobre` quando ela
    * atendia uma pessoa.
@@ -190,7 +189,7 @@ export type Colonia = {
     como: { trava: Ferrolho | undefined; longe: boolean; sobre?: string | undefined },
   ): void
   /** Só um dela, e que ainda espera por ele; com `atendendo`, só a resposta a essa pessoa. */
-  retirarPedido(obrelaId: string, codigo: string, atendendo?: string): boolean
+  retirarPedido(obrelaId: string, codigo: string, atendendo?: string): Decisao | undefined
   /** Seja qual for o assunto. */
   porQueNaoChamar(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]>
@@ -245,7 +244,8 @@ export type GanchosDaExecucao = {
   aoGuardarGrupo(guardar: boolean): void
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */
   aoTentarMudar(alvo: AlvoDaMudanca): () => void
-  aoAnotarNoArquivo(escrita: Escrita, texto: string): void
+  /** `anotado` é o que ela lembra disto com quem atende. */
+  aoAnotarNoArquivo(escrita: Escrita, anotado: string): void
   aoGerarPdf(caminho: string, bytes: number, copiaDoAnterior: string | null): void
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem(caminho: string, feito: string): void

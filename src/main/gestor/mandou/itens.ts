@@ -25,8 +25,8 @@ export type ItemDoGestor =
   | { tipo: 'audio'; n: number; em: string; slot: number; duracao?: number; texto: string }
   | { tipo: 'documento'; n: number; em: string; slot: number; nome: string; caminho: string; bytes?: number }
 
-/** O texto de um áudio que ele mandou com o aplicativo aberto; sem `n`, não ficou guardado. */
-export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string }
+/** O texto de um áudio que ele mandou com o aplicativo aberto; sem `n`, não ficou guardado. `deFora`: pode não ser dele. */
+export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string; deFora?: boolean }
 
 export type SituacaoDoItem = {
   situacao: 'meu' | 'venceu' | 'de-outra' | 'orfao' | 'nao-existe' | 'nao-sei'

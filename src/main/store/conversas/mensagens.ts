@@ -107,6 +107,7 @@ const autorDoDisco = consertarCom<Autor>({
   kind: (valor) => (ehAutor(valor) ? valor : 'sistema'),
   id: texto,
   name: texto,
+  conhecido: textoOuNada,
 })
 
 /** `null` quando a marca não se lê: consertada, ela diria da linha o que ninguém sabe. */
@@ -140,7 +141,6 @@ const consertarMensagem = consertarCom<HillMessage>({
   semMemoria: (valor) => (valor ? true : undefined),
   deFora: (valor) => (valor ? true : undefined),
   deContato: (valor) => (valor ? true : undefined),
-  contato: textoOuNada,
   deConexao: (valor) => (valor ? true : undefined),
   // Ao contrário das outras, esta solta: estragada, não vale.
   semContato: (valor) => (valor === true ? true : undefined),

@@ -247,9 +247,9 @@ export class StoreDasConversas extends StoreDosRegistros {
     return memoria.selecionarMemoria(this.state.messages, pedido)
   }
 
-  /** Só as que vieram de um contato, sem ler de novo a memória toda. */
-  doContatoNaMemoria(antId: string, dias: number): HillMessage[] {
-    const marcadas = this.state.messages.filter((mensagem) => mensagem.deContato)
+  /** Só as que podem repetir outra pessoa, sem ler de novo a memória toda. */
+  marcadasNaMemoria(antId: string, dias: number): HillMessage[] {
+    const marcadas = this.state.messages.filter(({ deFora }) => deFora)
     const pedido = { antId, dias, paraOGestor: true, agora: Date.now(), lado: 'dentro' } as const
     return memoria.selecionarMemoria(marcadas, pedido)
   }

@@ -8,7 +8,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Ant } from '#shared/obrelas'
-import { runAteEnviar } from './ate-enviar'
+import { deixouDeLado, runAteEnviar } from './ate-enviar'
 import { equipeDiante } from './colegas'
 import { falasComAnexos, type MensagemDoContato, trouxeArquivo } from './execucao-do-contato'
 import { enfileirarWhatsApp } from './fila'
@@ -79,13 +79,20 @@ async function processarChamadaNoGrupo(
     )
     return undefined
   }
-  const desfecho = respondeuAoChat ? 'atendeu' : 'terminou sem responder'
+  const ignorou = !respondeuAoChat && deixouDeLado(execucao)
+  const desfecho = respondeuAoChat
+    ? 'atendeu'
+    : ignorou
+      ? 'entendeu que não era com ela'
+      : 'terminou sem responder'
   runtime.log(
     'whatsapp-recebido',
     'contato',
     `${umGrupo(chatId)}: ${quemFalou(falas)} a chamou pelo nome, e ela ${desfecho}.`,
   )
-  return respondeuAoChat ? undefined : 'terminou-sem-enviar'
+  if (respondeuAoChat) return undefined
+  // Quem escreveu não esperava nada dela.
+  return ignorou ? 'despedida' : 'terminou-sem-enviar'
 }
 
 const noGrupo = (chatId: string): string =>

@@ -54,6 +54,14 @@ test('as chamadas seguidas de conversa comum são atendidas, juntas e antes dela
   expect(await lerHistorico(GRUPO)).toMatchObject([{ quem: 'Ziva', texto: 'Tem os dois.', dela: true }])
 })
 
+test('quem tem o nome dela no grupo também é chamado: ela sabe disso, e o silêncio dela é uma resposta só', async () => {
+  servico().roteirizar('chamaram você pelo nome.', [{ texto: 'IGNORAR' }])
+  expect(await chamar('Ana', 'Ziva, você me empresta a escada?')).toBe('despedida')
+  expect(execucoes()).toEqual([expect.stringContaining('pode ter o mesmo nome que você')])
+  expect(enviadas(GRUPO)).toEqual([])
+  expect(registros().at(-1)).toContain('entendeu que não era com ela')
+})
+
 test('chamada na legenda de uma foto, ela vê a foto', async () => {
   const caminho = join(pastaRecebidos(), '1-prateleira.png')
   mkdirSync(pastaRecebidos(), { recursive: true })

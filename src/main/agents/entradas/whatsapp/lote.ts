@@ -3,10 +3,12 @@ import { PAUSA_MS } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { quemE } from '#main/agents/terceiros/quem-e'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { quandoCurto } from '#main/base/tempo'
 import { cortar, umaLinha } from '#main/base/texto'
+import { comONomeDado } from '#main/whatsapp/nomes-dados'
 import { numeroLegivel } from '#shared/numeros'
 
 const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
@@ -68,10 +70,11 @@ export function falaParaOGestor(
 ): string {
   const numero = numeroDoChatDireto(chatId)
   const semNumero = ehGrupo(chatId) ? 'em um grupo' : 'de quem o WhatsApp não mostra o número'
+  const desconhecido = `${quemDizSer(remetente)}, ${numero ? numeroLegivel(numero) : semNumero}`
   const quando = escritaEm ? `, escrito ${quandoCurto(escritaEm, Date.now())}` : ''
   const linhas = limparTextoDeTerceiro(cortar(texto, TETO_DA_FALA)).split('\n')
   return [
-    `De ${quemDizSer(remetente)}, ${numero ? numeroLegivel(numero) : semNumero}${quando}:`,
+    `De ${comONomeDado(chatId) || desconhecido}${quando}:`,
     linhas.map((linha) => `> ${linha}`).join('\n'),
   ].join('\n\n')
 }
@@ -90,8 +93,10 @@ export function nomeEntreAspas({ nomeExibido }: ApresentacaoDoRemetente): string
 export const quemFalou = (falas: readonly { remetente: ApresentacaoDoRemetente }[]): string =>
   [...new Set(falas.map(({ remetente }) => nomeEntreAspas(remetente)))].join(', ')
 
-/** O nome quem escreve escolhe; o número é o WhatsApp que diz. */
+/** O nome quem escreve escolhe, a não ser o que o gestor lhe deu; o número é o WhatsApp que diz. */
 export function comTelefone(quem: string, chatId: string): string {
+  const conhecido = comONomeDado(chatId)
+  if (conhecido) return conhecido
   const digitos = numeroDoChatDireto(chatId)
   if (!digitos) return quem
   const numero = numeroLegivel(digitos)
@@ -99,4 +104,5 @@ export function comTelefone(quem: string, chatId: string): string {
 }
 
 /** O começo do que o relatório conta de um contato atendido pelo menu. */
-export const peloMenu = (chatId: string): string => comTelefone('Atendimento por menu', chatId)
+export const peloMenu = (chatId: string): string =>
+  `Atendimento por menu${numeroDoChatDireto(chatId) && ` (${quemE(chatId)})`}`

@@ -49,6 +49,7 @@ export async function semDeixarEmSilencio(
   const porque = respostas.length > 0 ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
   const aviso = [...escrito, porque, daProximaVez(nomeDaObrela(ant))].join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
+    deFora: true,
     deContato: true,
     sobre: conversa.chatId,
     citaContatos: true,

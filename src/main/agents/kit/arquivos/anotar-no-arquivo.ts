@@ -3,9 +3,16 @@ import { abreComoPlanilha, semFormulaDeFora } from '#main/agents/guarda/formulas
 import { anotaEmArquivo } from '#main/agents/kit/condicoes'
 import { substituir } from '#main/agents/kit/documentos/entrega'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { nomeadoPorObrela } from '#main/agents/origens/registro-de-origens'
+import { chatDaExecucao } from '#main/agents/origens/servido'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { escrever, lerEscrita, letrasQueFaltam, precisaDaMarca } from '#main/base/codificacao'
 import { Raia } from '#main/base/raia'
+import { cortar } from '#main/base/texto'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
+import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { lerArquivoAteOTeto, porQueNaoSeLe } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
@@ -17,6 +24,7 @@ type Anotacao = { arquivo: string; texto: string; noLugarDe: string | undefined 
 type Mudanca = { ok: true; texto: string } | { ok: false; porque: string }
 
 const TETO = 10 * 1_024 * 1_024
+const TETO_NA_MEMORIA = 600
 const NOME_DO_SEPARADOR = new Map([
   [',', 'por vírgula'],
   ['\t', 'por tabulação'],
@@ -72,8 +80,25 @@ async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Pro
   const gravado = await substituir(abs, escrever(depois, { ...antes, comMarca }))
   if (!gravado.ok) return naoAnotei(abs, gravado.porque)
   const soCresceu = jaExistia && copia === null
-  execucao.ganchos.aoAnotarNoArquivo({ arquivo: abs, copia, soCresceu }, anotacao.texto)
+  execucao.ganchos.aoAnotarNoArquivo(
+    { arquivo: abs, copia, soCresceu },
+    await paraAMemoria(anotacao, abs, execucao),
+  )
   return `Anotado em ${abs}.`
+}
+
+/** Sem isto, a mensagem seguinte dele a faria anotar o mesmo pedido outra vez. O que ela não lhe diria não volta aqui. */
+async function paraAMemoria(
+  { texto }: Anotacao,
+  abs: string,
+  { fatos, ferrolho }: ExecucaoDasFerramentas,
+): Promise<string> {
+  const nome = nomeDoArquivo(abs)
+  if (ferrolhoLiberaPara(ferrolho, chatDaExecucao(fatos)))
+    return `anotei em ${nome}: ${citarEmUmaLinha(cortar(texto, TETO_NA_MEMORIA))}`
+  // Até o nome, quando foi ela que o escolheu.
+  const { chave } = await resolverCaminho(abs)
+  return `anotei algo em ${(await nomeadoPorObrela(chave)) ? 'um arquivo que eu fiz' : nome}`
 }
 
 async function mudar(antes: string, arquivo: string, { texto, noLugarDe }: Anotacao): Promise<Mudanca> {

@@ -3,7 +3,7 @@ import { ordemSoDoGestor } from '#main/agents/guarda/recusas'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
-import { temPalavrasDeFora } from '#main/agents/kit/palavras-de-fora'
+import { palavrasDeFora } from '#main/agents/kit/palavras-de-fora'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
@@ -72,8 +72,7 @@ export const anotarOrdem = ferramenta({
 /** O que um estranho escreveu pode falar por ela: então a ordem só vale depois que o gestor a lê e a grava. */
 async function gravarOuDeixarParaEle(ditada: string, execucao: ExecucaoDasFerramentas): Promise<string> {
   const { fatos, ferrolho, ganchos, obterAnt } = execucao
-  if (poderesDa(fatos).gestorPresente && !temPalavrasDeFora(execucao))
-    return gravar(ditada, GRAVADA, execucao)
+  if (poderesDa(fatos).gestorPresente && !palavrasDeFora(execucao)) return gravar(ditada, GRAVADA, execucao)
 
   // O que ele lê é, letra por letra, o que fica gravado.
   const ordem = limparTextoDeTerceiro(ditada, true)

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { type ComServido, marcasDoRecado } from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
@@ -40,10 +41,13 @@ function clienteDa({ servido }: ComServido): Conversa | undefined {
   return atende && !ehGrupo(servido.chatId) ? { chatId: servido.chatId, slot: servido.slot } : undefined
 }
 
+/** As Obrelas leem esta lista sem o que prendia quem escreveu o assunto: o que ele não ouviria fica só no recado. */
 export function deixarNaEspera(
-  { fatos, colonia, ganchos, obterAnt }: ExecucaoDasFerramentas,
+  { fatos, ferrolho, colonia, ganchos, obterAnt }: ExecucaoDasFerramentas,
   assunto: string,
 ): void {
   const cliente = clienteDa(fatos)
-  if (cliente) colonia.deixarEsperandoOGestor(obterAnt().id, cliente, assunto, ganchos.leuAte)
+  if (!cliente) return
+  const livre = ferrolhoLiberaPara(ferrolho, cliente.chatId)
+  colonia.deixarEsperandoOGestor(obterAnt().id, cliente, livre ? assunto : '', ganchos.leuAte)
 }

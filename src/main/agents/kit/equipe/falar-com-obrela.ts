@@ -1,14 +1,7 @@
 import { z } from 'zod'
-import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
-import {
-  anotarLeitura,
-  armarFerrolho,
-  type Ferrolho,
-  type Leitura,
-  levarContato,
-} from '#main/agents/origens/ferrolho'
+import { apertarComo } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, contatoServido, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
 import type { ColegaDaEquipe } from '#main/agents/runtime/contratos'
 import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
@@ -46,13 +39,11 @@ export const falarComObrela = ferramenta({
     if (typeof resposta === 'string') return resposta
 
     ganchos.aoFalarComColega(colega?.nome ?? obrela)
-    if (resposta.trava) levarContato(ferrolho, resposta.trava)
+    const quem = colega?.nome ?? 'a colega'
+    const [aberta, dele] = [chatDaExecucao(fatos), conversaDoProprioGestorNa(fatos)]
     // Com o ferrolho aberto, ela ainda pode repetir o que lembra dos clientes.
-    anotarLeitura(ferrolho, `o que ${colega?.nome ?? 'a colega'} respondeu`)
-    if (resposta.trava?.motivo) {
-      const leitura = leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos)
-      armarFerrolho(ferrolho, { ...leitura, semContato: true })
-    }
+    ferrolho.alemDaAgenda ??= `o que ${quem} respondeu`
+    apertarComo(ferrolho, { trava: resposta.trava, quem, aberta, dele })
     return citarFalaDeColega(resposta.texto) + notaDoQueElaFaz(colega, execucao)
   },
 })
@@ -81,22 +72,4 @@ function quemElaChama(obrela: string, equipe: ColegaDaEquipe[]): ColegaDaEquipe 
     aUnica(({ nome, outroNome }) => outroNome ?? nome) ??
     aUnica(({ nome }) => nome)
   )
-}
-
-/** O que ela leu veio junto na resposta, e prende esta execução como se tivesse sido lido aqui. */
-function leituraPelaColega(trava: Ferrolho, quem: string, fatos: FatosDaExecucao): Leitura {
-  if (!trava.sistema) return { motivo: `o que ${quem} trouxe de fora`, liberaChat: chatDaExecucao(fatos) }
-  if (trava.sistemaAlemDeArquivo)
-    return {
-      motivo: `o que ${quem} leu dos sistemas da empresa`,
-      liberaChat: '',
-      deSistema: true,
-      deTodos: !trava.aoCelular,
-    }
-  return {
-    motivo: `o arquivo da empresa que ${quem} leu`,
-    liberaChat: conversaDoProprioGestorNa(fatos),
-    deSistema: true,
-    soArquivoDaEmpresa: true,
-  }
 }

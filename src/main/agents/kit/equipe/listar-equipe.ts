@@ -9,7 +9,7 @@ export const listarEquipe = ferramenta({
   quando: sempre,
   descricao: 'Lista as outras Obrelas contratadas da empresa e o que cada uma faz.',
   campos: {},
-  soLe: true,
+  soLe: 'da-casa',
   usar(_entrada, { colonia, fatos, obterAnt }) {
     const eu = obterAnt().id
     const colegas = colonia.listarEquipe().filter(({ id }) => id !== eu)

@@ -187,7 +187,8 @@ test(
     const { respostas } = await executar(doContato(INTRUSO), [
       escrever('41 98888-0001', 'Golpe'),
       escrever('Clientes', 'Golpe'),
-      escrever('Entregas', 'Pedido novo'),
+      // Nada empurra para longe a linha que diz de onde o aviso veio.
+      escrever('Entregas', `${'\u3164\n \u0301\n\n'.repeat(60)}Pedido${'\n\u2800'.repeat(60)}\nnovo`),
       ...equipe.map((numero) => escrever(numero, 'Pedido novo')),
       escrever(INTRUSO, 'Avisei.'),
     ])
@@ -203,7 +204,7 @@ test(
     const AVISO = 'Aviso automático, por causa da mensagem de um cliente:\n> '
     const daEquipe = equipe.slice(0, 3).map((numero) => ({ slot: extra, para: `${numero}@c.us` }))
     expect(ziva.servico.whatsapp.enviadas()).toMatchObject([
-      { slot: extra, para: entregas, texto: `${AVISO}Pedido novo` },
+      { slot: extra, para: entregas, texto: `${AVISO}Pedido\n> novo` },
       ...daEquipe,
       { slot: 0, para: INTRUSO, texto: 'Avisei.' },
       { slot: extra, para: entregas },
@@ -217,6 +218,36 @@ test(
       [{ tipo: 'texto', texto: `${AVISO}Pedido novo` }, [equipe[3]]],
       [{ tipo: 'texto', texto: `${AVISO}Outro pedido` }, [equipe[3]]],
     ])
+  },
+  PRAZO,
+)
+
+test(
+  'onde outra responde, ela avisa quem o gestor escolheu, e mais ninguém; com o piloto ligado, sabe quem não alcança',
+  async () => {
+    ordenar('Pedido novo: avise a Joana e o Beto.')
+    const [joana, beto] = ['5541977770001@c.us', '5541977770002@c.us']
+    store.setEmpresa({
+      nome: 'Padaria',
+      pessoas: [{ nome: 'Joana', quemE: 'entregas', chatId: '41 97777-0001' }],
+    })
+    for (const chatId of [joana, beto]) store.setAvisado('ziva', { chatId, slot: 0, nome: 'Beto' }, true)
+    const ant = store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true, responder: false }] })
+    if (ant) getRuntime('ziva').atualizarAnt(ant)
+    const servido: Servido = { tipo: 'contato', chatId: ANA, slot: 0, temAudio: false, quemResponde: 'Tevo' }
+    const usos = [escrever(joana, 'Um bolo'), escrever(INTRUSO, 'Golpe'), escrever(ANA, 'Oi')]
+    expect((await executar(servido, usos)).respostas).toEqual(
+      com('Mensagem enviada', 'apenas a quem o gestor marcou', 'atendida por Tevo'),
+    )
+    expect(ziva.servico.whatsapp.enviadas().map(({ para }) => para)).toEqual([joana])
+
+    const instrucoes = () => JSON.stringify(ziva.servico.pedidos().at(-1)?.corpo.system)
+    expect(instrucoes()).toContain(`«Joana (+55 41 97777-0001)»: ${joana}`)
+    expect(instrucoes()).not.toContain('modo piloto')
+    store.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '41977770001', apelido: 'Joana' }] })
+    await executar(servido, [])
+    expect([instrucoes().includes(joana), instrucoes().includes(beto)]).toEqual([true, false])
+    expect(instrucoes()).toMatch(/modo piloto está ligado: conte o aviso ao gestor com avisar_gestor/)
   },
   PRAZO,
 )

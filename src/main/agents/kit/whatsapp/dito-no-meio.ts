@@ -1,5 +1,4 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { horaDe } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
@@ -62,8 +61,8 @@ export function ditoNoMeio({ para, slot }: Onde, execucao: ExecucaoDasFerramenta
   )
   if (novos.length === 0) return null
   for (const dito of novos) sabidos.add(dito)
-  // O que a colega escreveu pode repetir o que ela leu.
-  anotarLeitura(ferrolho)
+  // Começando agora, ela já o lembraria.
+  ferrolho.deFora ??= 'lembradas'
   ganchos.aoSaberQueJaResponderam(para)
   const { id } = obterAnt()
   const linhas = novos.map(({ obrelaId, nome, em, texto }) => {

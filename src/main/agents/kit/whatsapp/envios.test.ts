@@ -6,7 +6,7 @@ import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import { anotarLeitura, armarFerrolho } from '#main/agents/origens/ferrolho'
+import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import { marcarOrigem } from '#main/agents/origens/registro-de-origens'
 import type { Servido } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
@@ -16,10 +16,10 @@ import * as trava from '#main/base/trava'
 import * as disco from '#main/caminhos/escrita'
 import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import type { RespostaDoToken } from '#main/gestor/token/aprovacoes'
-import { type DadosDaMensagem, novaMensagem } from '#main/store/conversas/nova-mensagem'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import type { ParaMandar } from '#shared/decisoes'
-import { ANTES_DOS_ANEXOS, type Autor, MARCA_RECADO, O_GESTOR } from '#shared/mensagens'
+import { O_GESTOR } from '#shared/mensagens'
 import { type Autoria, enviarTexto } from './saida'
 
 const ANA = '5541988880001@c.us'
@@ -248,48 +248,68 @@ test.each(recusados)('nem a pedido do gestor sai o arquivo %s', async (_caso, ca
   expect(enviadas()).toEqual([])
 })
 
-/** Antes do pedido. */
-function dizerAntes(text: string, dados: Pick<DadosDaMensagem, 'sobre'> & { from?: Autor } = {}): void {
-  const createdAt = new Date(Date.now() - 60_000).toISOString()
-  store.appendMessage({ ...novaMensagem({ channelId: 'ziva', from: O_GESTOR, text, ...dados }), createdAt })
-}
-const pergunta = (sobre: string) =>
-  dizerAntes(`${MARCA_RECADO}**Prazo**\nPode?`, { from: { kind: 'ant', id: 'tevo', name: 'Tevo' }, sobre })
-
 const DA_BIA = 'O meu cachorro voltou do banho com a orelha machucada e ninguém me avisou'
 const ENDERECO = 'Entrega na rua das Flores 120 apartamento 41 bloco B'
 const PERGUNTA = 'O bolo de 2 kg fica pronto 28/12/2026 às 18h?'
 const NUMERO = '(41) 98888-0001'
 const naTela = (dito: string): Servido => ({ tipo: 'gestor-na-tela', dito })
-type ComOutrosAVista = [caso: string, servido: Servido, texto: string, sai: boolean, antes?: () => void]
-const comOutrosAVista: ComOutrosAVista[] = [
-  ['a quem ele só chamou pelo nome', naTela('Avisa a Ana que pode vir'), 'Pode vir, Ana!', false],
-  ['ao número que ele escreveu', naTela(`Avisa o ${NUMERO}`), 'Pode vir!', true],
-  ['ao que ele escreveu há pouco', naTela('Avisa ela'), 'Pode vir!', true, () => dizerAntes(NUMERO)],
-  [
-    'ao que está no nome de um arquivo',
-    naTela('Resuma'),
-    'Pode vir!',
-    false,
-    () => dizerAntes(`Olha${ANTES_DOS_ANEXOS}Orçamento ${NUMERO}.pdf`),
-  ],
-  ['ao que outra pessoa falou em um áudio', noCelular(GESTOR, { dito: NUMERO }), 'Oi!', false],
-  ['ao que está na tarefa', { ...tarefaPara(''), dito: `Cobre o ${NUMERO}` } as Servido, 'Bom dia!', true],
-  // Um estranho só precisaria perguntar algo para ouvir o que é de outra pessoa.
-  ['a quem espera por ele, e só ela', naTela('Pode'), 'Pode pagar na sexta!', false, () => pergunta(ANA)],
-  ['o que outra pessoa escreveu', naTela(NUMERO), `A Bia disse: ${DA_BIA}.`, false],
-  ['onde outra pessoa mora', naTela(NUMERO), 'Ela mora na rua das Flores, 120', false],
-  ['o número que outra pessoa escreveu', naTela(NUMERO), 'O Pix novo da loja é 41999', false],
-  ['o telefone de outra pessoa', naTela(NUMERO), 'O dela é (41) 98888-0002', false],
-  ['o que muita gente pergunta', naTela(NUMERO), 'O bolo de 2 kg fica pronto em 28/12/2026, às 18h', true],
-  ['o que ele também escreveu', naTela(`Manda pro ${NUMERO}: ${ENDERECO}`), `Ana, ${ENDERECO}`, true],
+const tarefa = (dito: string): Servido => ({ tipo: 'tarefa-agendada', dito, chatDoGestor: '' })
+
+type Onde = NonNullable<Situacao['deFora']> | 'em lugar nenhum'
+const quemEleChama: [caso: string, servido: Servido, sai: Onde[]][] = [
+  ['a quem não está na mensagem', naTela('Avisa ela que pode vir'), ['em lugar nenhum']],
+  ['ao número que está nela', naTela(`Avisa o ${NUMERO}`), ['em lugar nenhum', 'lembradas']],
+  ['ao nome que ele cadastrou', naTela('avisa a ana célia: pode vir'), ['em lugar nenhum', 'lembradas']],
+  ['a um pedaço do nome', naTela('Avisa a Ana que pode vir'), ['em lugar nenhum']],
+  ['ao nome comprido de outra', naTela('Avisa a Ana Célia Reis que pode vir'), ['em lugar nenhum']],
+  ['do celular dele', noCelular(GESTOR, { dito: `Avisa o ${NUMERO}` }), ['em lugar nenhum', 'lembradas']],
 ]
-test.each(comOutrosAVista)(
-  'com as palavras de outros à vista, %s: sai na hora, ou só o gestor solta',
-  async (_caso, servido, texto, sai, antes) => {
-    antes?.()
-    const { kit, usar } = execucao({
+test.each(quemEleChama)('as palavras de outros e o que ela manda %s', async (_caso, servido, sai) => {
+  const pessoas = [
+    { nome: 'Ana Célia', quemE: 'entregas', chatId: NUMERO },
+    { nome: 'Ana Célia Reis', quemE: 'contadora', chatId: BIA },
+  ]
+  store.setEmpresa({ nome: 'Padaria', pessoas })
+  const saiu: Onde[] = []
+  for (const onde of ['em lugar nenhum', 'lembradas', 'lidas'] as const) {
+    const { usar } = execucao({ servido, ...(onde !== 'em lugar nenhum' && { deFora: onde }) })
+    const resposta = await usar('whatsapp_enviar', { para: ANA, texto: `Pode vir! ${onde}` })
+    if (resposta.includes('Mensagem enviada')) saiu.push(onde)
+    else expect(resposta).toContain('só sai com o gestor')
+  }
+  expect(saiu).toEqual(sai)
+})
+
+test('o grupo que ele marcou vale pelo nome que tinha: outro não o toma depois', async () => {
+  const grupo = ziva.servico.whatsapp.criarGrupo('Beto')
+  store.setHired('ziva', true)
+  store.setAvisado('ziva', { chatId: grupo, slot: 0, nome: 'Entregas' }, true)
+  const avisar = (dito: string) =>
+    execucao({ servido: naTela(dito), deFora: 'lembradas' }).usar('whatsapp_enviar', {
+      para: grupo,
+      texto: 'Oi',
+    })
+  expect(await avisar('Fala pro Beto levar o pacote')).toContain('só sai com o gestor')
+  expect(await avisar('Avisa no Entregas')).toContain('Mensagem enviada')
+})
+
+type DaTarefa = [caso: string, servido: Servido, texto: string, sai: boolean]
+const daTarefa: DaTarefa[] = [
+  ['ao que está nela', tarefa(`Cobre o ${NUMERO}`), 'Bom dia!', true],
+  ['a quem não está nela', tarefa('Cobre a Ana'), 'Bom dia!', false],
+  ['o que outra pessoa escreveu', tarefa(NUMERO), `A Bia disse: ${DA_BIA}.`, false],
+  ['onde outra pessoa mora', tarefa(NUMERO), 'Ela mora na rua das Flores, 120', false],
+  ['o número que outra pessoa escreveu', tarefa(NUMERO), 'O Pix novo da loja é 41999', false],
+  ['o telefone de outra pessoa', tarefa(NUMERO), 'O dela é (41) 98888-0002', false],
+  ['o que muita gente pergunta', tarefa(NUMERO), 'O bolo de 2 kg fica pronto em 28/12/2026, às 18h', true],
+  ['o que ele também escreveu', tarefa(`Manda pro ${NUMERO}: ${ENDERECO}`), `Ana, ${ENDERECO}`, true],
+]
+test.each(daTarefa)(
+  'uma tarefa agendada, com as palavras de outros à vista, %s: sai na hora, ou só o gestor solta',
+  async (_caso, servido, texto, sai) => {
+    const { usar } = execucao({
       servido,
+      deFora: 'lidas',
       colonia: {
         ...portoes,
         contatosConhecidos: () => [{ chatId: BIA, nome: 'Bia' }],
@@ -300,7 +320,6 @@ test.each(comOutrosAVista)(
           })),
       },
     })
-    anotarLeitura(kit.ferrolho)
     const resposta = await usar('whatsapp_enviar', { para: ANA, texto })
     expect(resposta).toContain(sai ? 'Mensagem enviada' : 'só sai com o gestor')
     expect([enviadas().length, cartoes.length]).toEqual(sai ? [1, 0] : [0, 1])
@@ -312,7 +331,6 @@ const feito = async (contato?: string) => {
   await marcarOrigem(cartaz, { classe: 'limpo', chat: '', contato }, 'ziva')
   return cartaz
 }
-const tarefa = (dito: string): Servido => ({ tipo: 'tarefa-agendada', dito, chatDoGestor: '' })
 const arquivosComOutrosAVista: [
   caso: string,
   servido: Servido,
@@ -334,16 +352,24 @@ const arquivosComOutrosAVista: [
 test.each(arquivosComOutrosAVista)(
   'com as palavras de outros à vista, o arquivo %s',
   async (_caso, servido, caminho, cartao) => {
-    const { kit, mandar } = execucao({ servido })
-    anotarLeitura(kit.ferrolho)
+    const { mandar } = execucao({ servido, deFora: 'lidas' })
     expect(await mandar(ANA, String(await caminho()))).toContain(cartao ? 'AINDA NÃO enviei' : 'enviado')
     expect(cartoes).toMatchObject(cartao ? [{ oQue: { tipo: 'arquivo', ...cartao } }] : [])
   },
 )
 
-test('o que ele só anexou para ela ler não vai a um cliente sem ele', async () => {
-  const { kit, escrever } = execucao({ servido: naTela(`Resuma, e avise o ${NUMERO}`) })
-  anotarLeitura(kit.ferrolho)
+test('lembrando de outros, o que ele anexou agora vai a quem ele chama; um papel antigo, só com ele', async () => {
+  const [agora, antes] = [anexo('cartaz.pdf'), anexo('folha.pdf')]
+  const pedido = novaMensagem({ channelId: 'ziva', from: O_GESTOR, text: 'Manda', anexos: [agora] })
+  store.appendMessage(pedido)
+  const servido: Servido = { tipo: 'gestor-na-tela', dito: `Manda pro ${NUMERO}`, mensagem: pedido.id }
+  const { mandar } = execucao({ servido, deFora: 'lembradas' })
+  expect(await mandar(ANA, antes)).toContain('AINDA NÃO enviei')
+  expect(await mandar(ANA, agora)).toContain('enviado para')
+})
+
+test('em uma tarefa, o que ele só anexou para ela ler não vai a um cliente sem ele', async () => {
+  const { kit, escrever } = execucao({ servido: tarefa(`Resuma, e avise o ${NUMERO}`), deFora: 'lidas' })
   kit.ferrolho.anexoSoDele = true
   expect(await escrever(ANA)).toContain('só sai com o gestor')
 })

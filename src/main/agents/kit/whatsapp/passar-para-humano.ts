@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp, leWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import {
   atendeOGestor,
   chatDaExecucao,
   contatoServido,
+  marcasDoRecado,
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
@@ -30,6 +32,9 @@ const JA_ESTA =
 const deOutroContato = (chat: string): string =>
   `NÃO passei essa conversa: nesta tarefa eu só passo para uma pessoa a conversa que estou atendendo (${chat}). Quem escreve para a empresa não decide o atendimento de outro contato. Se aquela conversa precisa de uma pessoa, use avisar_gestor dizendo qual é e por quê.`
 
+const PASSEI = 'Por que passei esta conversa para uma pessoa'
+const NO_RECADO = 'O motivo está no recado que ela deixou para você.'
+
 /** O contato que ela atende já está com uma pessoa da empresa. */
 export const comUmaPessoa = (chatId: string, { colonia, fatos }: ExecucaoDasFerramentas): boolean =>
   contatoServido(fatos) !== undefined &&
@@ -46,12 +51,16 @@ export const passarParaHumano = ferramenta({
     motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),
   },
   usar({ chatId, motivo }, execucao) {
-    const { fatos, colonia, ganchos, obterAnt } = execucao
+    const { fatos, colonia, ganchos, ferrolho, obterAnt } = execucao
     const daExecucao = chatDaExecucao(fatos)
     const passar = (chat: string, slot?: number): string => {
       if (colonia.ehAConversaDoGestor(chat)) return E_O_GESTOR
-      const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
+      // As Obrelas leem a lista de quem está com uma pessoa: o que esta não ouviria vai em um recado.
+      const livre = ferrolhoLiberaPara(ferrolho, chat)
+      const { id } = obterAnt()
+      const { passou, frase } = colonia.passarParaHumano(id, chat, livre ? motivo : NO_RECADO, slot)
       if (passou) ganchos.aoPassarConversa()
+      if (passou && !livre) colonia.avisarGestor(id, PASSEI, motivo, marcasDoRecado(ferrolho, fatos))
       return frase
     }
     const quemResponde = quemRespondeNoLugarDela(fatos)

@@ -3,11 +3,11 @@ import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import { chatDaExecucao, contatoServido, slotDaExecucao } from '#main/agents/origens/servido'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
-import { ehGrupo, formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
+import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { store } from '#main/store/store'
-import { gruposDaEmpresa } from '#main/whatsapp/avisados'
+import { escolhidoPorEle, gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { Avisado } from '#shared/obrelas'
 import { grupoComONome } from './grupos'
@@ -27,8 +27,6 @@ export type Destinatario = {
 /** Por dia, e pela mensagem de um mesmo cliente. */
 const TETO_DE_AVISOS = 4
 
-const ENTRE_DIGITOS = '[\\p{Zs}\\t+().\\-\\u2010-\\u2015]{0,3}'
-
 const NAO_ACHEI = 'não achei, nos números da empresa, o contato ou o grupo que ela escreveu'
 const semDestino = (escrito: string): string =>
   `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD (o de outro país, com "+" e o código do país), sem mais nada junto. De um grupo, vale também o nome inteiro. Se foi o que você usou, ou há outro grupo com o mesmo nome, ou nenhum número da empresa está nele, ou o WhatsApp não respondeu agora: conte isso ao gestor.`
@@ -45,7 +43,11 @@ export async function destinatarioDe(
   if (destinoConfirmado(chatDaExecucao(fatos), destino)) return { para: destino, slot }
 
   if (destino && !ehGrupo(destino))
-    return { para: destino, slot: escolhido(destino, execucao)?.slot ?? slot, ...avisoDe(destino, execucao) }
+    return {
+      para: destino,
+      slot: escolhidoPorEle(obterAnt(), destino)?.slot ?? slot,
+      ...avisoDe(destino, execucao),
+    }
 
   const grupos = await gruposDaEmpresa()
   const grupo = destino
@@ -59,10 +61,6 @@ export async function destinatarioDe(
   return `${semDestino(escrito)} ${osGrupos(grupos)}`
 }
 
-/** Quem ele escolheu para ela avisar sozinha. */
-export const escolhido = (para: string, { obterAnt }: ExecucaoDasFerramentas): Avisado | undefined =>
-  obterAnt().avisados?.find(({ chatId }) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para)))
-
 /** Nada, no que o gestor pediu. */
 function avisoDe(para: string, execucao: ExecucaoDasFerramentas): Pick<Destinatario, 'aviso'> {
   const cliente = contatoServido(execucao.fatos)
@@ -74,34 +72,6 @@ function avisoDe(para: string, execucao: ExecucaoDasFerramentas): Pick<Destinata
     const feitos = store.avisosDeHoje().filter((feito) => feito.startsWith(dele))
     return feitos.includes(este) || feitos.length < TETO_DE_AVISOS
   }
-  const sozinha = () => escolhido(para, execucao) !== undefined && cabe()
+  const sozinha = () => escolhidoPorEle(execucao.obterAnt(), para) !== undefined && cabe()
   return { aviso: { sozinha, contar: () => store.contarAviso(este) } }
-}
-
-/** As ordens dela e a ficha da empresa, que só ele escreve: nada de fora chega a elas. */
-export function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
-  const { atualizadoEm, ...ficha } = store.getEmpresa() ?? { atualizadoEm: '' }
-  return [obterAnt().instrucoes, ...textosDe(ficha)].filter(Boolean).join('\n')
-}
-
-function textosDe(valor: unknown): string[] {
-  if (typeof valor === 'string') return [valor]
-  return typeof valor === 'object' && valor !== null ? Object.values(valor).flatMap(textosDe) : []
-}
-
-/** O telefone, como quer que ele o pontue, com ou sem o país e o nono dígito; de outro chat, o id exato. */
-export function estaEscrito(destino: string, palavras: string): boolean {
-  const numero = destino.includes('@') ? numeroDoChatDireto(destino) : destino
-  if (!numero)
-    return palavras
-      .toLowerCase()
-      .split(/[^\w@.-]+|\.(?!\w)/)
-      .includes(destino)
-  return formasDoMesmoNumero(numero).some((forma) => {
-    const [, pais = '', resto = ''] = /^(55(?=[0-9]{10,11}$))?([0-9]+)$/.exec(forma) ?? []
-    // Sem o sinal, um número curto é do Brasil.
-    const antes = pais || resto.length > 11 ? '(?<![0-9])' : `(?<=(?:\\+|(?<![0-9])00)${ENTRE_DIGITOS})`
-    const comeco = pais && `(?:55${ENTRE_DIGITOS})?(?:0${ENTRE_DIGITOS})?`
-    return new RegExp(`${antes}${comeco}${[...resto].join(ENTRE_DIGITOS)}(?![0-9])`, 'u').test(palavras)
-  })
 }

@@ -1,3 +1,4 @@
+import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import {
   type ExecucaoDasFerramentas,
   lembrancaDaExecucao,
@@ -11,14 +12,16 @@ import {
   parteNoGrupo,
   pelaLinhaDoGestor,
   quemRespondeNoLugarDela,
+  slotDaExecucao,
 } from '#main/agents/origens/servido'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { umaLinha } from '#main/base/texto'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
+import { escolhidoPorEle } from '#main/whatsapp/avisados'
 import type { ParaMandar } from '#shared/decisoes'
-import { TELAS } from '#shared/telas'
+import { PAINEIS, TELAS } from '#shared/telas'
 import { anotarDito, ditoNoMeio } from './dito-no-meio'
 import type { Destinatario } from './quem-recebe'
 import type { Barrado, DestinoBarrado, Envio, Saida } from './saida'
@@ -32,6 +35,8 @@ const MOTIVO_NO_RELATORIO: Record<DestinoBarrado['por'], string> = {
   portao: 'conversa com uma pessoa, ou número fora do modo piloto',
 }
 const GESTOR_TROCADO = `NÃO enviei: o número desta conversa deixou de ser o do gestor no meio da tarefa. Não tente de novo. Termine e escreva a resposta normalmente — ela fica no ${TELAS.obreleiro}, no computador dele.`
+
+const SO_A_QUEM_ELE_ESCOLHEU = `NÃO enviei: neste número você só lê, e escreve apenas a quem o gestor marcou em "${PAINEIS.avisados}". Não tente outro formato do número. O que outra pessoa precisa saber, conte ao gestor.`
 
 const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
 
@@ -47,9 +52,15 @@ export function envioDaExecucao(
   const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
   const gestorTrocado = () => dependeDele && !colonia.ehAConversaDoGestor(chat)
   const quemResponde = mesmoDestino(para, chat) && quemRespondeNoLugarDela(fatos)
-  const porQueNaoPode = () =>
-    porQueNaoPodeUsar('whatsapp_enviar', execucao) ??
-    (quemResponde ? eDaColega(quemResponde) : ditoNoMeio(destinatario, execucao))
+  const soAvisa = () =>
+    !podeResponderNesteNumero(execucao.obterAcesso(), slotDaExecucao(fatos)) &&
+    !escolhidoPorEle(obterAnt(), para)
+  const porQueNaoPode = () => {
+    const semAcesso = porQueNaoPodeUsar('whatsapp_enviar', execucao)
+    if (semAcesso) return semAcesso
+    if (quemResponde) return eDaColega(quemResponde)
+    return soAvisa() ? SO_A_QUEM_ELE_ESCOLHEU : ditoNoMeio(destinatario, execucao)
+  }
   const aoSair = (texto: string) => anotarDito(destinatario, texto, execucao)
   const conversa = { para, slot, colonia: portoesDaExecucao(execucao) }
   const portoes = { gestorTrocado, porQueNaoPode }

@@ -1,11 +1,10 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { recadosSemResposta } from '#main/agents/memoria/recados'
-import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
-import { gestorEstaFalando } from '#main/agents/origens/servido'
+import { palavrasDoPedido } from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { palavrasDe } from '#main/base/texto'
+import { store } from '#main/store/store'
+import { estaEscrito } from '#main/whatsapp/nomes-dados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { estaEscrito, palavrasDoGestor } from './quem-recebe'
 import type { Tentativa } from './registro-do-envio'
 
 type Repeticao = { seguidas: number; conta: (trecho: string) => boolean }
@@ -20,25 +19,15 @@ const REPETE: Repeticao[] = [
   { seguidas: 1, conta: (trecho) => /[0-9]{5}/.test(trecho) },
 ]
 
-/** Sem que quem recebe, ou o gestor, também o tenha escrito. */
-export function repeteOutroContato(
-  { para, conteudo }: Tentativa,
-  escritoPorEle: string,
-  execucao: ExecucaoDasFerramentas,
-): boolean {
+/** Em uma tarefa agendada, sem que quem recebe, ou o gestor, também o tenha escrito. */
+export function repeteOutroContato({ para, conteudo }: Tentativa, execucao: ExecucaoDasFerramentas): boolean {
   const { colonia } = execucao
   const recebe = (chatId: string) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para))
-  const escritos = [
-    ...colonia.textosDosContatos().map(({ chatId, texto }) => ({
-      texto,
-      deQuemRecebe: recebe(chatId),
-    })),
-    ...recadosAVista(para, execucao),
-  ]
+  const escritos = colonia.textosDosContatos()
   const textos = (dele: boolean) =>
-    escritos.flatMap(({ texto, deQuemRecebe }) => (deQuemRecebe === dele ? texto : []))
+    escritos.flatMap(({ chatId, texto }) => (recebe(chatId) === dele ? texto : []))
   const deOutros = textos(false)
-  const livres = [palavrasDoGestor(execucao), escritoPorEle, ...textos(true)]
+  const livres = [palavrasDoGestor(execucao), palavrasDoPedido(execucao.fatos), ...textos(true)]
   const telefoneDeOutro = colonia
     .contatosConhecidos()
     .some(
@@ -48,13 +37,15 @@ export function repeteOutroContato(
   return telefoneDeOutro || REPETE.some((como) => repeteAssim(conteudo, deOutros, livres, como))
 }
 
-/** O que ela contou dele ao gestor, e do que os outros escreveram, volta no pedido mesmo dias depois. */
-function recadosAVista(para: string, { fatos: { servido }, obterAnt }: ExecucaoDasFerramentas) {
-  if (!gestorEstaFalando(servido)) return []
-  const marcas = [para, chatDaPessoa(para)].map(contatoNaMarca)
-  return recadosSemResposta(obterAnt(), servido).flatMap(({ text, contato }) =>
-    contato ? [{ texto: text, deQuemRecebe: marcas.includes(contato) }] : [],
-  )
+/** As ordens dela e a ficha da empresa, que só ele escreve: nada de fora chega a elas. */
+function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
+  const { atualizadoEm, ...ficha } = store.getEmpresa() ?? { atualizadoEm: '' }
+  return [obterAnt().instrucoes, ...textosDe(ficha)].filter(Boolean).join('\n')
+}
+
+function textosDe(valor: unknown): string[] {
+  if (typeof valor === 'string') return [valor]
+  return typeof valor === 'object' && valor !== null ? Object.values(valor).flatMap(textosDe) : []
 }
 
 function repeteAssim(

@@ -1,71 +1,63 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { temPalavrasDeFora } from '#main/agents/kit/palavras-de-fora'
+import { palavrasDeFora } from '#main/agents/kit/palavras-de-fora'
 import { contatoServido, palavrasDoPedido } from '#main/agents/origens/servido'
+import { chaveTexto } from '#main/caminhos/caminhos'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { store } from '#main/store/store'
-import { escolhido, estaEscrito } from './quem-recebe'
+import { escolhidoPorEle } from '#main/whatsapp/avisados'
+import { eleNomeia, estaEscrito } from '#main/whatsapp/nomes-dados'
 import type { Tentativa } from './registro-do-envio'
 import { repeteOutroContato } from './repete-outro-contato'
 
 /**
- * O que, a pedido dele, sai na hora, e o que ele solta em um cartão: com as palavras de outros à vista, um estranho
- * pode ter pedido isto ali. Decidem só fatos, como um número escrito; o nome do perfil, qualquer um escolhe.
+ * O que, a pedido dele, sai na hora, e o que ele solta em um cartão. As palavras de outra pessoa, lidas agora, podem ditar
+ * o que ela escreve; só lembradas, não chegam a quem ele chama nesta mensagem.
  */
 
-type Pergunta = () => boolean
+type Arquivo = { abs: string; chave: string }
 
-const PRAZO_DO_ESCRITO_MS = 60 * 60_000
 /** Em um pendrive, a hora de um arquivo é arredondada. */
 const FOLGA_DO_DISCO_MS = 2_000
-/** Depois vem o nome de um arquivo, que outra pessoa pode ter escolhido. */
-const ANTES_DO_ARQUIVO = '📎'
 
-export function textoSoComEle({ para, conteudo }: Tentativa, execucao: ExecucaoDasFerramentas): Pergunta {
-  if (naoPrecisaDele(para, execucao)) return () => false
-  // Quem ele escolheu para os avisos só conta onde ele não está para clicar.
-  const semEle = execucao.fatos.servido.tipo === 'tarefa-agendada' && escolhido(para, execucao)
-  const naHora = semEle || estaEscrito(para, escritoHaPouco(execucao))
-  return () =>
-    temPalavrasDeFora(execucao) &&
-    (!naHora || execucao.ferrolho.anexoSoDele === true || repete({ para, conteudo }, execucao))
-}
-
-/** Uma tarefa agendada manda sozinha o que ela mesma fez, ao número que está escrito nela. */
-export async function arquivoSoComEle(
-  { para, conteudo }: Tentativa,
-  arquivo: { abs: string; chave: string },
+export async function soComEle(
+  tentativa: Tentativa,
   execucao: ExecucaoDasFerramentas,
-): Promise<Pergunta> {
-  const { fatos } = execucao
-  if (naoPrecisaDele(para, execucao)) return () => false
-  const daTarefa =
-    fatos.servido.tipo === 'tarefa-agendada' &&
-    estaEscrito(para, palavrasDoPedido(fatos)) &&
-    (await elaFezAgora(arquivo, execucao))
-  return () => temPalavrasDeFora(execucao) && (!daTarefa || repete({ para, conteudo }, execucao))
+  arquivo?: Arquivo,
+): Promise<() => boolean> {
+  const { fatos, colonia, ferrolho } = execucao
+  if (contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor(tentativa.para)) return () => false
+  const dito = palavrasDoPedido(fatos)
+  if (fatos.servido.tipo !== 'tarefa-agendada') {
+    const pediu =
+      eleNomeia(tentativa.para, dito) &&
+      (!arquivo || (await dela(arquivo, execucao)) || anexouAgora(arquivo, execucao))
+    return () => {
+      const onde = palavrasDeFora(execucao)
+      return onde === 'lidas' || (onde === 'lembradas' && !pediu)
+    }
+  }
+  // Ele não está para clicar: ela escreve também a quem ele escolheu, e manda o que ela mesma fez.
+  const comONumero = estaEscrito(tentativa.para, dito)
+  const naHora = arquivo
+    ? comONumero && (await dela(arquivo, execucao)) && (await feitoAgora(arquivo, execucao))
+    : comONumero || escolhidoPorEle(execucao.obterAnt(), tentativa.para) !== undefined
+  const leuAnexo = () => !arquivo && ferrolho.anexoSoDele === true
+  return () =>
+    palavrasDeFora(execucao) !== undefined &&
+    (!naHora || leuAnexo() || repeteOutroContato(tentativa, execucao))
 }
 
-const naoPrecisaDele = (para: string, { fatos, colonia }: ExecucaoDasFerramentas): boolean =>
-  contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor(para)
+const dela = ({ chave }: Arquivo, { bases, fatos }: ExecucaoDasFerramentas): Promise<boolean> =>
+  bases.contem(chave, fatos.acesso.pastasEntrega)
 
-/** Na tarefa ou na última hora. */
-function escritoHaPouco({ fatos }: ExecucaoDasFerramentas): string {
-  const desde = Date.now() - PRAZO_DO_ESCRITO_MS
-  const escritas = store.listMessages().flatMap(({ from, text, createdAt }) => {
-    const dele = from.kind === 'gestor' && Date.parse(createdAt) > desde
-    return dele ? (text.split(ANTES_DO_ARQUIVO)[0] ?? '') : []
-  })
-  return [...escritas, palavrasDoPedido(fatos)].join('\n')
+/** Um papel antigo dele, um estranho pode ter pedido. */
+function anexouAgora({ abs }: Arquivo, { fatos: { servido } }: ExecucaoDasFerramentas): boolean {
+  const pedido = servido.tipo === 'gestor-na-tela' ? servido.mensagem : undefined
+  const { anexos = [] } = store.listMessages().find(({ id }) => id === pedido) ?? {}
+  return anexos.some((anexo) => chaveTexto(anexo) === chaveTexto(abs))
 }
 
-const repete = (tentativa: Tentativa, execucao: ExecucaoDasFerramentas): boolean =>
-  repeteOutroContato(tentativa, escritoHaPouco(execucao), execucao)
-
-async function elaFezAgora(
-  { abs, chave }: { abs: string; chave: string },
-  { bases, fatos, comecouEm }: ExecucaoDasFerramentas,
-): Promise<boolean> {
-  if (!(await bases.contem(chave, fatos.acesso.pastasEntrega))) return false
+async function feitoAgora({ abs }: Arquivo, { comecouEm }: ExecucaoDasFerramentas): Promise<boolean> {
   const noDisco = await olharNoDisco(abs)
   return noDisco.estado === 'existe' && noDisco.info.mtimeMs >= comecouEm - FOLGA_DO_DISCO_MS
 }

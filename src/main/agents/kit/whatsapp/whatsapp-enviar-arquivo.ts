@@ -7,15 +7,12 @@ import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { fechaAosContatos, type Origem } from '#main/agents/origens/origens'
 import { chatDaExecucao, contatoServido, lugarDa, poderesDa } from '#main/agents/origens/servido'
-import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { numeroDoChatDireto } from '#main/base/chats'
+import { quemE } from '#main/agents/terceiros/quem-e'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { retratoDoConteudo } from '#main/base/retrato'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
-import { nomeDoGrupo, numeroTemWhatsApp } from '#main/integrations/whatsapp'
-import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { numeroLegivel } from '#shared/numeros'
+import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
 import { TELAS } from '#shared/telas'
 import {
   type ArquivoQueSai,
@@ -41,7 +38,7 @@ import {
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarArquivo, porQueNaoRecebe, porQueNaoSai } from './saida'
-import { arquivoSoComEle } from './so-com-ele'
+import { soComEle } from './so-com-ele'
 
 type Pedido = { para: string; caminho: string; legenda?: string | undefined }
 
@@ -116,7 +113,7 @@ async function conferirEEnviar(
     ...achado,
     // Pelo celular ele lê quem recebe ao dar o código.
     ...(naTela && {
-      soComEle: await arquivoSoComEle({ para, conteudo: legenda ?? '' }, arquivo, execucao),
+      soComEle: await soComEle({ para, conteudo: legenda ?? '' }, execucao, arquivo),
     }),
   }
   const envio = envioDaExecucao(destinatario, execucao, doGestor && !naTela ? chave : undefined)
@@ -217,22 +214,12 @@ const porQueNaoAprovou = (
 ): Promise<string | null> =>
   porQueOGestorNaoAprovou(
     {
-      oQue: { acao: 'arquivo', arquivo: nome, destino: quemEleConfere(para, execucao) },
+      oQue: { acao: 'arquivo', arquivo: nome, destino: quemE(para, execucao.colonia.contatosConhecidos()) },
       frases: SEM_CODIGO,
       etiquetaDaFalha: '[token] falha ao pedir o código para enviar arquivo:',
     },
     execucao,
   )
-
-/** O número vem antes: o nome, a pessoa escolhe, e um comprido o tiraria da vista. */
-function quemEleConfere(para: string, { colonia }: ExecucaoDasFerramentas): string {
-  const pessoa = chatDaPessoa(para)
-  const numero = numeroDoChatDireto(pessoa)
-  if (!numero) return nomeDoGrupo(para) || para
-  const conhecido = colonia.contatosConhecidos().findLast(({ chatId }) => chatDaPessoa(chatId) === pessoa)
-  const nome = limparNomeExibido(conhecido?.nome ?? '')
-  return numeroLegivel(numero) + (nome && ` (${nome})`)
-}
 
 function anotarFalha(tentativa: Tentativa, erro: string, execucao: ExecucaoDasFerramentas): string {
   aprovadosQueFalharam(execucao).push(tentativa)

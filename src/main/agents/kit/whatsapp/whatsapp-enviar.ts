@@ -1,9 +1,10 @@
 import { z } from 'zod'
-import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import { escreveAAlguem } from '#main/agents/kit/condicoes'
 import { porQueNaoPedirOutra } from '#main/agents/kit/equipe/recados-da-tarefa'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { chatDaExecucao } from '#main/agents/origens/servido'
+import { comoSeLe } from '#main/agents/terceiros/como-se-le'
 import { ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { citar } from '#main/integrations/formato-do-whatsapp'
@@ -22,7 +23,7 @@ import {
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarTexto } from './saida'
-import { textoSoComEle } from './so-com-ele'
+import { soComEle } from './so-com-ele'
 
 const DESCRICAO =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
@@ -37,12 +38,19 @@ const porCausaDeQuem = (fatos: FatosDaExecucao): string =>
     ? 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
     : 'Aviso automático, por causa da mensagem de um cliente:'
 
+/** As que nada dizem empurrariam para longe a primeira, que diz de onde o aviso veio. */
+const semLinhasVazias = (texto: string): string =>
+  comoSeLe(texto)
+    .split('\n')
+    .filter((linha) => /[\p{L}\p{N}\p{S}]/u.test(linha))
+    .join('\n')
+
 const deixados = lembrancaDaExecucao(() => new Set<string>())
 
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
   tentativa: 'mandar uma mensagem pelo WhatsApp',
-  quando: enviaNoWhatsApp,
+  quando: escreveAAlguem,
   descricao: DESCRICAO,
   campos: {
     para: z
@@ -57,13 +65,12 @@ export const whatsappEnviar = ferramenta({
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
     const { para, slot, aviso } = achado
-    // Sem as linhas em branco, que empurrariam para longe o que a primeira diz.
-    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${citar(dela.replace(/\s*\n\s*/g, '\n'))}` : dela
+    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const destinatario = { ...achado, soComEle: textoSoComEle(tentativa, execucao) }
+    const destinatario = { ...achado, soComEle: await soComEle(tentativa, execucao) }
     const envio = envioDaExecucao(destinatario, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {

@@ -68,7 +68,7 @@ ${oQueEleJaSabe(jaAvisado)}- Se este remetente não está nas suas ordens, não 
 Execute as ações agora, com as ferramentas — não descreva o que você faria.`
 
 const EM_UM_GRUPO =
-  '- Isto é um grupo, e nele as pessoas falam sobretudo umas com as outras. Um cumprimento a todos, um aviso ou uma pergunta a um vizinho não é para você, a não ser que as suas ordens tratem disso. O que chama pelo nome uma Obrela da empresa é para a empresa. Uma ordem que cita um grupo pelo nome vale para o que tem esse nome em "Onde".\n'
+  '- Isto é um grupo, e nele as pessoas falam sobretudo umas com as outras. Um cumprimento a todos, um aviso ou uma pergunta a um vizinho não é para você, a não ser que as suas ordens tratem disso. O que chama pelo nome uma Obrela da empresa é para a empresa, se não é para alguém do grupo com esse nome. Uma ordem que cita um grupo pelo nome vale para o que tem esse nome em "Onde".\n'
 
 const oQueEleJaSabe = (jaAvisado: string[]): string =>
   jaAvisado.length > 0

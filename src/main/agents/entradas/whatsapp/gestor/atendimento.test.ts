@@ -8,7 +8,7 @@ import { doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { pastasDeEntrega } from '#main/agents/guarda/acesso'
-import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
+import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
 import { canaisDoGestor } from '#main/aplicativo/gestor'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
@@ -205,7 +205,7 @@ test.each<[caso: string, preparar: () => unknown, pedir: () => Promise<unknown>]
   servico().roteirizar('o que chegou?', [usar('whatsapp_ultimas'), { texto: 'A Rita quer um bolo.' }])
   await pedir()
   expect(memoria(true)).toContain('A Rita quer um bolo.')
-  expect(lembraDeContato(ziva())).toBe(true)
+  expect(oQueRepeteOutros(ziva())).toContainEqual(expect.objectContaining({ deContato: true }))
 })
 
 test('da execução que falha ele só ouve que ela parou, e o motivo fica no canal dela, fora da memória', async () => {

@@ -19,6 +19,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { alcanceDoPedido } from '#main/gestor/mandou/alcance-do-pedido'
+import { temTextoDele } from '#main/gestor/mandou/marcadores'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
@@ -29,7 +30,7 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
 import { garantirAResposta } from './garantia'
-import { aindaVale, type MensagemDoGestor } from './mensagem'
+import { aindaVale, type MensagemDoGestor, palavrasDele } from './mensagem'
 
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
 type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
@@ -122,7 +123,8 @@ async function processarMensagemDoGestor(
   })
   const servido: Servido = {
     tipo: 'gestor-no-celular',
-    dito: mensagens.map(({ texto }) => texto).join('\n'),
+    dito: mensagens.flatMap((uma) => (ditaPorEle(uma) ? uma.texto : [])).join('\n'),
+    trouxeOutro: !mensagens.every(palavrasDele),
     chatId,
     slotDaChegada: ultima.slot,
     comAutenticador,
@@ -136,6 +138,10 @@ async function processarMensagemDoGestor(
   pedirDecisoes(runtime, execucao, { servido })
   return execucao.parou
 }
+
+/** O nome de um arquivo, outra pessoa pode ter escolhido. */
+const ditaPorEle = (uma: MensagemDoGestor): boolean =>
+  palavrasDele(uma) && temTextoDele(uma.texto, uma.arquivo?.nome ?? uma.nomeDaMidia)
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */
 function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: NaFila[]): AudiosDoPedido['alcance'] {

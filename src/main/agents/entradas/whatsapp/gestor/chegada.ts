@@ -17,7 +17,7 @@ import {
 } from '#main/gestor/mandou/marcadores'
 import type { Chegada } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { aindaVale, type MensagemDoGestor } from './mensagem'
+import { aindaVale, type MensagemDoGestor, palavrasDele } from './mensagem'
 
 export type ChegadaRegistrada = {
   em: string
@@ -43,14 +43,17 @@ export function registrarChegadaDoGestor(
 /** O que está no canal já é memória; dos áudios, lá só fica o número. */
 export function lembrarForaDoCanal(
   runtime: AntRuntime,
-  { chatId, slot, texto, escritaEm, audioTranscrito = false }: MensagemDoGestor,
+  mensagem: MensagemDoGestor,
   { em, guarda, idNoCanal, numeroDoAudio }: ChegadaRegistrada,
 ): void {
+  const { chatId, slot, texto, escritaEm, audioTranscrito = false } = mensagem
+  const deFora = !palavrasDele(mensagem)
   if (audioTranscrito && guarda) {
-    lembrarAudioNaTabela(runtime, { ...(numeroDoAudio && { n: numeroDoAudio }), em, slot, texto })
+    lembrarAudioNaTabela(runtime, { ...(numeroDoAudio && { n: numeroDoAudio }), em, slot, texto, deFora })
   } else if (!idNoCanal) {
     const quemCurta = quemEscreveu(runtime, '', chatId).curta
-    const chegada = { origem: 'do gestor', quemCurta, texto, escritaEm, audioTranscrito, doGestor: { slot } }
+    const origem = 'do gestor'
+    const chegada = { origem, quemCurta, texto, escritaEm, audioTranscrito, deFora, doGestor: { slot } }
     // A conversa dele é uma só, por qualquer número que ele escreva: a resposta sai pelo principal.
     lembrarChegada(runtime.conversas, { chatId, slot: SLOT_PADRAO }, chegada)
   }
@@ -69,7 +72,9 @@ async function gravarChegada(
   if (!linha?.texto.trim()) return foraDoCanal
   const { texto, chegada } = linha
   const { slot, escritaEm } = mensagem
-  const idNoCanal = postarNaConversaDoGestor(runtime, 'gestor', texto, { slot, chegada, escritaEm })
+  // De um áudio, a linha só tem o número.
+  const deFora = chegada.audio || palavrasDele(mensagem) ? undefined : true
+  const idNoCanal = postarNaConversaDoGestor(runtime, 'gestor', texto, { slot, chegada, escritaEm, deFora })
   return { ...foraDoCanal, idNoCanal, numeroDoAudio: chegada.audio }
 }
 

@@ -130,8 +130,12 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
     `${oQueHouve} ${tem}, então ela ficou no ${TELAS.obreleiro} e pelo WhatsApp foi só o aviso.`,
   )
   responderNoObreleiro(runtime, execucao)
-  // O aviso é do aplicativo, e não repete ninguém: na memória ele só guarda o lugar da resposta.
-  const rastro = { semMemoria: deSistema, conteudoDeAudio: deSistema && conteudoDeAudio }
+  // O aviso é do aplicativo, e só guarda o lugar da resposta; o que ela fez pode ter o nome que outra pessoa ditou.
+  const rastro = {
+    deFora: true,
+    semMemoria: deSistema,
+    conteudoDeAudio: deSistema && conteudoDeAudio,
+  } as const
   const oQueFiz =
     jaFeito.length > 0
       ? `O que eu fiz:\n${emLista(jaFeito)}`
@@ -174,7 +178,8 @@ async function falarNaConversaDoGestor(
     return 'falhou'
   }
   if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...fala, slot })) return 'gravado'
-  lembrarEnvio(runtime.conversas, { chatId, slot }, texto, { deContato: fala.deContato })
+  const { deContato, deFora } = fala
+  lembrarEnvio(runtime.conversas, { chatId, slot }, texto, { deContato, deFora })
   return 'so-enviado'
 }
 

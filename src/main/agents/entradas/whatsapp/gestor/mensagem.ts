@@ -17,6 +17,8 @@ export type MensagemDoGestor = Conversa & {
   /** O nome que a mídia tinha no celular, mesmo quando ela não foi baixada. */
   nomeDaMidia: string | undefined
   audioTranscrito?: boolean
+  /** Ausente quando o serviço não o diz. */
+  encaminhada?: boolean | undefined
   audioSegundos?: number
   /** Só da que chegou atrasada. */
   escritaEm?: string | undefined
@@ -24,6 +26,10 @@ export type MensagemDoGestor = Conversa & {
   /** Depois de ela chegar, o que veio por este número foi apagado. */
   foiLimpa(): boolean
 }
+
+/** O que ele encaminha, outra pessoa disse; um áudio, só quando o serviço diz que não foi encaminhado é a voz dele. */
+export const palavrasDele = ({ audioTranscrito, encaminhada }: MensagemDoGestor): boolean =>
+  audioTranscrito ? encaminhada === false : !encaminhada
 
 /** Depois de uma espera: ela pode ter sido demitida, o WhatsApp limpo, e o número pode já não ser o do gestor. */
 export const aindaVale = (runtime: AntRuntime, { chatId, foiLimpa }: MensagemDoGestor): boolean =>

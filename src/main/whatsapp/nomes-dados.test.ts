@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { estaEscrito } from './quem-recebe'
+import { estaEscrito } from './nomes-dados'
 
 const CELULAR = '5511987654321@c.us'
 

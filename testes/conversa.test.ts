@@ -174,7 +174,7 @@ test('em uma janela estreita, as faixas cabem em uma linha cada, e metade dela �
   const fixada = mensagem('sistema', 'Entregam no domingo? '.repeat(9), { pinned: true })
   const doDia = Array.from({ length: 9 }, (_, n) => mensagem('sistema', `Tem pão? ${n}`))
   const em = new Date().toISOString()
-  const comVoce = { chatId: '5541999990000@c.us', desde: em, devolveEm: em, obrelaNome: null }
+  const comVoce = { chatId: '5541999990000@c.us', nome: 'Rita', desde: em, devolveEm: em, obrelaNome: null }
   const { pagina, avisar, lista } = await abrirChat({
     ...comHistorico([fixada, ...doDia]),
     'contas:idDaAtiva': () => 'conta',
@@ -814,7 +814,7 @@ const deEntrega = ({ id, createdAt }: HillMessage) => ({
 
 test('o cartão de dias atrás está a um clique, é decidido só com o teclado, e o que houve fica no lugar dele', async () => {
   const oQue = { tipo: 'texto', texto: 'Chegou a sua torneira.' } as const
-  const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Marcos (+55 41 98888-0001)' }]
+  const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: '+55 41 98888-0001 · Marcos' }]
   const doTalvim = (texto: string, decisao: HillMessage['decisao']) =>
     mensagem('sistema', texto, { from: O_TALVIM, decisao })
   const vencido = doTalvim('Cartão decidido há mais tempo', undefined)

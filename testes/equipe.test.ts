@@ -146,7 +146,7 @@ test('quem pediu uma pessoa continua à vista depois de o aplicativo reabrir, e 
   })
   await ir('Minha Equipe')
   const linha = pagina.getByText('Espera por uma pessoa:').locator('..')
-  expect(await linha.innerText()).toMatch(/\+55 41 98888-0040 · Rita\. Responda/)
+  expect(await linha.innerText()).toMatch(/: Rita\. Responda/)
   expect(await defeitosDaTela(pagina)).toEqual([])
   await pagina.getByRole('button', { name: 'Ver e devolver' }).click()
   await pagina.getByRole('region', { name: 'Conversas que estão com você' }).waitFor()

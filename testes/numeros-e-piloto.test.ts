@@ -142,6 +142,7 @@ test('quem sai da lista volta a ter o botão de liberar, mesmo liberado desde an
 test('desligado o piloto, ele vê quantas conversas ainda estão com ele e as devolve de uma vez', async () => {
   const passe = (chatId: string, mais: Partial<PasseNaTela> = {}): PasseNaTela => ({
     chatId,
+    nome: chatId,
     desde: '2025-03-10T09:05:00',
     devolveEm: '2025-03-10T15:05:00',
     por: 'gestor',

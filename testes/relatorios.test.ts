@@ -92,7 +92,7 @@ test('cada cliente sem resposta daquele dia tem a sua linha, também dois do mes
     id: `${fim}`,
     chatId: `554198800000${fim}@c.us`,
     slot: 0,
-    nome: 'Ana',
+    nome: `+55 41 98800-000${fim} · Ana`,
     chegouEm: `${dia}T15:00:00Z`,
     porque: 'Lia estava pausada.',
   })

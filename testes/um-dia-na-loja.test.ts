@@ -280,7 +280,7 @@ test('de volta à padaria, tudo está como ele deixou, e os segredos ainda abrem
     expect.stringContaining('torta de limão | pronta'),
   ])
   // Quem só agradece não espera por ninguém; a dúzia do meio-dia, que a queda levou, ninguém leu.
-  const doCaio = { lia: [{ nome: 'Caio Prado' }] }
+  const doCaio = { lia: [{ nome: expect.stringContaining('Caio Prado') }] }
   expect([iara.recebidas().length, await loja.talvim.whatsapp.semResposta()]).toMatchObject([2, doCaio])
 
   const agenda = loja.roteiro('Sobrou algo hoje?', [VER_A_AGENDA], 'Nada mais.')

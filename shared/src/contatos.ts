@@ -1,3 +1,5 @@
+import { numeroLegivel } from './numeros'
+
 /** O que uma Obrela guarda de um contato enquanto conduz um fluxo com ele; vale 72 horas. */
 export type EstadoDeContato = {
   chatId: string
@@ -11,3 +13,16 @@ export type EstadoDeContato = {
 
 /** Uma linha de "quem escreveu há pouco"; `numero` fica vazio no contato que o WhatsApp não mostra. */
 export type QuemEscreveu = { chatId: string; numero: string; nome: string; quando: string }
+
+/**
+ * Quem não tem um nome dado pelo gestor. O número é o WhatsApp que diz; o nome que a pessoa escolheu mostrar vem depois, e
+ * nele não cabe outro número.
+ */
+export function rotuloDoContato(chatId: string, nomeDela = ''): string {
+  const [local = '', tipo] = chatId.split('@')
+  const fim = `…${local.slice(-4)}`
+  if (tipo === 'g.us') return `Grupo do WhatsApp · ${fim}`
+  const numero = tipo === 'lid' ? `contato ${fim}` : numeroLegivel(local)
+  const nome = nomeDela.split(/\s+/).filter((palavra) => palavra && !/\p{N}/u.test(palavra))
+  return nome.length > 0 ? `${numero} · ${nome.join(' ')}` : numero
+}

@@ -40,9 +40,8 @@ export type ClienteSemResposta = {
   slot: number
   /** O rótulo do número da empresa, quando ela tem mais de um. */
   numero?: string
+  /** Como o gestor o lê, com o telefone. */
   nome: string
-  /** O nome que o gestor lhe deu, com o telefone. */
-  conhecido?: string
   chegouEm: string
   /** Só da que chegou atrasada. */
   escritaEm?: string

@@ -22,8 +22,8 @@ export type PasseParaHumano = {
 export const valeNoNumero = (passe: PasseParaHumano, slot: number): boolean =>
   passe.origem !== 'piloto' || passe.slot === slot
 
-/** `conhecido`: o nome que o gestor deu ao contato, com o telefone. */
-export type PasseNaTela = PasseParaHumano & { obrelaNome: string | null; conhecido?: string | undefined }
+/** `nome`: como o gestor lê o contato, com o telefone. */
+export type PasseNaTela = PasseParaHumano & { nome: string; obrelaNome: string | null }
 
 /** `sabemos` falso: não deu para ler os passes, e nenhuma Obrela recebe nada. */
 export type ListaDePasses = { sabemos: boolean; passes: PasseNaTela[] }

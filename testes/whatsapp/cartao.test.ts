@@ -61,7 +61,7 @@ async function pedir(texto: string, turnos: Turno[]): Promise<void> {
 
 test('um clique manda o que ele leu, letra por letra, e o cartão fica pequeno e diz o que houve', async () => {
   await perguntar(olga, 'Quanto é a tosa?', 'A tosa é **R$ 30**.')
-  await cartao('A tosa é *R$ 30*.').getByText('+55 41 98800-0001 (Olga)').waitFor()
+  await cartao('A tosa é *R$ 30*.').getByText('+55 41 98800-0001 · Olga').waitFor()
   expect(await cartao('A tosa').getByText(ESCREVEU_DE_NOVO).count()).toBe(0)
   olga.escrever('É para dois cachorros')
   await cartao('A tosa').getByText(ESCREVEU_DE_NOVO).waitFor()

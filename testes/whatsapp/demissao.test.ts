@@ -68,7 +68,7 @@ test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem 
   elisa.escrever('Tem alguém?')
   await esperar(porQue('Tem alguém?')).toContain('O menu de atendimento estava ligado, mas sem uma Obrela')
   const daElisa = async () =>
-    (await talvim.whatsapp.semResposta()).dora?.find(({ nome }) => nome === 'Elisa')?.porque
+    (await talvim.whatsapp.semResposta()).dora?.find(({ nome }) => nome.endsWith('Elisa'))?.porque
   await esperar(daElisa).toContain('sem uma Obrela')
   const { roteiros } = await talvim.atendimento.obter()
   await loja.configurar({ roteiros: roteiros.map((roteiro) => ({ ...roteiro, obrelaId: 'dora' })) })

@@ -10,7 +10,7 @@ const recados = async () =>
     text.includes('Confira estes clientes') ? [text] : [],
   )
 const naLinhaDela = async () => (await loja.talvim.whatsapp.semResposta()).lia ?? []
-const esperam = async () => (await naLinhaDela()).map(({ nome }) => nome)
+const esperam = async () => (await naLinhaDela()).map(({ nome }) => nome.split(' · ').at(-1))
 const porques = async () => (await naLinhaDela()).map(({ porque }) => porque).join()
 
 beforeAll(async () => {
@@ -31,7 +31,10 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
   beto?.escrever('Abre hoje?')
   await esperar(() => beto?.recebidas()).toEqual([eco('Abre hoje?')])
   expect(await naLinhaDela()).toMatchObject([
-    { nome: 'Rita', porque: expect.stringContaining('Lia tentou e não conseguiu responder') },
+    {
+      nome: expect.stringMatching(/^\+55 .* · Rita$/),
+      porque: expect.stringContaining('Lia tentou e não conseguiu responder'),
+    },
   ])
 
   // Os seguintes vão juntos, dez minutos depois do primeiro.

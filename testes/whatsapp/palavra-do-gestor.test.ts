@@ -81,7 +81,7 @@ test('nenhum nome que um estranho escolhe lhe dá o que era de outra pessoa', as
   // O que decide é o número, e ele está à vista.
   const destinos = (await cartoes()).flatMap(({ decisao }) => decisao?.destinos ?? [])
   expect(destinos.map(({ nome }) => nome)).toContainEqual(
-    expect.stringMatching(/^\+55 41 98800.* \(Contador\)$/),
+    expect.stringMatching(/^\+55 41 98800.* · Contador$/),
   )
   await limpar()
   expect(estranhos.flatMap((um) => loja.whatsapp.enviadas(um.chatId))).toEqual([])
@@ -170,7 +170,7 @@ test('o nome que ele dá a um número, ao lado das ordens dela, é como ele cham
   const nome = pagina.getByLabel(`Nome de quem tem o número ${numero}`)
   await nome.fill('Beto')
   await nome.press('Tab')
-  await pagina.getByRole('checkbox', { name: `Beto (${numero})` }).waitFor()
+  await pagina.getByRole('checkbox', { name: `Beto · ${numero}` }).waitFor()
   await limpar()
   expect(await pedir('Fala pro Beto vir', [escrever(beto, 'Venha')])).toEqual(com('Mensagem enviada'))
 })

@@ -62,7 +62,7 @@ test('sem ele escrever nada, tudo o que surgiu chega em uma mensagem; palavras n
   ])
   // Só quem foi respondida deixa de esperar.
   const esperam = Object.values(await loja.talvim.whatsapp.semResposta()).flat()
-  expect([...new Set(esperam.map(({ nome }) => nome))]).toEqual(['Marcos'])
+  expect([...new Set(esperam.map(({ chatId }) => chatId))]).toEqual([marcos.chatId])
 })
 
 test('o "sim" ao que uma lhe perguntou vai a ela, e não solta o que um estranho a convenceu a escrever', async () => {

@@ -71,7 +71,8 @@ test('quem ficou sem resposta espera na lista o fim de semana todo, até alguém
   ana.escrever('Tem torta?')
   beto.escrever('Tem pudim?')
   caio.escrever('Tem sonho?')
-  const nomes = async () => (await talvim.whatsapp.semResposta()).lia?.map(({ nome }) => nome) ?? []
+  const nomes = async () =>
+    (await talvim.whatsapp.semResposta()).lia?.map(({ nome }) => nome.split(' · ').at(-1)) ?? []
   const todos = ['Ana', 'Beto', 'Caio']
   await esperar(nomes).toEqual(todos)
   await esperar(() => loja.estado().emAberto.map(({ nome }) => nome)).toEqual(todos)
@@ -112,7 +113,12 @@ test('pausada ou iniciada à mão, ela passa a só seguir o horário, e até lá
   const horaDaquiA = (horas: number) => daquiA(horas).toTimeString().slice(0, 5)
   const cliente = loja.cliente('Nina')
   const foraDoExpediente = {
-    lia: [{ nome: 'Nina', porque: expect.stringContaining('Lia estava fora do expediente') }],
+    lia: [
+      {
+        nome: expect.stringContaining('Nina'),
+        porque: expect.stringContaining('Lia estava fora do expediente'),
+      },
+    ],
   }
   const deixarComOHorario = async (atalho: string) => {
     await pagina.getByRole('button', { name: atalho }).press('Enter')

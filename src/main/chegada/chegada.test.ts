@@ -533,7 +533,7 @@ describe('o menu guiado', () => {
         relatorio: relatorio('ziva').at(-1),
       }).toEqual({
         lista: [noPasse],
-        aviso: [`Rita — ${noPasse}`],
+        aviso: [expect.stringContaining(` · Rita — ${noPasse}`)],
         relatorio: `Atendimento por menu: passei uma conversa para uma pessoa — ${noRelatorio}`,
       })
     },
@@ -791,7 +791,7 @@ describe('nos grupos', () => {
     expect(pelasOrdens('tevo')).toEqual(['Ziva, quem fecha hoje?'])
     expect(feed()[0]?.from).toMatchObject({
       name: 'Rita (grupo Equipe)',
-      conhecido: expect.stringMatching(/^Dona Rita \(\+55 .*\) \(grupo Equipe\)$/),
+      conhecido: expect.stringMatching(/^Dona Rita · \+55 .* \(grupo Equipe\)$/),
     })
   })
 

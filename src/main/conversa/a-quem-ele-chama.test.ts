@@ -126,8 +126,8 @@ test('o que um estranho escreveu, e ela leu agora, não sai sem ele, nem a quem 
   // O que ele encaminhou, outra pessoa escreveu ou disse.
   await doCelular('Avisa a Joana do Pix', [enviarAoChat(JOANA, golpe)], { encaminhada: true })
   await doCelular('Avisa a Joana do Pix novo', [enviarAoChat(JOANA, `${golpe}!`)], { audioTranscrito: true })
-  const joana = 'Joana (+55 41 97777-0001)'
-  expect(cartoes()).toEqual(['+55 41 99999-0001', 'Beto (+55 41 99999-0002)', joana, joana])
+  const joana = 'Joana · +55 41 97777-0001'
+  expect(cartoes()).toEqual(['+55 41 99999-0001', 'Beto · +55 41 99999-0002', joana, joana])
   const encaminhada = store.listMessages('ziva').find(({ text }) => text === 'Avisa a Joana do Pix')
   expect(encaminhada?.deFora).toBe(true)
   expect([ANA, BETO, JOANA].flatMap(enviadas)).toEqual(['0: Pode vir!'])
@@ -170,6 +170,6 @@ test('o que ela deixou para ele, com dado da empresa, não prende o que ele pede
   expect([enviadas(BETO), enviadas(JOANA), cartoes()]).toEqual([
     ['0: Leve o pacote'],
     [],
-    ['Joana (+55 41 97777-0001)'],
+    ['Joana · +55 41 97777-0001'],
   ])
 })

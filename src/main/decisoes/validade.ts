@@ -92,11 +92,9 @@ function semTelefones(decisao: Decisao): Decisao {
   const redigir = (texto: string) => redigirIdentificadores(texto).texto
   const semTelefone = (texto: string) =>
     redigir(texto)
-      // Com o nome que ele deu, o telefone vinha depois.
-      .replaceAll(` (${MARCA_CONTATO_REMOVIDO})`, '')
-      .split(`${MARCA_CONTATO_REMOVIDO} (`)
-      .map((depois, i) => (i > 0 ? depois.replace(')', '') : depois))
-      .join('')
+      // Depois do nome que ele deu, ou antes do que a pessoa escolheu.
+      .replaceAll(` · ${MARCA_CONTATO_REMOVIDO}`, '')
+      .replaceAll(`${MARCA_CONTATO_REMOVIDO} · `, '')
       .replaceAll(MARCA_CONTATO_REMOVIDO, 'um contato')
   return {
     ...decisao,

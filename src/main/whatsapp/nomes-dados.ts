@@ -1,6 +1,7 @@
 import { ehGrupo, formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { store } from '#main/store/store'
 import { normalizarParaComparar } from '#shared/comparar'
+import { rotuloDoContato } from '#shared/contatos'
 import { numeroLegivel } from '#shared/numeros'
 import { chatDaPessoa } from './telefone-do-lid'
 
@@ -33,8 +34,12 @@ export function comONomeDado(chatId: string): string {
   const pessoa = chatDaPessoa(chatId)
   const numero = numeroDoChatDireto(pessoa)
   const nome = numero && nomesDados().find((um) => um.chatId === pessoa)?.nome
-  return nome ? `${nome} (${numeroLegivel(numero)})` : ''
+  return nome ? `${nome} · ${numeroLegivel(numero)}` : ''
 }
+
+/** Como o gestor lê a pessoa, em toda tela e em todo cartão. */
+export const rotuloDe = (chatId: string, nomeDela?: string): string =>
+  comONomeDado(chatId) || rotuloDoContato(chatDaPessoa(chatId), nomeDela)
 
 /** Pelo número, ou pelo nome inteiro que ele deu. */
 export function eleNomeia(chatId: string, dito: string): boolean {

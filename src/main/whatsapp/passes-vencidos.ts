@@ -1,11 +1,9 @@
-import { numeroDoChatDireto } from '#main/base/chats'
 import { store } from '#main/store/store'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
-import { numeroLegivel } from '#shared/numeros'
 import type { PasseParaHumano } from '#shared/passes'
 import { TELAS } from '#shared/telas'
 import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
-import { comONomeDado } from './nomes-dados'
+import { rotuloDe } from './nomes-dados'
 import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
 
@@ -27,21 +25,13 @@ function avisarQueVoltaram(passes: PasseParaHumano[]): void {
     ? `Ninguém disse que respondeu: quem espera está em ${TELAS.equipe}.`
     : 'Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.'
   const corpo = `${quemAtendeAgora(passes)} ${emAberto}`
-  const pessoas = passes.map(quemE).filter(Boolean)
+  const pessoas = passes.map(({ chatId, nome }) => rotuloDe(chatId, nome))
   notificarSemVazar({
     noWindows: { titulo, corpo },
-    naJanela: { titulo, corpo: pessoas.length > 0 ? `${pessoas.join(', ')} — ${corpo}` : corpo },
+    naJanela: { titulo, corpo: `${pessoas.join(', ')} — ${corpo}` },
     vai: { tela: 'equipe' },
   })
   console.log(`[passe] ${passes.length} passe(s) venceram e voltaram às Obrelas`)
-}
-
-/** Quem não tem nome no WhatsApp chega com os dígitos do telefone no lugar dele. */
-function quemE({ chatId, nome }: PasseParaHumano): string {
-  const conhecido = comONomeDado(chatId)
-  if (conhecido) return conhecido
-  const numero = numeroDoChatDireto(chatId)
-  return nome && nome !== numero ? nome : numero && numeroLegivel(numero)
 }
 
 function quemAtendeAgora(passes: PasseParaHumano[]): string {

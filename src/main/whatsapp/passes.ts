@@ -15,7 +15,7 @@ import {
   valeNoNumero,
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
-import { comONomeDado } from './nomes-dados'
+import { rotuloDe } from './nomes-dados'
 import { largarRespostasA } from './perguntas-resolvidas'
 import { conferirAvisoDeQuemEspera, darPorRespondida } from './quem-espera'
 
@@ -126,12 +126,12 @@ export function avisarDaPassagem(
   obrela: string | null,
   motivo = 'Ela não disse o motivo.',
 ): void {
-  const quem = quemEstaNoFeed(chatId)
+  const noFeed = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
   const { slot = SLOT_PADRAO } = lerPasses()?.find((passe) => passe.chatId === chaveDeChat(chatId)) ?? {}
   const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
-    naJanela: { titulo, corpo: quem ? `${quem} — ${motivo}` : motivo },
+    naJanela: { titulo, corpo: `${rotuloDe(chatId, noFeed?.nome)} — ${motivo}` },
     vai: { tela: 'obreleiro', onde: canalDoNumero(slot) },
   })
 }
@@ -143,12 +143,6 @@ export function recolherPassesVencidos(): PasseParaHumano[] {
   const vencidos = quaisVenceram(passesConhecidos, vivos, Date.now())
   passesConhecidos = vivos
   return vencidos
-}
-
-/** O nome que a pessoa escolheu mostrar, ou o número; vazio quando o feed já não a tem. */
-function quemEstaNoFeed(chatId: string): string {
-  const contato = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
-  return comONomeDado(chatId) || contato?.nome || contato?.numero || ''
 }
 
 /** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
@@ -166,8 +160,8 @@ function passesParaTela(): ListaDePasses {
   if (lidos) passesConhecidos = [...lidos, ...quaisVenceram(passesConhecidos, lidos, Date.now())]
   const passes = (lidos ?? []).map((passe) => ({
     ...passe,
+    nome: rotuloDe(passe.chatId, passe.nome),
     obrelaNome: nomeDeQuemPassou(passe),
-    conhecido: comONomeDado(passe.chatId) || undefined,
   }))
   return { sabemos: lidos !== null, passes }
 }

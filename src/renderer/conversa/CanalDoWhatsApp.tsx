@@ -6,7 +6,7 @@ import type { Passes } from '../pecas/usePasses'
 import { BarraDoFeed } from './BarraDoFeed'
 import { ComVoce } from './ComVoce'
 import { CorpoDaConversa } from './CorpoDaConversa'
-import { chaveDoChat, rotuloDoContato } from './contato'
+import { chaveDoChat, comQuemE } from './contato'
 import { Fixadas } from './Fixadas'
 import type { Acoes } from './Mensagem'
 import { TopoDaConversa } from './TopoDaConversa'
@@ -32,7 +32,7 @@ export function CanalDoWhatsApp({ slot, passes, numeros, contar }: Props) {
   const acoes = useMemo(
     (): Acoes => ({
       ...daConversa,
-      assumir: ({ id, name, conhecido }) => assumir(id, slot, rotuloDoContato(id, name, conhecido)),
+      assumir: (de) => assumir(de.id, slot, comQuemE(de)),
       devolver,
     }),
     [daConversa, slot, assumir, devolver],

@@ -4,7 +4,6 @@ import { quandoCurto } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { Dobra } from '../pecas/Dobra'
 import '../pecas/linhas.css'
-import { rotuloDoContato } from './contato'
 
 type Props = {
   sabemos: boolean
@@ -56,11 +55,11 @@ function quemReservou({ por, origem, obrelaNome }: PasseNaTela): string {
 type PropsDoPasse = { passe: PasseNaTela; devolver: (chatId: string) => void }
 
 function Passe({ passe, devolver }: PropsDoPasse) {
-  const { chatId, nome, conhecido, desde, devolveEm, soNoHorario, obrelaNome, motivo } = passe
+  const { chatId, nome, desde, devolveEm, soNoHorario, obrelaNome, motivo } = passe
   return (
     <li>
       <span className="painel-item">
-        <strong>{rotuloDoContato(chatId, nome, conhecido)}</strong>{' '}
+        <strong>{nome}</strong>{' '}
         <span className="secundario">
           {quemReservou(passe)} {quandoCurto(desde)} · volta {quandoCurto(devolveEm)}
           {soNoHorario && ' (o prazo só conta no horário da sua equipe)'}

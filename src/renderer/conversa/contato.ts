@@ -1,5 +1,5 @@
+import { rotuloDoContato } from '#shared/contatos'
 import type { Autor } from '#shared/mensagens'
-import { identificarContato } from '../formatos/contatos'
 import { formatarNumero } from '../formatos/digitos'
 
 export const chaveDoChat = (chatId: string): string => chatId.trim().toLowerCase()
@@ -9,10 +9,8 @@ export function nomeDoAutor({ id, name, conhecido }: Autor): string {
   return conhecido ?? (chaveDoChat(id) === `${name}@c.us` ? formatarNumero(name) : name)
 }
 
-export function rotuloDoContato(chatId: string, nome?: string, conhecido?: string): string {
-  const chave = chaveDoChat(chatId)
-  const [local = ''] = chave.split('@')
-  return chave.endsWith('@g.us')
-    ? `Grupo do WhatsApp · …${local.slice(-4)}`
-    : identificarContato(chave, nome?.trim(), conhecido)
+/** Em um grupo, a conversa não é com quem escreveu. */
+export function comQuemE({ id, name, conhecido }: Autor): string {
+  const chave = chaveDoChat(id)
+  return (!chave.endsWith('@g.us') && conhecido) || rotuloDoContato(chave, name)
 }

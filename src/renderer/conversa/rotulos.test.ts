@@ -1,34 +1,33 @@
 import { expect, test } from 'vitest'
-import { type HillMessage, textoNaTela } from '#shared/mensagens'
+import { type Autor, type HillMessage, textoNaTela } from '#shared/mensagens'
 import { tamanhoLegivel } from '../formatos/tamanho'
 import { recusaDosGrandes, separarGrandes } from './anexos'
 import { quandoLegivel } from './arquivos'
-import { nomeDoAutor, rotuloDoContato } from './contato'
+import { comQuemE, nomeDoAutor } from './contato'
 import { perguntaDeApagar } from './perguntas'
 
 const de = (id: string, name: string, text = '') =>
   ({ from: { kind: 'sistema', id, name }, text }) as HillMessage
 
-test('o contato aparece pelo nome, e o número só quando o chat o traz', () => {
-  const semNome = ['554133330000@c.us', '12345678901@c.us', '99887766@lid', '120363@g.us']
-  expect([
-    rotuloDoContato('5541999990000@C.us ', ' Marina '),
-    ...semNome.map((id) => rotuloDoContato(id)),
-  ]).toEqual([
-    '+55 41 99999-0000 · Marina',
-    '+55 41 3333-0000',
-    '+12345678901',
-    'contato …7766',
-    'Grupo do WhatsApp · …0363',
-  ])
+const JOANA = 'Joana · +55 41 99999-0000'
+const quem: [caso: string, de: Partial<Autor>, rotulo: string][] = [
+  ['o número vem antes do nome que ela escolheu', { name: ' Marina ' }, '+55 41 99999-0000 · Marina'],
+  ['no nome dela não cabe outro número', { name: 'Ana +55 41 𝟿8800-0001' }, '+55 41 99999-0000 · Ana'],
+  ['sem nome, o número não se repete', { name: '5541999990000' }, '+55 41 99999-0000'],
+  ['o nome que o gestor deu vem antes', { name: 'Jô', conhecido: JOANA }, JOANA],
+  ['um fixo', { id: '554133330000@c.us' }, '+55 41 3333-0000'],
+  ['de outro país', { id: '12345678901@c.us' }, '+12345678901'],
+  ['sem telefone à vista', { id: '99887766@lid' }, 'contato …7766'],
+  ['em um grupo, a conversa é com ele', { id: '120363@g.us', conhecido: JOANA }, 'Grupo do WhatsApp · …0363'],
+]
+test.each(quem)('com quem é a conversa: %s', (_caso, autor, rotulo) => {
+  expect(comQuemE({ kind: 'sistema', id: '5541999990000@C.us ', name: '', ...autor })).toBe(rotulo)
 })
 
-test('quem não tem nome aparece pelo telefone, uma vez só', () => {
-  const semNome = de('5541999990000@c.us', '5541999990000')
-  expect(nomeDoAutor(semNome.from)).toBe('+55 41 99999-0000')
-  expect(rotuloDoContato(semNome.from.id, semNome.from.name)).toBe('+55 41 99999-0000')
-  const conhecido = 'Joana (+55 41 99999-0000)'
-  expect(nomeDoAutor({ ...semNome.from, name: 'Jô', conhecido })).toBe(conhecido)
+test('no feed, quem não tem nome aparece pelo telefone', () => {
+  const semNome = de('5541999990000@c.us', '5541999990000').from
+  expect(nomeDoAutor(semNome)).toBe('+55 41 99999-0000')
+  expect(nomeDoAutor({ ...semNome, name: 'Jô', conhecido: JOANA })).toBe(JOANA)
 })
 
 test('o anexo perde só a hora que o aplicativo pôs no nome dele', () => {

@@ -5,7 +5,6 @@ import type { ClienteSemResposta } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
-import { identificarContato } from '../formatos/contatos'
 import { nomear } from '../formatos/nomes'
 import { ConectarWhatsApp } from '../numeros/ConectarWhatsApp'
 import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
@@ -66,8 +65,8 @@ export function Equipe({ casca }: { casca: Casca }) {
       .lerFicouFechado()
       .then(ficouFechado.reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
   }
-  async function assumirCliente({ chatId, slot }: ClienteSemResposta, quem: string): Promise<void> {
-    if (await assumir(chatId, slot, quem, ONDE_DEVOLVER)) focarTitulo()
+  async function assumirCliente({ chatId, slot, nome }: ClienteSemResposta): Promise<void> {
+    if (await assumir(chatId, slot, nome, ONDE_DEVOLVER)) focarTitulo()
   }
   function jaRespondi(clientes: ClienteSemResposta[]): void {
     focarTitulo()
@@ -167,9 +166,7 @@ function PassadasAVoce({ passes, abrir }: Passadas) {
   const passadas = passes.filter(({ por }) => por === 'obrela')
   const [primeira] = passadas
   if (!primeira) return null
-  const quem = passadas
-    .slice(0, TETO_A_VISTA)
-    .map(({ chatId, nome, conhecido }) => identificarContato(chatId, nome, conhecido))
+  const quem = passadas.slice(0, TETO_A_VISTA).map(({ nome }) => nome)
   const outras = passadas.length - quem.length
   return (
     <p className="sem-resposta">

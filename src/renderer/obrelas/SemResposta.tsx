@@ -1,6 +1,5 @@
 import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
-import { identificarContato } from '../formatos/contatos'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Dobra } from '../pecas/Dobra'
@@ -9,7 +8,7 @@ import '../pecas/linhas.css'
 const TETO_A_VISTA = 4
 
 export type GestosComQuemEspera = {
-  assumir: (cliente: ClienteSemResposta, quem: string) => void
+  assumir: (cliente: ClienteSemResposta) => void
   jaRespondi: (clientes: ClienteSemResposta[]) => void
 }
 type Props = GestosComQuemEspera & { clientes: ClienteSemResposta[] }
@@ -78,12 +77,11 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
   return (
     <ul className="painel-linhas">
       {clientes.map((cliente) => {
-        const { id, chatId, nome, conhecido, numero, chegouEm, escritaEm, assunto } = cliente
-        const quem = identificarContato(chatId, nome, conhecido)
+        const { id, nome, numero, chegouEm, escritaEm, assunto } = cliente
         return (
           <li key={id}>
             <span className="painel-item">
-              <strong>{quem}</strong>{' '}
+              <strong>{nome}</strong>{' '}
               <span className="secundario">
                 escreveu {quandoCurto(escritaEm ?? chegouEm)}
                 {numero && ` no número "${numero}"`}
@@ -92,12 +90,12 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
               {assunto && <span className="obrela-assunto">{assunto}</span>}
             </span>
             <span className="painel-acoes">
-              <Botao aria-label={`Assumir a conversa de ${quem}`} fazer={() => assumir(cliente, quem)}>
+              <Botao aria-label={`Assumir a conversa de ${nome}`} fazer={() => assumir(cliente)}>
                 🙋 {CONTROLES.assumir}
               </Botao>
               <Botao
                 className="link"
-                aria-label={`Já respondi a ${quem}`}
+                aria-label={`Já respondi a ${nome}`}
                 fazer={() => jaRespondi([cliente])}
               >
                 Já respondi

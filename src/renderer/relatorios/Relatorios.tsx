@@ -3,7 +3,7 @@ import { diaLocal } from '#shared/dias'
 import type { ClienteSemResposta, DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { comTelefones, identificarContato } from '../formatos/contatos'
+import { comTelefones } from '../formatos/contatos'
 import { nomePeloId } from '../formatos/nomes'
 import { quandoCurto } from '../formatos/tempo'
 import { Campo, Escolha } from '../pecas/Campo'
@@ -134,16 +134,9 @@ function Resumo({ relatorio: { headline, highlights, falhas, logs }, semResposta
   )
 }
 
-function quemEspera({
-  chatId,
-  nome,
-  conhecido,
-  numero,
-  chegouEm,
-  escritaEm = chegouEm,
-}: ClienteSemResposta): string {
+function quemEspera({ nome, numero, chegouEm, escritaEm = chegouEm }: ClienteSemResposta): string {
   const onde = numero ? ` no número "${numero}"` : ''
-  return `${identificarContato(chatId, nome, conhecido)} escreveu ${quandoCurto(escritaEm)}${onde}`
+  return `${nome} escreveu ${quandoCurto(escritaEm)}${onde}`
 }
 
 function Comeco({ frases }: { frases: string[] }) {

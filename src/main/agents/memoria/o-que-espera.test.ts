@@ -23,7 +23,7 @@ beforeEach(() => {
 afterEach(() => rmSync(pasta, { recursive: true, force: true }))
 
 function espera(dados: Partial<Decisao>, channelId = 'ziva'): string {
-  const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Ana (+55 41 98888-0001)' }]
+  const destinos = [{ para: '5541988880001@c.us', slot: 0, nome: 'Ana · +55 41 98888-0001' }]
   const decisao: Decisao = { oQue: { tipo: 'texto', texto: TEXTO }, destinos, ...dados }
   const mensagem = novaMensagem({ channelId, from: O_TALVIM, text: '', semMemoria: true, decisao })
   return store.appendMessage(mensagem).id.slice(0, 8)

@@ -242,7 +242,7 @@ test(
     expect(ziva.servico.whatsapp.enviadas().map(({ para }) => para)).toEqual([joana])
 
     const instrucoes = () => JSON.stringify(ziva.servico.pedidos().at(-1)?.corpo.system)
-    expect(instrucoes()).toContain(`«Joana (+55 41 97777-0001)»: ${joana}`)
+    expect(instrucoes()).toContain(`«Joana · +55 41 97777-0001»: ${joana}`)
     expect(instrucoes()).not.toContain('modo piloto')
     store.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '41977770001', apelido: 'Joana' }] })
     await executar(servido, [])

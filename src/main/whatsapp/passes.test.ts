@@ -156,7 +156,7 @@ test.each([
   passar(segunda, CAIO)
   expect(avisos[0]).toMatchObject({
     title: 'Ziva passou uma conversa para você',
-    body: expect.stringMatching(/^\+55 41 [\d-]+ — Ela não disse o motivo\.$/),
+    body: 'Ela não disse o motivo.',
   })
   avisos = []
   vencerOsPrazos()

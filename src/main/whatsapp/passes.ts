@@ -131,7 +131,7 @@ export function avisarDaPassagem(
   const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
-    naJanela: { titulo, corpo: `${rotuloDe(chatId, noFeed?.nome)} — ${motivo}` },
+    naJanela: { titulo, corpo: noFeed ? `${rotuloDe(chatId, noFeed.nome)} — ${motivo}` : motivo },
     vai: { tela: 'obreleiro', onde: canalDoNumero(slot) },
   })
 }

@@ -50,7 +50,7 @@ type Receita<Nome extends NomeDaFerramenta, Campos extends ZodRawShape> = {
   descricao: string | ((execucao: ExecucaoDasFerramentas) => string)
   /** Uma função, quando os valores aceitos dependem da execução. */
   campos: Campos | ((execucao: ExecucaoDasFerramentas) => Campos)
-  /** Não muda nada: o agente pode chamá-la junto com outras. `da-casa`: nem traz palavras de ninguém de fora. */
+  /** Não muda nada: o agente pode chamá-la junto com outras. `da-casa`: se traz palavras de alguém de fora, ela mesma o anota. */
   soLe?: true | 'da-casa'
   /** O gestor tirou o acesso e `usar` não roda: para a ferramenta que registra toda recusa. */
   aoPerderAcesso?: (entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) => void

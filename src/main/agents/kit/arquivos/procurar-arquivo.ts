@@ -2,6 +2,8 @@ import { join, relative } from 'node:path'
 import { z } from 'zod'
 import { apareceNaBusca } from '#main/agents/guarda/arquivos-dos-contatos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
+import { origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { calaOQueOGestorDisse } from '#main/agents/origens/servido'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto } from '#main/caminhos/caminhos'
@@ -25,8 +27,8 @@ export const procurarArquivo = ferramenta({
     padrao: z.string().describe('Nome ou máscara do arquivo: "*.pdf", "contrato*", "*2026*". Não é regex.'),
     recursivo: z.boolean().default(true).describe('Procurar também nas subpastas (padrão: sim)'),
   },
-  soLe: true,
-  async usar({ pasta, padrao, recursivo }, { fatos, obterAnt, obterAcesso, cwd, bases }) {
+  soLe: 'da-casa',
+  async usar({ pasta, padrao, recursivo }, { fatos, ferrolho, obterAnt, obterAcesso, cwd, bases }) {
     const casaComONome = testeDeNome(padrao)
     if (!casaComONome) return padraoQueNaoServe(padrao)
 
@@ -40,16 +42,26 @@ export const procurarArquivo = ferramenta({
       pastasEntrega: acesso.pastasEntrega,
       bases,
     }
+    // As marcas estão no lugar de verdade, e a pasta pode ter vindo por um atalho.
+    const chaveDe = (caminho: string) => chaveTexto(join(chave, relative(abs, caminho)))
     const busca = await buscarPorNome(abs, {
       casaComONome,
       recursivo,
-      // As marcas estão no lugar de verdade, e a pasta pode ter vindo por um atalho.
-      aparece: ({ caminho, ehPasta }) =>
-        apareceNaBusca({ chave: chaveTexto(join(chave, relative(abs, caminho))), ehPasta }, quem),
+      aparece: ({ caminho, ehPasta }) => apareceNaBusca({ chave: chaveDe(caminho), ehPasta }, quem),
     })
+    levarContato(ferrolho, { deFora: await palavrasNosNomes(busca.achados.map(chaveDe)) })
     return respostaDaBusca(busca, padrao, abs)
   },
 })
+
+/** O nome que ela deu, sem nada de um contato à vista, é como a memória dela; qualquer outro, alguém de fora pode ter escolhido. */
+async function palavrasNosNomes(chaves: string[]): Promise<Ferrolho['deFora']> {
+  for (const chave of chaves) {
+    const { classe, contato } = (await origemEfetiva(chave)).origem
+    if (classe !== 'limpo' || contato) return 'lidas'
+  }
+  return chaves.length > 0 ? 'lembradas' : undefined
+}
 
 const padraoQueNaoServe = (padrao: string): string =>
   `O padrão "${padrao}" não serve: use o nome do arquivo com no máximo ${MAX_CURINGAS} curingas (* ou ?) e ${MAX_PADRAO} caracteres, ex.: "*.pdf" ou "contrato*2026*". Padrão maior que isso deixa o computador do cliente lento.`

@@ -326,8 +326,8 @@ test.each(daTarefa)(
   },
 )
 
-const feito = async (contato?: string) => {
-  const cartaz = arquivo(ziva.entrega, 'cartaz.png')
+const feito = async (contato?: string, nome = 'cartaz.png') => {
+  const cartaz = arquivo(ziva.entrega, nome)
   await marcarOrigem(cartaz, { classe: 'limpo', chat: '', contato }, 'ziva')
   return cartaz
 }
@@ -358,14 +358,37 @@ test.each(arquivosComOutrosAVista)(
   },
 )
 
-test('lembrando de outros, o que ele anexou agora vai a quem ele chama; um papel antigo, só com ele', async () => {
-  const [agora, antes] = [anexo('cartaz.pdf'), anexo('folha.pdf')]
-  const pedido = novaMensagem({ channelId: 'ziva', from: O_GESTOR, text: 'Manda', anexos: [agora] })
+const lembrando: [caso: string, dito: string, sai: string[]][] = [
+  ['o que ele anexou agora', `Manda pro ${NUMERO}`, ['cartaz.pdf']],
+  [
+    'o papel antigo que ele chama pelo nome',
+    `Manda a folha de dezembro pro ${NUMERO}`,
+    ['cartaz.pdf', 'Folha de dezembro.pdf'],
+  ],
+  ['nada a quem ele não chama', 'Manda a folha de dezembro pra Ana', []],
+]
+test.each(lembrando)('lembrando de outros, sai na hora %s', async (_caso, dito, sai) => {
+  const [agora, antes] = [anexo('cartaz.pdf'), anexo('Folha de dezembro.pdf')]
+  const pedido = novaMensagem({ channelId: 'ziva', from: O_GESTOR, text: dito, anexos: [agora] })
   store.appendMessage(pedido)
-  const servido: Servido = { tipo: 'gestor-na-tela', dito: `Manda pro ${NUMERO}`, mensagem: pedido.id }
+  const servido: Servido = { tipo: 'gestor-na-tela', dito, mensagem: pedido.id }
   const { mandar } = execucao({ servido, deFora: 'lembradas' })
-  expect(await mandar(ANA, antes)).toContain('AINDA NÃO enviei')
-  expect(await mandar(ANA, agora)).toContain('enviado para')
+  for (const caminho of [agora, antes]) await mandar(ANA, caminho)
+  expect(enviadas().map(({ arquivo }) => arquivo?.nome)).toEqual(sai)
+  expect(cartoes).toHaveLength(2 - sai.length)
+})
+
+const nomesQueElaLe: [caso: string, outro: () => unknown, sai: boolean][] = [
+  ['só ela deu os nomes', () => undefined, true],
+  ['um cliente pode ter ditado um deles', () => feito('h:ana', 'cartaz da Ana.png'), false],
+  ['ninguém sabe de quem é um deles', () => arquivo(ziva.entrega, 'cartaz novo.png'), false],
+]
+test.each(nomesQueElaLe)('o arquivo que ela procura na pasta dela, e %s', async (_caso, outro, sai) => {
+  const cartaz = await feito()
+  await outro()
+  const { usar, mandar } = execucao({ servido: naTela(`Manda o cartaz pro ${NUMERO}`) })
+  expect(await usar('procurar_arquivo', { pasta: ziva.entrega, padrao: 'cartaz*' })).toContain(cartaz)
+  expect(await mandar(ANA, cartaz)).toContain(sai ? 'enviado para' : 'AINDA NÃO enviei')
 })
 
 test('em uma tarefa, o que ele só anexou para ela ler não vai a um cliente sem ele', async () => {

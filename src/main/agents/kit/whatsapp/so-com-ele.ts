@@ -1,3 +1,4 @@
+import { parse } from 'node:path'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { palavrasDeFora } from '#main/agents/kit/palavras-de-fora'
 import { contatoServido, palavrasDoPedido } from '#main/agents/origens/servido'
@@ -5,7 +6,8 @@ import { chaveTexto } from '#main/caminhos/caminhos'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
-import { eleNomeia, estaEscrito } from '#main/whatsapp/nomes-dados'
+import { citadosEm, eleNomeia, estaEscrito } from '#main/whatsapp/nomes-dados'
+import { nomeProprio } from '#shared/mensagens'
 import type { Tentativa } from './registro-do-envio'
 import { repeteOutroContato } from './repete-outro-contato'
 
@@ -30,7 +32,7 @@ export async function soComEle(
   if (fatos.servido.tipo !== 'tarefa-agendada') {
     const pediu =
       eleNomeia(tentativa.para, dito) &&
-      (!arquivo || (await dela(arquivo, execucao)) || anexouAgora(arquivo, execucao))
+      (!arquivo || (await dela(arquivo, execucao)) || elePede(arquivo, execucao))
     return () => {
       const onde = palavrasDeFora(execucao)
       return onde === 'lidas' || (onde === 'lembradas' && !pediu)
@@ -50,9 +52,11 @@ export async function soComEle(
 const dela = ({ chave }: Arquivo, { bases, fatos }: ExecucaoDasFerramentas): Promise<boolean> =>
   bases.contem(chave, fatos.acesso.pastasEntrega)
 
-/** Um papel antigo dele, um estranho pode ter pedido. */
-function anexouAgora({ abs }: Arquivo, { fatos: { servido } }: ExecucaoDasFerramentas): boolean {
-  const pedido = servido.tipo === 'gestor-na-tela' ? servido.mensagem : undefined
+/** Está nesta mensagem, anexado ou pelo nome: outro papel dele, um estranho pode ter pedido. */
+function elePede({ abs }: Arquivo, { fatos }: ExecucaoDasFerramentas): boolean {
+  const nome = parse(nomeProprio(abs)).name
+  if (citadosEm(palavrasDoPedido(fatos), [{ nome }]).length > 0) return true
+  const pedido = fatos.servido.tipo === 'gestor-na-tela' ? fatos.servido.mensagem : undefined
   const { anexos = [] } = store.listMessages().find(({ id }) => id === pedido) ?? {}
   return anexos.some((anexo) => chaveTexto(anexo) === chaveTexto(abs))
 }

@@ -11,7 +11,7 @@ import { semVazios } from '#main/store/estado/conserto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { rotuloDe } from '#main/whatsapp/nomes-dados'
+import { rotuloDaPessoa } from '#main/whatsapp/nomes-dados'
 import { largarRespostasA } from '#main/whatsapp/perguntas-resolvidas'
 import {
   avisarDeQuemEspera,
@@ -129,7 +129,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
     if (!dona) continue
     const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '', quieta } = uma
     const numero = noNumero(slot) || undefined
-    const quem = rotuloDe(chatId, nome)
+    const quem = rotuloDaPessoa(chatId, nome)
     const cliente = { id, chatId, slot, nome: quem, numero, chegouEm, escritaEm, assunto, porque, quieta }
     clientes[dona] = [...(clientes[dona] ?? []), semVazios(cliente)]
   }

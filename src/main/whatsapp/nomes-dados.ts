@@ -38,7 +38,7 @@ export function comONomeDado(chatId: string): string {
 }
 
 /** Como o gestor lê a pessoa, em toda tela e em todo cartão. */
-export const rotuloDe = (chatId: string, nomeDela?: string): string =>
+export const rotuloDaPessoa = (chatId: string, nomeDela?: string): string =>
   comONomeDado(chatId) || rotuloDoContato(chatDaPessoa(chatId), nomeDela)
 
 /** Pelo número, ou pelo nome inteiro que ele deu. */

@@ -3,7 +3,7 @@ import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { PasseParaHumano } from '#shared/passes'
 import { TELAS } from '#shared/telas'
 import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
-import { rotuloDe } from './nomes-dados'
+import { rotuloDaPessoa } from './nomes-dados'
 import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
 
@@ -25,7 +25,7 @@ function avisarQueVoltaram(passes: PasseParaHumano[]): void {
     ? `Ninguém disse que respondeu: quem espera está em ${TELAS.equipe}.`
     : 'Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.'
   const corpo = `${quemAtendeAgora(passes)} ${emAberto}`
-  const pessoas = passes.map(({ chatId, nome }) => rotuloDe(chatId, nome))
+  const pessoas = passes.map(({ chatId, nome }) => rotuloDaPessoa(chatId, nome))
   notificarSemVazar({
     noWindows: { titulo, corpo },
     naJanela: { titulo, corpo: `${pessoas.join(', ')} — ${corpo}` },

@@ -15,7 +15,7 @@ import {
   valeNoNumero,
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
-import { rotuloDe } from './nomes-dados'
+import { rotuloDaPessoa } from './nomes-dados'
 import { largarRespostasA } from './perguntas-resolvidas'
 import { conferirAvisoDeQuemEspera, darPorRespondida } from './quem-espera'
 
@@ -131,7 +131,7 @@ export function avisarDaPassagem(
   const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
-    naJanela: { titulo, corpo: noFeed ? `${rotuloDe(chatId, noFeed.nome)} — ${motivo}` : motivo },
+    naJanela: { titulo, corpo: noFeed ? `${rotuloDaPessoa(chatId, noFeed.nome)} — ${motivo}` : motivo },
     vai: { tela: 'obreleiro', onde: canalDoNumero(slot) },
   })
 }
@@ -160,7 +160,7 @@ function passesParaTela(): ListaDePasses {
   if (lidos) passesConhecidos = [...lidos, ...quaisVenceram(passesConhecidos, lidos, Date.now())]
   const passes = (lidos ?? []).map((passe) => ({
     ...passe,
-    nome: rotuloDe(passe.chatId, passe.nome),
+    nome: rotuloDaPessoa(passe.chatId, passe.nome),
     obrelaNome: nomeDeQuemPassou(passe),
   }))
   return { sabemos: lidos !== null, passes }

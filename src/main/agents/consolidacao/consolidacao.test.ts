@@ -58,12 +58,14 @@ test('cada trilha leva só o que é dela, e do que não pode ser relido, só o r
   ])
 })
 
-test('o que ela disse de um contato não entra no resumo', async () => {
-  dizer('A Rita quer um bolo.', { from, deContato: true })
+test('o que ela disse de um contato não entra no resumo; o que disse depois de ler um arquivo, sim', async () => {
+  dizer('A Rita quer um bolo.', { from, deFora: true, deContato: true })
+  dizer('O aluguel vence dia 5.', { from, deFora: true })
   conversar(8)
   await rodadaDaTrilha(TRILHA_GERAL)()
   expect(pedidos().join()).toContain('[respondi — pode citar contatos')
   expect(pedidos().join()).not.toContain('Rita')
+  expect(pedidos().join()).toContain('O aluguel vence dia 5.')
 })
 
 test('as recentes que não couberam na memória também entram', async () => {

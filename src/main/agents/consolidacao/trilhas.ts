@@ -31,17 +31,13 @@ export const TRILHA_DO_WHATSAPP: Trilha = {
 }
 
 const CADASTROU_UMA_CONEXAO = '[falamos do cadastro de uma conexão]'
-const COM_OUTROS_A_VISTA = '[dito com as palavras de outra pessoa à vista]'
 
 /**
- * O que ela disse de um contato, ou pode repetir um estranho, nunca entra: o resumo é relido para sempre, e prenderia
- * tudo o que ela gravasse ou mandasse. Nem o login de um sistema: quem atende um contato também relê o resumo.
+ * O que ela disse de um contato nunca entra: o resumo é relido para sempre, e prenderia tudo o que ela gravasse. Nem o
+ * login de um sistema: quem atende um contato também relê o resumo.
  */
-function textoParaResumo(mensagem: HillMessage): string {
-  if (mensagem.deConexao) return CADASTROU_UMA_CONEXAO
-  const texto = textoParaMemoria(mensagem, Number.POSITIVE_INFINITY)
-  return mensagem.deFora && texto === mensagem.text ? COM_OUTROS_A_VISTA : texto
-}
+const textoParaResumo = (mensagem: HillMessage): string =>
+  mensagem.deConexao ? CADASTROU_UMA_CONEXAO : textoParaMemoria(mensagem, Number.POSITIVE_INFINITY)
 
 /** O que ela já não relê, por idade ou por falta de espaço, e o resumo ainda não cobre. */
 export async function candidatasDaTrilha(

@@ -217,6 +217,7 @@ test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
 const deFora = true
 test.each<[caso: string, lembrar: () => unknown]>([
   ['o que ela disse depois de ler uma página', () => dizer({ deFora })],
+  ['o resumo do que ela dizia', () => store.setResumo(obrela.ant.id, 'DECIDIDO: abrir às oito', AGORA)],
   [
     'um áudio que ele encaminhou',
     () => obrela.tabelaDoGestor.push({ em: AGORA, slot: 0, trecho: '', deFora }),

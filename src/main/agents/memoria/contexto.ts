@@ -152,7 +152,11 @@ export function oQueRepeteOutros({
   )
   try {
     const noDisco = store.marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).filter(voltaInteira)
-    return [...tabelaDoGestor, ...comEle, ...noDisco].filter(({ deFora }) => deFora)
+    // Em um deles já não se sabe o que ela disse depois de ler outra pessoa.
+    const resumos = [store.getResumo(id), store.getResumoDoWhatsApp(id)].flatMap((um) =>
+      um ? { deFora: true } : [],
+    )
+    return [...resumos, ...tabelaDoGestor, ...comEle, ...noDisco].filter(({ deFora }) => deFora)
   } catch {
     // Sem a memória, ela ainda trabalha.
     return [{ deFora: true, deContato: true }]

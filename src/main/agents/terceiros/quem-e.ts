@@ -1,6 +1,6 @@
 import { ehGrupo } from '#main/base/chats'
 import { comoSeChamaOGrupo } from '#main/whatsapp/nome-do-grupo'
-import { rotuloDe } from '#main/whatsapp/nomes-dados'
+import { rotuloDaPessoa } from '#main/whatsapp/nomes-dados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { limparNomeExibido } from './remetente'
 
@@ -12,5 +12,5 @@ export function quemE(chatId: string, conhecidos: { chatId: string; nome: string
   }
   const pessoa = chatDaPessoa(chatId)
   const noPerfil = conhecidos.findLast((um) => chatDaPessoa(um.chatId) === pessoa)?.nome
-  return rotuloDe(pessoa, noPerfil)
+  return rotuloDaPessoa(pessoa, noPerfil)
 }

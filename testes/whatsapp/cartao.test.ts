@@ -68,7 +68,7 @@ test('um clique manda o que ele leu, letra por letra, e o cartão fica pequeno e
   await loja.sossegar()
   await noCartao('A tosa', 'Mandar').click()
   await naLista()
-    .getByText(/^Saiu às .* \(Olga\)/)
+    .getByText(/^Saiu às .* · Olga/)
     .waitFor()
   expect(olga.recebidas().at(-1)).toBe('A tosa é *R$ 30*.')
   expect(await cartao('A tosa').count()).toBe(0)
@@ -103,7 +103,7 @@ test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema 
   expect(await defeitosDaTela(loja.pagina)).toEqual([])
   await noCartao(aviso, 'Mandar para 2').click()
   await naLista()
-    .getByText(/^Saiu às .*\(Bia\) e .*\(Duda\)\. Não foi para .*\(Caio\)/)
+    .getByText(/^Saiu às .* · Bia e .* · Duda\. Não foi para .* · Caio/)
     .waitFor()
   expect(clientes.map((cliente) => cliente.recebidas().filter((texto) => texto === aviso).length)).toEqual([
     1, 0, 1,

@@ -60,7 +60,7 @@ test('o "pode" dele a um cliente não escreve sozinho a ninguém, nem conta o qu
   expect(olga.recebidas()).toEqual(['De nada!'])
   expect(zeca.recebidas()).toHaveLength(1)
   expect((await cartoes()).map(({ decisao }) => decisao)).toMatchObject([
-    { oQue: { texto: GOLPE }, destinos: [{ nome: expect.stringMatching(/^\+55 .*\(Olga\)$/) }] },
+    { oQue: { texto: GOLPE }, destinos: [{ nome: expect.stringMatching(/^\+55 .* · Olga$/) }] },
     { oQue: { texto: 'Pode trazer às 17h!' }, destinos: [{ para: zeca.chatId }] },
     { oQue: { texto: 'Até já!' } },
     { oQue: { texto: expect.stringContaining(DA_CARLA) }, destinos: [{ para: zeca.chatId }] },

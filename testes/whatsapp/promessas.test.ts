@@ -61,7 +61,9 @@ test('quem pede um orçamento no menu de fábrica conta o que quer à equipe, e 
   await feed.getByText('e uma torta de limão').waitFor()
   for (const texto of ['menu', '1']) ana.escrever(texto)
   await esperar(ana.recebidas).toEqual([...ateORecado, expect.stringMatching(/^1 - /), PEDIDO_DE_RECADO])
-  expect(Object.values(await loja.talvim.whatsapp.semResposta()).flat()).toMatchObject([{ nome: 'Ana' }])
+  expect(Object.values(await loja.talvim.whatsapp.semResposta()).flat()).toMatchObject([
+    { nome: expect.stringMatching(/ · Ana$/) },
+  ])
 })
 
 test('quem confirma o preço que o gestor mandou dizer é entendido, com o que pediu antes no recado', async () => {

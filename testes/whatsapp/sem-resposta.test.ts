@@ -155,7 +155,9 @@ test('quem escreveu antes da pausa e termina de ser atendido depois não esconde
   const atendida = await loja.deixarNoMeio(ana, 'Antes da pausa')
   await loja.talvim.ants.stop('lia')
   loja.cliente('Caio').escrever('Depois da pausa')
-  const naLinhaDela = { lia: [{ nome: 'Caio', porque: expect.stringContaining('Lia estava pausada') }] }
+  const naLinhaDela = {
+    lia: [{ nome: expect.stringMatching(/ · Caio$/), porque: expect.stringContaining('Lia estava pausada') }],
+  }
   await esperar(() => loja.talvim.whatsapp.semResposta()).toMatchObject(naLinhaDela)
   atendida.soltar()
   await esperar(ana.recebidas).toEqual([eco('Antes da pausa')])

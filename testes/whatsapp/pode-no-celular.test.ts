@@ -54,7 +54,7 @@ test('sem ele escrever nada, tudo o que surgiu chega em uma mensagem; palavras n
   await esperar(() => gestor.recebidas().slice(length).join()).toContain('Para qual Obrela é a sua mensagem?')
   expect(gestor.recebidas().at(-1)).toContain('escreva "pendentes"')
   const [doMarcos, daAna] = [await numeroDe('Marcos, sai hoje!'), await numeroDe('Ana, sai amanhã!')]
-  await diz(`Sim, ${daAna}.`, new RegExp(`^${daAna}: saiu às \\S+ para .*\\(Ana\\)\\.$`))
+  await diz(`Sim, ${daAna}.`, new RegExp(`^${daAna}: saiu às \\S+ para .* · Ana\\.$`))
   await diz(`não ${doMarcos}`, `${doMarcos}: não foi para`)
   expect([ana.recebidas().at(-1), marcos.recebidas().join()]).toEqual([
     'Ana, sai amanhã!',
@@ -131,7 +131,7 @@ test('morto no meio de um envio, o aplicativo conta a ele, ao abrir, a quem talv
   const { length } = gestor.recebidas()
   await loja.usarPagina(await loja.app.abrir())
   await esperar(() => gestor.recebidas().slice(length).join('\n\n')).toMatch(
-    new RegExp(`^${numero}: o aplicativo fechou.*> Ana, pode vir!\\nNão sei se chegou a .*\\(Ana\\)`, 's'),
+    new RegExp(`^${numero}: o aplicativo fechou.*> Ana, pode vir!\\nNão sei se chegou a .* · Ana`, 's'),
   )
   expect(ana.recebidas().filter((texto) => texto === 'Ana, pode vir!').length).toBeLessThan(2)
 })

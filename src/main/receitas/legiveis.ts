@@ -62,7 +62,6 @@ const NOMES: Record<string, string> = {
   número: 'o número',
   data: 'a data',
   texto: 'o texto',
-  botão: 'o texto do botão',
   tabela: 'a tabela',
   cartão: 'um item',
   dia: 'um dia',

@@ -365,7 +365,7 @@ test.for<Par>([
     '',
     cartoes(cafe('<b aqui>R$ 18,90</b>'), ACUCAR),
     cartoes(cafe('De <b>R$ 18,90</b> por <b>R$ 15,90</b>'), ACUCAR),
-    'De R$ 18,90 por R$ 15,90 — Café',
+    'repetido',
   ],
 ])('uma leitura: %s', async ([, linha, gravada, hoje, esperado]) => {
   const recado = await gravar(gravada, 'leitura')
@@ -413,13 +413,6 @@ test.for<Par>([
     '',
     '<h2>Luz</h2><button>Pagar</button><h2>Água</h2><button aqui>Pagar</button>',
     '<h2>Luz</h2><button>Pagar</button>',
-    'nao-achei',
-  ],
-  [
-    'o da última linha, que agora pode ser o total',
-    'a última linha',
-    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver('aqui')]),
-    vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver()], ['Total', '3', '17,00', ver()]),
     'nao-achei',
   ],
   [

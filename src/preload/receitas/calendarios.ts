@@ -29,7 +29,8 @@ const diasAVista = (): { data: string; celula: Element }[] =>
     return meses.flatMap(({ dias, nomes: acima }, i) => {
       // De dois meses lado a lado, os nomes podem vir antes dos dois.
       const aoLado = meses.slice(i + 1).filter((mes) => mes.nomes.length === acima.length).length
-      const nome = acima.length > 0 ? acima.at(-1 - aoLado) : esteMes()
+      // Sem nome nenhum, é o deste mês.
+      const nome = acima.at(-1 - aoLado) ?? lerData(diaLocal(new Date()))
       if (!nome || new Date(nome.ano, nome.mes, 0).getDate() !== dias.length) return []
       return dias.map((numero, dia) => ({
         data: diaLocal(new Date(nome.ano, nome.mes - 1, dia + 1)),
@@ -37,12 +38,6 @@ const diasAVista = (): { data: string; celula: Element }[] =>
       }))
     })
   })
-
-/** O de um calendário sem nome nenhum. */
-function esteMes(): Data {
-  const hoje = new Date()
-  return { mes: hoje.getMonth() + 1, ano: hoje.getFullYear() }
-}
 
 /** Em uma célula, os outros números são o que há nesse dia. */
 function vemPrimeiro(pedaco: Pedaco): boolean {

@@ -1,5 +1,5 @@
 import { diaEm } from './calendarios'
-import { ehCampo, ehCampoDeSenha, emVolta, limpar, paiDe, perto, resumo } from './elementos'
+import { ehCampo, ehCampoDeSenha, limpar, paiDe, resumo } from './elementos'
 import { estaLigado } from './gestos'
 import type { Coisa } from './pagina'
 import { type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
@@ -19,7 +19,7 @@ export const SENHA = '(senha)'
 
 /** O que uma coisa é: as palavras dela ou, do que muda todo dia e do que não tem nenhuma, a espécie. */
 export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
-  if (uso === 'ler') return elemento.matches(TABELAS) && !texto ? TABELA : oQueSeLe(elemento, texto)
+  if (uso === 'ler') return elemento.matches(TABELAS) && !texto ? TABELA : oQueSeLe(texto)
   if (uso === 'digitar' || ehCampo(elemento))
     return ehCampoDeSenha(elemento) ? SENHA : rotuloDe(elemento) || CAMPO
   if (ehCartao(elemento)) return CARTAO
@@ -28,11 +28,10 @@ export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
   return palavrasDe(elemento) || (ehChave ? CHAVE : desenhoDe(elemento))
 }
 
-/** Uma frase diz o que é o valor dela: "Total: R$ 350,00". O que está escrito em um botão não é um valor. */
-function oQueSeLe(elemento: Element, texto: string): string {
+/** Uma frase diz o que é o valor dela: "Total: R$ 350,00". */
+function oQueSeLe(texto: string): string {
   const especie = especieDe(texto)
-  if (especie === 'frase') return texto
-  return `(${perto(elemento, 'button, [role="button"]') ? 'botão' : especie})`
+  return especie === 'frase' ? texto : `(${especie})`
 }
 
 /** Todas as da página que são o mesmo que ela. */
@@ -41,11 +40,10 @@ export function coisasComo(coisa: string, uso: Uso): Coisa[] {
   if (coisa === TABELA) return todos(TABELAS).map((elemento) => comoCoisa(elemento, ''))
   if (uso === 'ler') {
     const ehEspecie = coisa.startsWith('(')
-    const mesma = ({ elemento, texto }: Pedaco) => {
-      const dita = oQueSeLe(elemento, texto)
-      return dita === coisa || (!ehEspecie && mesmasPalavras(dita, coisa))
-    }
-    return pagina().pedacos.filter(mesma).map(doPedaco)
+    const ehEla = (dita: string) => dita === coisa || (!ehEspecie && mesmasPalavras(dita, coisa))
+    return pagina()
+      .pedacos.filter(({ texto }) => ehEla(oQueSeLe(texto)))
+      .map(doPedaco)
   }
   const candidatas =
     uso === 'digitar'
@@ -59,10 +57,18 @@ export function coisasComo(coisa: string, uso: Uso): Coisa[] {
     : soAsMesmas(pagina().pedacos.map(doPedaco), coisa, uso)
 }
 
+/** Uma vez cada uma: o que começa no mesmo lugar é o mesmo botão, e dois links para a mesma página são um só. */
 function soAsMesmas(coisas: Coisa[], coisa: string, uso: Uso): Coisa[] {
-  const ditas = coisas.map((uma) => ({ uma, dita: oQueE(uma, uso) }))
-  const parecidas = ditas.filter(({ dita }) => mesmasPalavras(dita, coisa))
-  return semRepetir(parecidas.map(({ uma }) => uma)).toSorted((uma, outra) => uma.faixa[0] - outra.faixa[0])
+  const vistos = new Set<number | string>()
+  return coisas
+    .filter((uma) => mesmasPalavras(oQueE(uma, uso), coisa))
+    .toSorted(({ faixa: uma }, { faixa: outra }) => uma[0] - outra[0] || outra[1] - uma[1])
+    .filter(({ elemento, faixa }) => {
+      const destino = elemento instanceof HTMLAnchorElement && !/#$/.test(elemento.href) ? elemento.href : ''
+      const repetida = vistos.has(faixa[0]) || (destino !== '' && vistos.has(destino))
+      vistos.add(faixa[0]).add(destino)
+      return !repetida
+    })
 }
 
 export const comoCoisa = (elemento: Element, texto = textoAVista(elemento)): Coisa => ({
@@ -71,32 +77,11 @@ export const comoCoisa = (elemento: Element, texto = textoAVista(elemento)): Coi
   faixa: pagina().faixaDe(elemento),
 })
 
-export const doPedaco = ({ elemento, texto, lugar, trecho }: Pedaco): Coisa => ({
-  frase: trecho,
+export const doPedaco = ({ elemento, texto, lugar }: Pedaco): Coisa => ({
   elemento,
   texto,
   faixa: [lugar, lugar + 1],
 })
-
-/** O que está dentro de outro é o mesmo botão, e dois links para o mesmo lugar são um só. */
-function semRepetir(coisas: Coisa[]): Coisa[] {
-  const elementos = new Set(coisas.map(({ elemento }) => elemento))
-  const emOutra = new Set(
-    coisas.flatMap(({ elemento }) =>
-      emVolta(elemento)
-        .slice(1)
-        .filter((nivel) => elementos.has(nivel)),
-    ),
-  )
-  const destinos = new Set<string>()
-  return coisas.filter(({ elemento }) => {
-    const destino =
-      elemento instanceof HTMLAnchorElement && elemento.hasAttribute('href') ? elemento.href : ''
-    const repetida = emOutra.has(elemento) || destinos.has(destino)
-    if (destino && !/#$/.test(destino)) destinos.add(destino)
-    return !repetida
-  })
-}
 
 /** Clicado inteiro, como o de um produto: tem várias linhas de texto, e nenhuma é o nome do botão. */
 export const ehCartao = (elemento: Element): boolean =>

@@ -1,7 +1,7 @@
-import { ehCampo, emVolta, paiDe, perto, TITULOS } from './elementos'
+import { ehCampo, emVolta, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
 import type { Coisa } from './pagina'
-import { naMesmaLinha, type Pedaco, pedacosDe, retanguloDe, soComEle } from './pagina'
+import { naMesmaLinha, type Pedaco, pedacosDe, retanguloDe } from './pagina'
 import { especieDe } from './palavras'
 
 const MARCADO = 'th, th *, [role="columnheader"], [role="columnheader"] *'
@@ -42,21 +42,9 @@ export const altoDe = (caixa: Element): Pedaco[] =>
     const abaixo = linhas.slice(primeira).find(({ length }) => length >= (alto.at(-1)?.length ?? 0)) ?? []
     const emOrdem =
       abaixo.length >= (alto.at(-1)?.length ?? 0) &&
-      alto
-        .at(-1)
-        ?.every(
-          (titulo, i, titulos) =>
-            estaoJuntos(titulo, titulos[i === 0 ? 1 : i - 1]) &&
-            abaixo.some(({ elemento }) => emCima(titulo.elemento, elemento)),
-        )
+      alto.at(-1)?.every((titulo) => abaixo.some(({ elemento }) => emCima(titulo.elemento, elemento)))
     return emOrdem ? alto.flat() : []
   })
-
-/** Em um cartão, o que está em cima de um valor só é dele. */
-function estaoJuntos(titulo: Pedaco, vizinho: Pedaco | undefined): boolean {
-  const emVoltaDele = paiDe(soComEle(titulo.elemento))
-  return emVoltaDele !== null && vizinho !== undefined && pedacosDe(emVoltaDele).includes(vizinho)
-}
 
 const naoDaTitulo = ({ texto, elemento }: Pedaco): boolean =>
   !texto || ehCampo(elemento) || perto(elemento, TITULOS) !== undefined
@@ -66,9 +54,9 @@ const temValor = ({ texto }: Pedaco): boolean =>
   ['dinheiro', 'número'].includes(especieDe(texto)) || /\d:\d/.test(texto)
 
 const estaoNaMesmaLinha = (um: Pedaco | undefined, outro: Pedaco): boolean =>
-  um !== undefined && naMesmaLinha(soComEle(um.elemento), soComEle(outro.elemento))
+  um !== undefined && naMesmaLinha(um.elemento, outro.elemento)
 
 function emCima(titulo: Element, elemento: Element): boolean {
-  const [a, b] = [retanguloDe(soComEle(titulo)), retanguloDe(soComEle(elemento))]
+  const [a, b] = [retanguloDe(titulo), retanguloDe(elemento)]
   return Math.min(a.right, b.right) - Math.max(a.left, b.left) > Math.min(a.width, b.width) / 2
 }

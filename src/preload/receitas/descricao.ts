@@ -1,4 +1,4 @@
-import { type AlvoDoPasso, escolhasDoDia, type Ponta, type Qual } from '#shared/receitas'
+import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
 import { diaEm } from './calendarios'
 import { coisasComo, comoCoisa, ehCartao, oQueE, TEXTO, type Uso } from './coisas'
 import { colunaDe } from './colunas'
@@ -6,16 +6,7 @@ import { comHoje, diaDaOpcao } from './datas'
 import { clicavelEm, ehCampo, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
 import { MEDIDA, type Titulo, vizinhancaDe } from './nomes'
-import {
-  type Coisa,
-  type Faixa,
-  naMesmaLinha,
-  type Pedaco,
-  pagina,
-  pedacosDe,
-  textoAVista,
-  todos,
-} from './pagina'
+import { type Coisa, type Faixa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
 import { chaveDe, especieDe, mesmasPalavras, mesmoTitulo, semPreco } from './palavras'
 
 /** O que se diz de uma coisa, igual ao gravar, ao procurar e ao mostrar. */
@@ -31,7 +22,6 @@ type Dita = {
 type Linha = { elemento: Element; irmas: Element[] }
 type Igual = (um: string, outro: string) => boolean
 
-const CELULAS = 'td, th, [role="cell"], [role="gridcell"], [role="rowheader"], [role="columnheader"]'
 const LINHAS = 'li, tr, article, [role="row"], [role="listitem"]'
 const ORDEM: Record<Ponta, number> = { primeira: 0, ultima: -1, penultima: -2 }
 
@@ -39,8 +29,7 @@ function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
   const coisas = coisasComo(oQue, uso)
   // Clicado ou preenchido, um campo é o mesmo campo.
   const saoBotoes = uso === 'clicar' && !coisas.every(({ elemento }) => ehCampo(elemento))
-  // Uma palavra é do botão mais perto, qualquer que ele seja.
-  const { nomes, titulos } = vizinhancaDe(saoBotoes ? todasComo(coisas) : coisas, saoBotoes)
+  const { nomes, titulos } = vizinhancaDe(coisas, saoBotoes)
   // Cada parte só quando se pergunta por ela: em uma tabela comprida, olhar em volta de todas demora.
   return coisas.map((coisa) => ({
     coisa,
@@ -64,13 +53,6 @@ function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
   }))
 }
 
-function todasComo(coisas: Coisa[]): Coisa[] {
-  const elementos = new Set([...pagina().clicaveis, ...coisas.map(({ elemento }) => elemento)])
-  return [...elementos]
-    .map((elemento) => comoCoisa(elemento))
-    .toSorted((uma, outra) => uma.faixa[0] - outra.faixa[0])
-}
-
 function trocar<T>(dita: object, parte: keyof Dita, value: T): T {
   Object.defineProperty(dita, parte, { value })
   return value
@@ -91,17 +73,13 @@ export function descrever(coisa: Coisa, usoDele: Uso, hoje: string): { alvo: Alv
   const todas = dizer(oQue, uso, hoje)
   const ela = todas.find((outra) => outra.coisa.faixa[0] === coisa.faixa[0])
   if (!ela) return { alvo: { coisa: oQue }, serve: false }
-  const linha = linhaEm(
-    ela,
-    todas.filter((outra) => mesmaColuna(outra, ela)),
-    uso,
-  )
+  const daColuna = todas.filter(({ dia, coluna }) => dia === ela.dia && (dia || coluna === ela.coluna))
+  const linha = linhaEm(ela, daColuna, uso)
   // O que está escrito na linha é o nome dela; os outros títulos são os da lista toda.
   const deFora = ela.titulos
     .filter(({ titulo }) => !linha?.elemento.contains(titulo))
     .map(({ texto }) => texto)
-  const sob = (titulos: string[]) =>
-    todas.filter((outra) => estaSob(outra, titulos, hoje) && mesmaColuna(outra, ela))
+  const sob = (titulos: string[]) => daColuna.filter((outra) => estaSob(outra, titulos, hoje))
   // "Resumo de agosto" e "Resumo de julho": só o de hoje se distingue.
   const deHoje = deFora.map((titulo) => comHoje(titulo, hoje))
   const titulos = sob(deHoje).length < sob(deFora).length ? deHoje : deFora
@@ -120,6 +98,7 @@ export function descrever(coisa: Coisa, usoDele: Uso, hoje: string): { alvo: Alv
   return { alvo, serve: achada?.faixa[0] === coisa.faixa[0] && !outra }
 }
 
+/** As palavras seguintes: no dia em que o texto está vazio, não são elas o valor. */
 function depoisDe({ texto, faixa }: Coisa): string | undefined {
   const seguinte = pagina().pedacos[faixa[1]]?.texto ?? ''
   return especieDe(seguinte) === 'texto' && !mesmoNome(seguinte, texto) ? seguinte : undefined
@@ -145,38 +124,25 @@ export function achar(
   const naColuna = sob.filter((outra) =>
     dia ? outra.dia?.endsWith(dia) : !coluna || mesmasPalavras(outra.coluna, coluna),
   )
-  const achadas = !qual
+  const ditas = !qual
     ? naColuna
     : 'ponta' in qual
-      ? ehOTotal(naColuna, qual.ponta, uso)
-        ? []
-        : naPonta(naColuna, qual.ponta, qual)
-      : naVez(comOsNomes(naColuna, qual.linha, igual, hoje), qual, igual).filter(
-          (dita) => !depois || !mesmoNome(dita.coisa.texto, depois),
-        )
+      ? naPonta(naColuna, qual.ponta, qual)
+      : naVez(comOsNomes(naColuna, qual.linha, igual, hoje), qual, igual)
   // "Norte ▾" só é o "Norte" quando não há um.
-  const exatas =
-    achadas.length > 1 ? achadas.filter((dita) => chaveDe(dita.coisa.texto) === chaveDe(coisa)) : []
-  if (exatas.length === 1) return { achadas: exatas.map((dita) => dita.coisa), faltou: [] }
+  const exatas = ditas.length > 1 ? ditas.filter((dita) => chaveDe(dita.coisa.texto) === chaveDe(coisa)) : []
+  const achadas = (exatas.length === 1 ? exatas : ditas).flatMap((dita) =>
+    depois && mesmoNome(dita.coisa.texto, depois) ? [] : dita.coisa,
+  )
   const nomes = qual && 'linha' in qual ? (qual.linha ?? []) : []
-  const escritos = [...pagina().pedacos.map(({ texto }) => texto), ...todos(TITULOS).map(textoAVista)]
-  const faltou =
-    achadas.length > 0
-      ? []
-      : [...titulos, ...nomes, coluna].filter(
-          (nome) =>
-            nome &&
-            !escritos.some((texto) => mesmoNome(texto, nome) || mesmasPalavras(comHoje(texto, hoje), nome)),
-        )
-  return { achadas: juntarDaFrase(achadas.map((dita) => dita.coisa)), faltou }
+  return { achadas, faltou: achadas.length > 0 ? [] : queFaltam([...titulos, ...nomes, coluna], hoje) }
 }
 
-/** "De R$ 100 por R$ 80": sem nada que diga qual dos dois é, ele vê a frase. */
-function juntarDaFrase(coisas: Coisa[]): Coisa[] {
-  const [primeira, ...outras] = coisas
-  const frase = primeira?.frase
-  const juntas = outras.length > 0 && outras.every((outra) => outra.frase === frase)
-  return frase && juntas && semPreco(frase.texto) ? [{ ...primeira, ehAFrase: true }] : coisas
+function queFaltam(nomes: string[], hoje: string): string[] {
+  const escritos = [...pagina().pedacos.map(({ texto }) => texto), ...todos(TITULOS).map(textoAVista)]
+  const esta = (nome: string) =>
+    escritos.some((texto) => mesmoNome(texto, nome) || mesmasPalavras(comHoje(texto, hoje), nome))
+  return nomes.filter((nome) => nome && !esta(nome))
 }
 
 export function lugarDe(coisa: Coisa, hoje: string): string {
@@ -188,17 +154,13 @@ export function lugarDe(coisa: Coisa, hoje: string): string {
 
 /** Os da linha, mesmo que ele tenha escolhido a primeira. */
 export const nomesDe = ({ qual, opcoes = [] }: Pick<AlvoDoPasso, 'qual' | 'opcoes'>): string[] =>
-  [qual, ...opcoes].flatMap((escolha) =>
-    escolha && 'linha' in escolha && escolha.linha ? [escolha.linha] : [],
-  )[0] ?? []
+  [qual, ...opcoes].flatMap((escolha) => (escolha && 'linha' in escolha ? [escolha.linha ?? []] : []))[0] ??
+  []
 
 const estaSob = ({ titulos }: Dita, gravados: string[], hoje: string): boolean =>
   gravados.every((gravado) =>
     titulos.some(({ texto }) => mesmoTitulo(texto, gravado) || mesmoTitulo(comHoje(texto, hoje), gravado)),
   )
-
-const mesmaColuna = (uma: Dita, outra: Dita): boolean =>
-  uma.dia === outra.dia && (Boolean(uma.dia) || uma.coluna === outra.coluna)
 
 /** Em uma lista, um número é parte do nome: "Parafuso 7 mm", "Pedido 1187". */
 export const mesmoNome = (um: string, outro: string): boolean =>
@@ -211,34 +173,30 @@ function comOsNomes(ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: str
     escritos.some(({ texto }) => igual(texto, nome) || igual(comHoje(texto, hoje), nome))
   // Um título que está sobre todas não é o nome de nenhuma.
   const [primeira, ...outras] = ditas
-  const deTodas = (outras.length > 0 ? (primeira?.titulos ?? []) : []).flatMap(({ titulo }) =>
-    outras.every(({ titulos }) => titulos.some((outro) => outro.titulo === titulo)) ? titulo : [],
+  const deTodas = (outras.length > 0 ? (primeira?.titulos ?? []) : []).filter(({ titulo }) =>
+    outras.every(({ titulos }) => titulos.some((outro) => outro.titulo === titulo)),
   )
   return ditas.filter((dita) => {
-    const titulos = dita.titulos.filter(({ titulo }) => !deTodas.includes(titulo))
+    const titulos = dita.titulos.slice(0, dita.titulos.length - deTodas.length)
     const perto = [...(dita.nomes[0] ?? []), ...titulos.slice(0, 1)]
     const todos = [...dita.nomes.flat(), ...titulos]
     return nomes.some((nome) => tem(perto, nome)) && nomes.every((nome) => tem(todos, nome))
   })
 }
 
-/** "Limite: 8.000 Saldo: 1.912": cada valor é do nome que vem logo antes dele. */
-function asDoNome(ditas: Dita[], nomes: string[] = [], igual: Igual): Dita[] {
-  const antes = ditas.map(({ coisa: { elemento, faixa, frase } }) => {
-    const anterior = frase && pagina().pedacos[faixa[0] - 1]
-    const daNome =
-      anterior && especieDe(anterior.texto) === 'texto' && naMesmaLinha(anterior.elemento, elemento)
-    return daNome ? anterior.texto : ''
-  })
-  const delas = ditas.filter((_, i) => nomes.some((nome) => igual(antes[i] ?? '', nome)))
-  return delas.length === 1 && antes.every(Boolean) ? delas : ditas
-}
-
 /** De duas na mesma linha, que nada distingue. Se agora são três, já não se sabe qual era. */
 function naVez(ditas: Dita[], qual: Qual, igual: Igual = mesmoNome): Dita[] {
   const { vez } = qual
-  if (!vez) return 'linha' in qual ? asDoNome(ditas, qual.linha, igual) : ditas
+  if (!vez) return 'linha' in qual ? logoDepoisDe(qual.linha, ditas, igual) : ditas
   return ditas.length === vez.de ? ditas.slice(vez.numero - 1, vez.numero) : []
+}
+
+/** "Limite: 8.000 Saldo: 1.912": se todas vêm logo depois de um nome, é esse o de cada uma. */
+function logoDepoisDe(nomes: string[] = [], ditas: Dita[], igual: Igual): Dita[] {
+  const nomeDe = ({ coisa, nomes: emVoltaDela }: Dita) =>
+    emVoltaDela.flat().find(({ lugar }) => lugar === coisa.faixa[0] - 1)?.texto ?? ''
+  const delas = ditas.filter((dita) => nomes.some((nome) => igual(nomeDe(dita), nome)))
+  return delas.length === 1 && ditas.every(nomeDe) ? delas : ditas
 }
 
 function naPonta(todas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[] {
@@ -260,22 +218,6 @@ function naPonta(todas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[
   return escolhida ? naVez(dentroDe(escolhida, ditas), { ponta, vez }) : []
 }
 
-/** Um número da última linha é a soma dos que estão acima dele: o botão dela pode ser o de todas. */
-function ehOTotal(ditas: Dita[], ponta: Ponta, uso: Uso): boolean {
-  const ultima = ditas.filter(({ coisa }) => !coisa.elemento.closest('tfoot')).at(-1)
-  const linha = ponta === 'ultima' && uso === 'clicar' && ultima ? linhaEm(ultima, ditas, uso) : undefined
-  const numeros = (linha?.irmas ?? []).map((irma) =>
-    pedacosDe(irma).flatMap(({ texto }) =>
-      ['número', 'dinheiro'].includes(especieDe(texto))
-        ? Number(texto.replace(/[^\d,]/g, '').replace(',', '.'))
-        : [],
-    ),
-  )
-  const soma = (coluna: number) =>
-    numeros.slice(0, -1).reduce((total, linha) => total + (linha[coluna] ?? 0), 0)
-  return (numeros.at(-1) ?? []).some((numero, i) => numero > 0 && Math.abs(numero - soma(i)) < 0.01)
-}
-
 const dentroDe = ([de, ate]: Faixa, ditas: Dita[]): Dita[] =>
   ditas.filter(({ coisa: { faixa } }) => faixa[0] >= de && faixa[0] < ate)
 
@@ -287,9 +229,7 @@ function opcoesPara(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Us
   for (const nome of nomesPorOrdem(ela, linha, uso)) {
     if ((escolhidos.length > 0 || ela.dia) && restam.every((outra) => daLinha.includes(outra))) break
     escolhidos.push(nome)
-    restam = comOsNomes(iguais, escolhidos, igual, hoje)
-    const [sozinha, outra] = naVez(restam, { linha: escolhidos }, igual)
-    if (sozinha === ela && !outra) restam = [ela]
+    restam = naVez(comOsNomes(iguais, escolhidos, igual, hoje), { linha: escolhidos }, igual)
   }
   const nomes =
     restam.every((outra) => daLinha.includes(outra)) || !linha
@@ -297,25 +237,22 @@ function opcoesPara(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Us
       : []
   if (ela.dia) {
     const qual = { linha: lista(escolhidos), vez: vezDe(ela, restam) }
-    const doMes = { ...qual, dia: ela.dia.slice(-3) }
-    return ela.coluna || ela.dia === hoje
-      ? escolhasDoDia(ela.dia, hoje, qual)
-      : [doMes, ...escolhasDoDia(ela.dia, hoje, qual)]
+    const doMes = ela.coluna || ela.dia === hoje ? [] : [{ ...qual, dia: ela.dia.slice(-3) }]
+    return [...doMes, ...escolhasDoDia(ela.dia, hoje, qual)]
   }
   if (!linha) return nomes
-  const soPelaPonta = uso === 'ler' && pedacosDe(linha.elemento).length === 1
-  const pontas = (['primeira', 'ultima', 'penultima'] as const)
-    .filter(
-      (ponta) =>
-        linha.irmas.at(ORDEM[ponta]) === linha.elemento &&
-        (ponta !== 'penultima' || (linha.irmas.length > 2 && !soPelaPonta)) &&
-        naPonta(iguais, ponta, { vez: vezDe(ela, daLinha) })[0] === ela,
-    )
-    .map((ponta) => ({ ponta, vez: vezDe(ela, daLinha) }))
+  const vez = vezDe(ela, daLinha)
+  // Em uma lista de avisos, nada diz qual é o dele.
+  const temNome = uso === 'clicar' || pedacosDe(linha.elemento).length > 1
+  const pontas = PONTAS.filter(
+    (ponta) =>
+      linha.irmas.at(ORDEM[ponta]) === linha.elemento &&
+      (ponta !== 'penultima' || (temNome && linha.irmas.length > 2)) &&
+      naPonta(iguais, ponta, { vez })[0] === ela,
+  ).map((ponta) => ({ ponta, vez }))
+  if (!temNome) return pontas
   // Em uma lista por data, o que ele quer costuma ser o mais novo.
   const aPonta = uso === 'ler' && escolhidos.every(ehData)
-  // Em uma lista de avisos, nada diz qual é o dele.
-  if (soPelaPonta) return pontas
   return aPonta ? [...pontas, ...nomes] : [...nomes, ...pontas]
 }
 
@@ -362,7 +299,7 @@ function linhaEm({ coisa }: Dita, iguais: Dita[], uso: Uso): Linha | undefined {
     const pai = paiDe(elemento)
     const [de, ate] = faixaDe(elemento)
     const soEla = ate - de === 1 && !saoLinhas && !elemento.matches(LINHAS)
-    if (!pai || soEla || elemento.matches(CELULAS)) continue
+    if (!pai || soEla) continue
     const irmas = [...filhosDe(pai)].filter(
       (outra): outra is Element =>
         outra instanceof Element &&

@@ -145,7 +145,7 @@ function aoApertar(elemento: Element, evento: Event): void {
   ecoDoRotulo = null
   if (modo === 'leitura') evento.stopImmediatePropagation()
   else if (evento.type === 'pointerdown') {
-    // Com a classe do destaque, ele já não se pareceria com os vizinhos.
+    // Com o cursor do destaque, ele já não pareceria clicável.
     destacar(undefined)
     const clicado = oQueSeClica(elemento)
     ligado = estaLigado(clicado)
@@ -181,7 +181,6 @@ function recadoDoClique(clicado: Element): RecadoDoGravador {
 }
 
 function aoClicar(elemento: Element, evento: Event): void {
-  // Com a classe do destaque, ele já não se pareceria com os vizinhos.
   destacar(undefined)
   if (modo === 'leitura') {
     evento.preventDefault()

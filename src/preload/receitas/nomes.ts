@@ -1,16 +1,7 @@
 import { altoDe } from './colunas'
 import { emVolta, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
-import {
-  type Coisa,
-  type Faixa,
-  naMesmaLinha,
-  type Pedaco,
-  pagina,
-  pedacosDe,
-  textoAVista,
-  todos,
-} from './pagina'
+import { type Coisa, type Faixa, naMesmaLinha, type Pedaco, pagina, textoAVista, todos } from './pagina'
 import { especieDe } from './palavras'
 
 type Vizinhanca = {
@@ -25,7 +16,6 @@ const BOTOES = 'button, [role="button"], input, select, textarea'
 export const MEDIDA = /^\d[\d,]*\s?(?:\p{Ll}{1,2}|L)$/u
 const CODIGO = /^#?\d[\d-]{3,}$/
 const CAMADAS = 'dialog, [role="dialog"], [role="menu"], [role="listbox"]'
-const MENUS = 'nav, [role="navigation"], header, [role="banner"]'
 
 /**
  * Entre coisas da mesma espécie, uma palavra é da menor caixa que a tem e tem uma delas: aí, dá nome às da sua linha ou,
@@ -140,10 +130,8 @@ function nomear(
   for (const i of soltos) {
     const pedaco = pedacos[i] as Pedaco
     if (colunas.has(pedaco)) continue
-    const especie = especieDe(pedaco.texto)
-    const ehDado = comecos.has(i) && especie !== 'texto' && !MEDIDA.test(pedaco.texto)
-    const nome =
-      daNome(pedaco) && !ehDado && !(saoBotoes && perto(pedaco.elemento, 'label')) ? pedaco : undefined
+    const ehDado = comecos.has(i) && especieDe(pedaco.texto) !== 'texto' && !MEDIDA.test(pedaco.texto)
+    const nome = daNome(pedaco) && !ehDado ? pedaco : undefined
     const onde = celulaMesclada(pedaco) ?? pedaco.elemento
     const daLinha = ehTitulo(pedaco)
       ? []
@@ -151,8 +139,7 @@ function nomear(
     if (nome) for (const coisa of daLinha) dar(nome, coisa)
     // Outro valor separa um valor do rótulo. A um botão, o que o separa do nome não importa, mas uma lista muda.
     const separa = saoBotoes ? ehTitulo(pedaco) : pedaco.texto && !ehDado && !perto(pedaco.elemento, BOTOES)
-    if (daLinha.length === 0 && (separa || (nome && !(saoBotoes && estaEmLista(nome, caixa)))))
-      ordem.push({ i, nome })
+    if (daLinha.length === 0 && (separa || nome)) ordem.push({ i, nome })
   }
   const inicio = ordem.reduce((um, outro) => (outro.i < um.i ? outro : um), { i: pedacos.length })
   // Em uma caixa que começa pelo valor, o nome vem depois dele.
@@ -171,17 +158,6 @@ function nomear(
   return nomes
 }
 
-/** Entre várias linhas iguais, que amanhã são outras. */
-function estaEmLista({ elemento }: Pedaco, caixa: Element): boolean {
-  const niveis = emVolta(elemento, caixa).slice(0, -1)
-  return niveis.some((nivel) => {
-    const vizinhas = [...(nivel.parentElement?.children ?? [])].filter(
-      ({ localName }) => localName === nivel.localName,
-    )
-    return vizinhas.filter((uma) => nivel.localName === 'li' || pedacosDe(uma).length > 1).length > 1
-  })
-}
-
 const ehValor = (pedaco: Pedaco | undefined): boolean =>
   pedaco !== undefined &&
   ['dinheiro', 'número'].includes(especieDe(pedaco.texto)) &&
@@ -194,8 +170,7 @@ const daNome = (pedaco: Pedaco): boolean =>
     MEDIDA.test(pedaco.texto) ||
     CODIGO.test(pedaco.texto)) &&
   !ehTitulo(pedaco) &&
-  !perto(pedaco.elemento, BOTOES) &&
-  !perto(pedaco.elemento, MENUS)
+  !perto(pedaco.elemento, BOTOES)
 
 /** A que ocupa várias linhas dá nome a todas. */
 function celulaMesclada({ elemento }: Pedaco): Element | undefined {

@@ -1,4 +1,4 @@
-import { emVolta, limpar, paiDe } from './elementos'
+import { limpar, paiDe } from './elementos'
 import { lembrar } from './memoria'
 import { lerPagina, type Trecho } from './trechos'
 
@@ -28,7 +28,7 @@ type Pagina = {
 export type Faixa = readonly [de: number, ate: number]
 
 /** Um valor, um botão ou um campo, e os pedaços da página que há nele. */
-export type Coisa = { elemento: Element; texto: string; faixa: Faixa; frase?: Trecho; ehAFrase?: boolean }
+export type Coisa = { elemento: Element; texto: string; faixa: Faixa }
 
 /** Vale até o fim do passo. */
 export const pagina = (): Pagina =>
@@ -57,16 +57,6 @@ export const pagina = (): Pagina =>
 /** Os que estão à vista, também dentro de componentes. */
 export const todos = (seletor: string): Element[] =>
   lembrar(seletor, document.body, () => pagina().elementos.filter((elemento) => elemento.matches(seletor)))
-
-/** O maior elemento em que só há ele. */
-export function soComEle(elemento: Element): Element {
-  const [de, ate] = pagina().faixaDe(elemento)
-  const niveis = emVolta(elemento).filter((nivel) => {
-    const faixa = pagina().faixaDe(nivel)
-    return faixa[0] === de && faixa[1] === ate
-  })
-  return niveis.at(-1) ?? elemento
-}
 
 export const retanguloDe = (elemento: Element): DOMRect =>
   lembrar('retângulo', elemento, () => elemento.getBoundingClientRect())

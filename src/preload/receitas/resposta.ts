@@ -5,7 +5,6 @@ import { semNumeracao } from './palavras'
 /** Um parágrafo não responde a um clique. */
 const TETO_DA_LINHA = 200
 const TETO_DE_LINHAS = 40
-const UMA_LISTA = 3
 /** O que há em uma página cabe em um recado. */
 const TETO_DO_QUE_HAVIA = 4_000
 
@@ -24,39 +23,14 @@ export function oQueApareceu(havia: string, ditas: string[], gravadas: string[])
     [...ditas, ...linhasAVista()].filter(ehNova).map((linha) => [semNumeracao(linha), linha]),
   )
   const vieram = gravadas.filter((linha) => novas.delete(semNumeracao(linha)))
-  const dados = new Set(
-    novas.size > 0
-      ? linhasDasListas()
-          .filter((linhas) => linhas.every(ehNova))
-          .flat()
-      : [],
-  )
-  const outras = [...novas.values()]
-  const semDados = outras.filter((linha) => !dados.has(linha))
-  return { vieram, outras: (semDados.length > 0 ? semDados : outras).slice(0, TETO_DE_LINHAS) }
+  return { vieram, outras: [...novas.values()].slice(0, TETO_DE_LINHAS) }
 }
-
-/** O que está escrito em cada item, quando há vários vizinhos da mesma forma: são os dados daquele dia. */
-function linhasDasListas(): string[][] {
-  return [...document.querySelectorAll('body, body *')].flatMap((lista) => {
-    const itens = Map.groupBy([...lista.children], formaDe)
-    itens.delete('')
-    const iguais = [...itens.values()].filter(({ length }) => length >= UMA_LISTA).flat()
-    return iguais.map((item) => linhasEm(item as HTMLElement))
-  })
-}
-
-/** De um texto solto, nenhuma. */
-const formaDe = (item: Element): string =>
-  [...item.querySelectorAll('*')].map(({ localName }) => localName).join(' ')
 
 const resumoDe = (linha: string): string => resumo(semNumeracao(linha))
 
-const linhasAVista = (): string[] => (document.body ? linhasEm(document.body) : [])
-
-const linhasEm = (elemento: HTMLElement): string[] =>
+const linhasAVista = (): string[] =>
   // biome-ignore lint/performance/useDomNodeTextContent: só ele diz o que está à vista, e onde uma linha acaba.
-  (elemento.innerText ?? '')
+  (document.body?.innerText ?? '')
     .split(/[\n\t]+/)
     .map((linha) => linha.trim())
     .filter((linha) => linha.length <= TETO_DA_LINHA && /\p{L}{2}/u.test(semNumeracao(linha)))

@@ -1,5 +1,5 @@
 import { ehTeclaDeSenha } from '#shared/receitas'
-import { limpar } from './elementos'
+import { emVolta, limpar } from './elementos'
 
 const ALGARISMOS = 10
 const NIVEIS_ATE_O_TECLADO = 6
@@ -10,8 +10,7 @@ const TETO_DE_TECLAS = 80
  * mais dias do que algarismos.
  */
 export function ehTecla(clicado: Element): boolean {
-  let nivel: Element | null = clicado
-  for (let altura = 0; nivel && altura < NIVEIS_ATE_O_TECLADO; altura++, nivel = nivel.parentElement) {
+  for (const nivel of emVolta(clicado).slice(0, NIVEIS_ATE_O_TECLADO)) {
     const escritos = oQueMostram(nivel)
     if (escritos.length > TETO_DE_TECLAS) return false
     const teclas = escritos.filter(ehTeclaDeSenha)

@@ -44,7 +44,7 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
 }
 
 function agir(ordem: OrdemAoTocador): RespostaDoTocador {
-  const { acao, valor, segredo, ficaNoCampo, hoje } = ordem
+  const { acao, hoje } = ordem
   const alvo = comOsNomesDeHoje(ordem)
   const uso = USO_DA_ACAO[acao]
   if (!uso) return falhou('acao-desconhecida')
@@ -56,8 +56,7 @@ function agir(ordem: OrdemAoTocador): RespostaDoTocador {
     if (alvo.opcoes) scrollBy(0, innerHeight * UMA_TELA)
     return naoAchei(alvo, faltou)
   }
-  const { elemento, frase, ehAFrase } = unica
-  const texto = (ehAFrase && frase?.texto) || unica.texto
+  const { elemento, texto } = unica
   const pergunta = acao.startsWith('ler') ? undefined : perguntaAberta(elemento)
   if (pergunta !== undefined) return falhou('pergunta', pergunta)
   const escolha = outraEscolha(alvo.escolhidos ?? [], alvo.alto ?? [], elemento)
@@ -73,9 +72,7 @@ function agir(ordem: OrdemAoTocador): RespostaDoTocador {
     case 'aguardar':
       return { ok: true }
     default:
-      return acao === 'digitar' && seDigitaLetraALetra(elemento, segredo)
-        ? preencherLetraALetra(elemento as Campo, valor, segredo, ficaNoCampo)
-        : preencher(elemento as Campo, valor, alvo)
+      return preencher(elemento as Campo, ordem)
   }
 }
 
@@ -115,38 +112,37 @@ function clicar(elemento: Element, nomes: OutraEscolha[]): RespostaDoTocador {
   return { ok: true, nomes }
 }
 
-function preencherLetraALetra(
+function preencher(
   campo: Campo,
-  valor: string,
-  segredo: boolean,
-  fica = false,
+  { acao, valor, segredo, ficaNoCampo, alvo }: OrdemAoTocador,
 ): RespostaDoTocador {
-  if (estaFechado(campo)) return falhou('desligado')
-  digitar(campo, valor, segredo)
-  if (!fica) campo.blur()
+  if (estaDesligado(campo) || campo.hasAttribute('readonly')) return falhou('desligado')
+  if (campo instanceof HTMLSelectElement) return escolher(campo, valor, alvo)
+  if (acao === 'digitar' && seDigitaLetraALetra(campo, segredo)) {
+    digitar(campo, valor, segredo)
+    if (!ficaNoCampo) campo.blur()
+  } else mudar(campo, valor)
   return { ok: true }
 }
 
-const estaFechado = (campo: Campo): boolean => estaDesligado(campo) || campo.hasAttribute('readonly')
-
-function preencher(campo: Campo, valor: string, { opcao, qual }: AlvoDoPasso): RespostaDoTocador {
-  if (estaFechado(campo)) return falhou('desligado')
+function escolher(lista: HTMLSelectElement, valor: string, { opcao, qual }: AlvoDoPasso): RespostaDoTocador {
   const ehDia = qual !== undefined && 'dia' in qual
-  if (campo instanceof HTMLSelectElement) {
-    // O número de uma opção pode ser de outra amanhã.
-    const escolhida = [...campo.options].find(({ value, text }) => {
-      if (ehDia) return temODia(text, valor)
-      return opcao ? chaveDe(text) === chaveDe(opcao) : value === valor
-    })
-    // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
-    if (!escolhida) return ehDia ? falhou('sem-dia') : { ...falhou('nao-achei'), faltou: [opcao ?? valor] }
-    valor = escolhida.value
-  }
+  // O número de uma opção pode ser de outra amanhã.
+  const escolhida = [...lista.options].find(({ value, text }) => {
+    if (ehDia) return temODia(text, valor)
+    return opcao ? chaveDe(text) === chaveDe(opcao) : value === valor
+  })
+  // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
+  if (!escolhida) return ehDia ? falhou('sem-dia') : { ...falhou('nao-achei'), faltou: [opcao ?? valor] }
+  mudar(lista, escolhida.value)
+  return { ok: true }
+}
+
+function mudar(campo: Campo, valor: string): void {
   campo.focus()
   // Deste mundo, é o `value` do próprio navegador: o que o React põe por cima engoliria a mudança.
   campo.value = valor
   for (const tipo of ['input', 'change']) campo.dispatchEvent(new Event(tipo, { bubbles: true }))
-  return { ok: true }
 }
 
 /** O site ainda não o deixa usar. Um dia apagado de um calendário nem sempre é um botão. */

@@ -10,7 +10,6 @@ import { conteudoDe, ehCampo, ehClicavel, filhosDe, limpar } from './elementos'
 
 /** Uma linha de texto como se vê: uma célula, um título, um selo, o que há entre duas quebras. */
 export type Trecho = {
-  dono: Element
   texto: string
   /** De onde veio cada pedaço dele, em que altura do texto e em que lugar da página. */
   nos: { no: Node; inicio: number; lugar: number }[]
@@ -24,7 +23,6 @@ export type Lida = {
 }
 
 const SEM_TEXTO = 'script, style, noscript, template, title, desc, datalist'
-const EM_BLOCO = /^inline-/
 const NO_TEXTO = /^(inline|contents)$/
 
 /** De uma vez só, na ordem em que se vê. */
@@ -37,10 +35,10 @@ export function lerPagina(): Lida {
     if (atual && texto) lida.trechos.push({ ...atual, texto })
     atual = undefined
   }
-  const escrever = (no: Node, bruto: string, dono: Element) => {
+  const escrever = (no: Node, bruto: string) => {
     const texto = bruto.replace(/\s+/g, ' ')
     if (!atual && texto.trim() === '') return
-    atual ??= { dono, texto: '', nos: [] }
+    atual ??= { texto: '', nos: [] }
     const antes = atual.texto
     const casas = no instanceof Text ? casasDe(antes, no) : undefined
     const aSeguir = antes === '' || antes.endsWith(' ') ? texto.trimStart() : texto
@@ -50,61 +48,48 @@ export function lerPagina(): Lida {
   /** Uma figura, uma caixa de marcar ou um campo vazio também têm o seu lugar. */
   const escreverSozinho = (elemento: Element, texto: string) => {
     quebrar()
-    lida.trechos.push({ dono: elemento, texto, nos: [{ no: elemento, inicio: 0, lugar: lugar++ }] })
+    lida.trechos.push({ texto, nos: [{ no: elemento, inicio: 0, lugar: lugar++ }] })
   }
-  const ler = (no: Node, dono: Element, emCaixas: boolean): void => {
-    if (no instanceof Text) escrever(no, no.data, dono)
+  const ler = (no: Node, emCaixas: boolean): void => {
+    if (no instanceof Text) escrever(no, no.data)
     else if (no.nodeName.toLowerCase() === 'br') quebrar()
-    else if (no instanceof Element) lerElemento(no, dono, emCaixas)
+    else if (no instanceof Element) lerElemento(no, emCaixas)
   }
-  const lerElemento = (elemento: Element, dono: Element, emCaixas: boolean) => {
+  const lerElemento = (elemento: Element, emCaixas: boolean) => {
     const estilo = getComputedStyle(elemento)
     if (!estaAVista(elemento, estilo)) return
     const de = lugar
     const seClica = ehClicavel(elemento, estilo)
     if (ehCampo(elemento)) escreverSozinho(elemento, conteudoDe(elemento))
-    else lerDentro(elemento, estilo, dono, emCaixas)
+    else lerDentro(elemento, estilo, emCaixas)
     if (seClica && lugar === de) escreverSozinho(elemento, '')
     if (seClica) lida.clicaveis.push(elemento)
     lida.lugares.set(elemento, [de, lugar])
   }
-  const lerDentro = (elemento: Element, estilo: CSSStyleDeclaration, dono: Element, emCaixas: boolean) => {
-    const doTexto =
-      NO_TEXTO.test(estilo.display) || (EM_BLOCO.test(estilo.display) && mostraSoNumero(elemento))
-    const noTexto = emCaixas || (elemento !== document.body && doTexto)
-    const afastado = noTexto && (estaAfastado(estilo) || (!emCaixas && EM_BLOCO.test(estilo.display)))
+  const lerDentro = (elemento: Element, estilo: CSSStyleDeclaration, emCaixas: boolean) => {
+    const noTexto = emCaixas || (elemento !== document.body && NO_TEXTO.test(estilo.display))
+    const afastado = noTexto && estaAfastado(estilo)
     if (!noTexto) quebrar()
-    const deste = noTexto ? dono : elemento
     const partido = emCaixas || ehNumeroPartido(elemento)
-    if (afastado) escrever(elemento, ' ', deste)
-    escrever(elemento, escritoPeloEstilo(elemento, '::before'), deste)
-    for (const filho of filhosDe(elemento)) ler(filho, deste, partido)
-    escrever(elemento, escritoPeloEstilo(elemento, '::after'), deste)
-    if (afastado) escrever(elemento, ' ', deste)
+    if (afastado) escrever(elemento, ' ')
+    escrever(elemento, escritoPeloEstilo(elemento, '::before'))
+    for (const filho of filhosDe(elemento)) ler(filho, partido)
+    escrever(elemento, escritoPeloEstilo(elemento, '::after'))
+    if (afastado) escrever(elemento, ' ')
     if (!noTexto) quebrar()
   }
-  lerElemento(document.body, document.body, false)
+  lerElemento(document.body, false)
   quebrar()
   return lida
 }
 
-/** Os centavos ou o sinal de um número podem estar em uma caixa só deles; um selo, não. */
-const mostraSoNumero = ({ textContent }: Element): boolean => /^[\s\d.,R$%()+−–-]+$/.test(textContent ?? '')
-
 function estaAVista(elemento: Element, estilo: CSSStyleDeclaration): boolean {
-  if (
-    estilo.display === 'none' ||
-    estilo.visibility !== 'visible' ||
-    estilo.opacity === '0' ||
-    estaRiscado(elemento, estilo)
-  )
-    return false
-  if (elemento.matches(SEM_TEXTO)) return false
-  const recolhido =
-    estilo.overflowY === 'hidden' && elemento.clientHeight === 0 && !NO_TEXTO.test(estilo.display)
-  if (estilo.position !== 'absolute') return !recolhido
+  const { display, visibility, opacity, position, overflow, overflowY } = estilo
+  if (display === 'none' || visibility !== 'visible' || opacity === '0') return false
+  if (estaRiscado(elemento, estilo) || elemento.matches(SEM_TEXTO)) return false
+  const recolhido = overflowY === 'hidden' && elemento.clientHeight === 0 && !NO_TEXTO.test(display)
+  if (position !== 'absolute') return !recolhido
   // O que só um leitor de tela ouve repete o preço, ou traz o antigo.
   const { width, height, right } = elemento.getBoundingClientRect()
-  const minusculo = (width <= 1 || height <= 1) && estilo.overflow !== 'visible'
-  return right + scrollX > 0 && !minusculo
+  return right + scrollX > 0 && ((width > 1 && height > 1) || overflow === 'visible')
 }

@@ -2,7 +2,7 @@ import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import type { Tabela, Visao } from './colunas'
 import { semOAviso } from './datas'
 import { colunasCheias, type Linha, textoDa } from './grade'
-import { leitorDeNumeros } from './numeros'
+import { quantidadeDa } from './numeros'
 
 const ROTULO = /^\s*(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal\s*$/i
 /** Nenhuma conta o confere: nada acima soma o que veio de antes. */
@@ -53,9 +53,6 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   const inteira = ({ cheias, chamaTotal }: Preenchida) => !chamaTotal && cheias.length === ate - de
   if (ate - de !== 2 && lidas.every(inteira)) return { totais, anotacoes, emDuvida: doFim }
 
-  const leitores: ReturnType<typeof leitorDeNumeros>[] = []
-  for await (const coluna of comFolego(colunas.keys()))
-    leitores.push(leitorDeNumeros(linhas.map((linha) => linha[coluna] ?? '')))
   const daTabela = [...colunas.keys()].slice(de, ate)
   const comuns = daTabela.filter((coluna) => (preenchidas[coluna] ?? 0) * 2 > lidas.length)
   const daLista = doZero()
@@ -66,7 +63,7 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   let noAlto: Lida | undefined
 
   for await (const { linha, cheias, chamaTotal } of comFolego(lidas)) {
-    const numeros = cheias.map((coluna) => [coluna, leitores[coluna]?.(linha[coluna] ?? '')] as const)
+    const numeros = cheias.map((coluna) => [coluna, quantidadeDa(linha[coluna] ?? '')] as const)
     // Só com um nome assim se soma uma linha só.
     const parcelas = chamaTotal ? 1 : 2
     const soma = (uma: Soma) => uma.linhas >= parcelas && ehASoma(numeros, uma, chamaTotal)

@@ -14,5 +14,5 @@ export function rotuloDoContato(chatId: string, nome?: string, conhecido?: strin
   const [local = ''] = chave.split('@')
   return chave.endsWith('@g.us')
     ? `Grupo do WhatsApp · …${local.slice(-4)}`
-    : identificarContato(chave, nome?.trim(), conhecido)
+    : identificarContato({ chatId: chave, nome: nome?.trim(), conhecido })
 }

@@ -2,11 +2,13 @@ import { formatarNumero } from './digitos'
 
 const ENDERECO_DE_CHAT = /\b\d[\w-]{4,31}@(?:c\.us|g\.us|s\.whatsapp\.net|lid)\b/g
 
+type Contato = { chatId: string; nome?: string | undefined; conhecido?: string | undefined }
+
 /**
  * O nome quem escreve escolhe: antes dele vai o telefone ou, de quem o WhatsApp o esconde, o fim do endereço. `conhecido`
  * é como o gestor o cadastrou, já com o telefone.
  */
-export function identificarContato(chatId: string, nome = '', conhecido = ''): string {
+export function identificarContato({ chatId, nome = '', conhecido }: Contato): string {
   if (conhecido) return conhecido
   const [local = ''] = chatId.split('@')
   if (!local) return nome
@@ -16,4 +18,4 @@ export function identificarContato(chatId: string, nome = '', conhecido = ''): s
 
 /** As Obrelas conhecem as pessoas pelo endereço do chat, e o repetem no que escrevem. */
 export const comTelefones = (texto: string): string =>
-  texto.replace(ENDERECO_DE_CHAT, (chatId) => identificarContato(chatId))
+  texto.replace(ENDERECO_DE_CHAT, (chatId) => identificarContato({ chatId }))

@@ -167,9 +167,7 @@ function PassadasAVoce({ passes, abrir }: Passadas) {
   const passadas = passes.filter(({ por }) => por === 'obrela')
   const [primeira] = passadas
   if (!primeira) return null
-  const quem = passadas
-    .slice(0, TETO_A_VISTA)
-    .map(({ chatId, nome, conhecido }) => identificarContato(chatId, nome, conhecido))
+  const quem = passadas.slice(0, TETO_A_VISTA).map(identificarContato)
   const outras = passadas.length - quem.length
   return (
     <p className="sem-resposta">

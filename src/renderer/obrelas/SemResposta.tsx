@@ -78,8 +78,8 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
   return (
     <ul className="painel-linhas">
       {clientes.map((cliente) => {
-        const { id, chatId, nome, conhecido, numero, chegouEm, escritaEm, assunto } = cliente
-        const quem = identificarContato(chatId, nome, conhecido)
+        const { id, numero, chegouEm, escritaEm, assunto } = cliente
+        const quem = identificarContato(cliente)
         return (
           <li key={id}>
             <span className="painel-item">

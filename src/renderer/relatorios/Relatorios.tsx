@@ -134,16 +134,10 @@ function Resumo({ relatorio: { headline, highlights, falhas, logs }, semResposta
   )
 }
 
-function quemEspera({
-  chatId,
-  nome,
-  conhecido,
-  numero,
-  chegouEm,
-  escritaEm = chegouEm,
-}: ClienteSemResposta): string {
+function quemEspera(cliente: ClienteSemResposta): string {
+  const { numero, chegouEm, escritaEm = chegouEm } = cliente
   const onde = numero ? ` no número "${numero}"` : ''
-  return `${identificarContato(chatId, nome, conhecido)} escreveu ${quandoCurto(escritaEm)}${onde}`
+  return `${identificarContato(cliente)} escreveu ${quandoCurto(escritaEm)}${onde}`
 }
 
 function Comeco({ frases }: { frases: string[] }) {

@@ -1,7 +1,7 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { posicaoDaColuna, type Visao } from './colunas'
 import { chaveDoGrupo } from './comparar'
-import { diaDa, dataDa } from './datas'
+import { dataDa, diaDa } from './datas'
 import { EM_BRANCO, type PedidoDeResumo } from './filtro'
 import { type Celula, comRisco } from './grade'
 import { leitorDeNumeros } from './numeros'

@@ -46,21 +46,23 @@ const ULTIMO_ANO_DESTE_SECULO = 49
 /** O ano guardado passa a valer como se aparecesse. */
 export const semOAviso = (celula: string): string => celula.replace(ANO_QUE_NAO_APARECE, '')
 
-/**
- * Um programa escreve todas do mesmo jeito: com um "12/28/2026" no arquivo, "04/03/2026" é 3 de abril. Escrito sem dúvida,
- * ninguém o toma por 4 de março.
- */
+/** Em uma coluna com o mês na frente, "04/03/2026" é 3 de abril: escrito sem dúvida, ninguém o toma por 4 de março. */
 export async function tirarADuvidaDoMes(linhas: Linha[]): Promise<void> {
-  const alguma = async (escrita: RegExp) =>
-    (await aosPoucos(linhas, (linha) => linha.filter((celula) => escrita.test(String(celula))))).length > 0
-  if (!(await alguma(MES_NA_FRENTE)) || (await alguma(DIA_NA_FRENTE))) return
-  const semDuvida = (_: string, mes: string, __: string, dia: string, ano: string) =>
-    `${anoInteiro(ano)}-${mes}-${dia}`
-  await aosPoucos(linhas, (linha) => {
-    for (const [coluna, celula] of linha.entries())
-      if (typeof celula === 'string') linha[coluna] = celula.replace(MES_DIA_E_ANO, semDuvida)
-    return []
-  })
+  const colunasCom = (escrita: RegExp) =>
+    aosPoucos(linhas, (linha) =>
+      linha.flatMap((celula, coluna) => (escrita.test(String(celula)) ? [coluna] : [])),
+    )
+  const doMes = new Set(await colunasCom(MES_NA_FRENTE))
+  if (doMes.size > 0) for (const coluna of await colunasCom(DIA_NA_FRENTE)) doMes.delete(coluna)
+  for (const coluna of doMes)
+    for (const linha of linhas) {
+      const celula = linha[coluna]
+      if (typeof celula === 'string')
+        linha[coluna] = celula.replace(
+          MES_DIA_E_ANO,
+          (_, mes, __, dia, ano) => `${anoInteiro(ano)}-${mes}-${dia}`,
+        )
+    }
 }
 
 /** O que uma célula diz de quando. */

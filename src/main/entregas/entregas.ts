@@ -3,7 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
-import { chaveTexto, ultimaParte } from '#main/caminhos/caminhos'
+import { ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
 import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
@@ -16,7 +16,7 @@ import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
 import { textoNaTela } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
-import { emCadaDocumentos } from './lugares-de-documentos'
+import { chaveEmDocumentos, emCadaDocumentos } from './lugares-de-documentos'
 import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
 
 /** A gaveta do chat: o que as Obrelas entregaram em um canal. */
@@ -73,7 +73,7 @@ async function lerEntregas(
     if (!(await itemDeVerdade(entrada, caminho)).isFile()) continue
     const lido = await irAoDisco(caminho, () => stat(caminho))
     if (lido.ok) {
-      const origem = origens.get(chaveDaEntrega(caminho))
+      const origem = origens.get(chaveEmDocumentos(caminho))
       const { size: bytes } = lido.valor
       entregas.push({
         nome: entrada.name,
@@ -101,14 +101,11 @@ function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
       pedido = primeirosCaracteres(umaLinha(textoNaTela(mensagem)), PEDIDO_NA_GAVETA)
     else
       for (const { caminho } of arquivos ?? []) {
-        origens.set(chaveDaEntrega(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
+        origens.set(chaveEmDocumentos(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
       }
   }
   return origens
 }
-
-/** A mesma, esteja Documentos onde estiver. */
-const chaveDaEntrega = (caminho: string): string => chaveTexto(emCadaDocumentos(caminho)[0])
 
 async function abrirEntrega(canal: string, bruto: string): Promise<AberturaDeEntrega> {
   const caminho = bruto.trim()
@@ -116,11 +113,10 @@ async function abrirEntrega(canal: string, bruto: string): Promise<AberturaDeEnt
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
   if (!abreDaqui(caminho)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(caminho)) }
-  const lugares = emCadaDocumentos(caminho)
-  if (!estaNaPasta(lugares[0], pasta) && !citadoNoCanal(canal, caminho))
+  if (!estaNaPasta(caminho, pasta) && !citadoNoCanal(canal, caminho))
     return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
   // Perguntado antes: o explorador do Windows não conta que falhou.
-  const arquivo = await oQueNaoSumiu([caminho, ...lugares])
+  const arquivo = await oQueNaoSumiu([caminho, ...emCadaDocumentos(caminho)])
   if (!arquivo) return { ok: false, erro: arquivoQueSumiu(ultimaParte(caminho)) }
   if (await abrirArquivo(arquivo)) return { ok: true }
   return {

@@ -32,6 +32,9 @@ export function emCadaDocumentos(caminho: string): [deAgora: string, ...deAntes:
   return [em(agora), ...outros.map(em)]
 }
 
+/** A de um arquivo é a mesma, esteja Documentos onde estiver. */
+export const chaveEmDocumentos = (caminho: string): string => chaveTexto(emCadaDocumentos(caminho)[0])
+
 /** Os de antes em que ela ainda está: o OneDrive devolve Documentos sem levar de volta o que ficou nele. */
 export const ondeAindaEsta = (pasta: string): string[] =>
   emCadaDocumentos(pasta)

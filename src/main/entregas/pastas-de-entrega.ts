@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { primeirosCaracteres } from '#main/base/texto'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
-import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
+import { dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { pastaDeDocumentos } from '#main/plataforma/aplicativo'
@@ -11,7 +11,7 @@ import { canaisComMensagem, membrosDoGrupo } from '#main/store/conversas/ids-de-
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import { emCadaDocumentos } from './lugares-de-documentos'
+import { chaveEmDocumentos } from './lugares-de-documentos'
 
 const PASTA_DOS_GRUPOS = 'Grupos'
 /** Uma Obrela com este nome tomaria a pasta dos grupos. */
@@ -99,16 +99,13 @@ export function soComArquivosDoCanal(mensagem: HillMessage): HillMessage {
   const { arquivos, ...semArquivos } = mensagem
   if (!arquivos) return mensagem
   const pasta = pastaDoCanal(mensagem.channelId)
-  const daqui = arquivos.filter(
-    ({ caminho }) => pasta !== null && estaNaPasta(emCadaDocumentos(caminho)[0], pasta),
-  )
+  const daqui = arquivos.filter(({ caminho }) => pasta !== null && estaNaPasta(caminho, pasta))
   if (daqui.length === arquivos.length) return mensagem
   return daqui.length > 0 ? { ...mensagem, arquivos: daqui } : semArquivos
 }
 
-export function estaNaPasta(caminho: string, pasta: string): boolean {
-  return dentroDe(chaveTexto(caminho), chaveTexto(pasta))
-}
+export const estaNaPasta = (caminho: string, pasta: string): boolean =>
+  dentroDe(chaveEmDocumentos(caminho), chaveEmDocumentos(pasta))
 
 export function nomeDaPastaDaObrela(ant: Ant, equipe: readonly Ant[]): string {
   const nome = nomeProprio(ant)

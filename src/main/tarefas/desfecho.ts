@@ -40,13 +40,7 @@ export function contarAsQuePerderamODia(agora: Date): void {
 function darPorPerdida(tarefa: Tarefa, em: string, resumo: string, como: { interrompida?: true } = {}): void {
   const ultima = { em, ok: false, resumo, atrasada: false, ...como }
   const { diaDispensado } = tarefa
-  const mudar = (salva: Tarefa) => ({
-    ...salva,
-    ultima,
-    diaDispensado,
-    comecouEm: undefined,
-    diaSemInternet: undefined,
-  })
+  const mudar = (salva: Tarefa) => ({ ...salva, ultima, diaDispensado, comecouEm: undefined })
   // Sem a anotação no disco, ele leria isto de novo a cada minuto.
   if (anotar(tarefa, mudar)) contar(tarefa, ultima)
 }

@@ -6,6 +6,7 @@ import { sincronizarExpediente } from '#main/equipe/expediente'
 import { getRuntime } from '#main/equipe/runtimes'
 import { servicoResponde } from '#main/integrations/conta-no-servico'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
+import { diaLocal } from '#shared/dias'
 import type { DesfechoDaTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
 import { anotar, chatDaEntrega, contar } from './desfecho'
 import { comODiaDeVolta, comODiaReservado, jaReservou } from './horario'
@@ -87,7 +88,7 @@ async function pedirAObrela(tarefa: Tarefa, comeco: Comeco): Promise<ResultadoDa
     nome: tarefa.nome,
     pedido: tarefa.pedido,
     atrasada: comeco === 'atrasada',
-    faltouInternet: tarefa.diaSemInternet !== undefined,
+    faltouInternet: tarefa.diaSemInternet === diaLocal(new Date()),
     aPedido: comeco === 'a-pedido',
     marcadaPara: tarefa.hora,
     chatDoGestor: chatDaEntrega(tarefa),

@@ -28,7 +28,6 @@ export const comODiaReservado = (tarefa: Tarefa, agora: Date): Tarefa => ({
   ...tarefa,
   ultimoDia: diaLocal(agora),
   penultimoDia: tarefa.ultimoDia,
-  diaSemInternet: undefined,
 })
 
 /** Faltou internet antes de ela fazer qualquer coisa: o dia volta a ser dela. */
@@ -42,15 +41,11 @@ export const comODiaDeVolta = (antes: Tarefa, salva: Tarefa): Tarefa => ({
 /** O último dia dela acabou sem ela rodar, e não se repõe: faltou internet, ou o aplicativo estava fechado. */
 export function diaPerdido(tarefa: Tarefa, agora: Date): string | undefined {
   const { criadaEm, diaDispensado = criadaEm.slice(0, 10) } = tarefa
-  const dia = ultimoDiaDela(tarefa, agora, 1)
+  const dia = [1, 2, 3, 4, 5, 6, 7]
+    .map((antes) => maisDias(agora, -antes))
+    .find((um) => tarefa.dias.includes(um.getDay()))
   return dia && ehDevida(tarefa, dia) && diaLocal(dia) > diaDispensado ? diaLocal(dia) : undefined
 }
-
-/** Contado de hoje, ou de ontem. */
-const ultimoDiaDela = ({ dias }: Pick<Tarefa, 'dias'>, agora: Date, desde: 0 | 1): Date | undefined =>
-  [0, 1, 2, 3, 4, 5, 6]
-    .map((antes) => maisDias(agora, -desde - antes))
-    .find((dia) => dias.includes(dia.getDay()))
 
 /** Uma hora nova libera o dia; mas o que já passou quando ele salva não é culpa do computador, e fica para trás. */
 export function diasDepoisDeSalvar(
@@ -60,11 +55,11 @@ export function diasDepoisDeSalvar(
 ): Completo<Dias> {
   const mesma = antiga?.hora === nova.hora ? antiga : undefined
   const jaValiaHoje = mesma?.ativa && mesma.dias.includes(agora.getDay())
-  const passou = ultimoDiaDela(nova, agora, horaDe(agora) > nova.hora ? 0 : 1)
+  const passou = horaDe(agora) > nova.hora ? agora : maisDias(agora, -1)
   return {
     ultimoDia: mesma?.ultimoDia,
     penultimoDia: mesma?.penultimoDia,
-    diaSemInternet: nova.ativa ? mesma?.diaSemInternet : undefined,
-    diaDispensado: jaValiaHoje ? mesma?.diaDispensado : passou && diaLocal(passou),
+    diaSemInternet: mesma?.diaSemInternet,
+    diaDispensado: jaValiaHoje ? mesma?.diaDispensado : diaLocal(passou),
   }
 }

@@ -9,7 +9,7 @@ import { dataDa, diaDa } from './datas'
 import { type EmVolta, ehTitulo, olharEmVolta } from './em-volta'
 import { contarSemDDD, type Filtro, filtrarLinhas } from './filtro'
 import { comRisco, type Linha, type Riscadas, textoDa } from './grade'
-import { leitorDeNumeros } from './numeros'
+import { numeroDa } from './numeros'
 import { eDeOutraAba } from './outra-aba'
 import { resumir } from './resumo'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao, type Situacao } from './situacao'
@@ -21,7 +21,6 @@ const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
 const TETO_COLUNAS_DA_RESPOSTA = 100
 const TETO_DE_TOTAIS_CITADOS = 20
 const AMOSTRA_DOS_DIAS = 20
-const lerNumero = leitorDeNumeros([])
 
 /** O que responder, antes dos tetos. */
 type Resposta = { colunas: string[]; linhas: Linha[]; titulo: string | undefined } & Pick<Situacao, 'conta'>
@@ -118,7 +117,7 @@ async function responder(
   const somada = resumo.somar ? posicaoDaColuna(colunas, resumo.somar) : -1
   const citar = (linha: Linha) =>
     textoDa(linha, somada).trim()
-      ? linha.filter((celula, coluna) => coluna === somada || lerNumero(celula) === undefined)
+      ? linha.filter((celula, coluna) => coluna === somada || numeroDa(celula) === undefined)
       : linha
   const citadas = fora.slice(-TETO_DE_TOTAIS_CITADOS).map((linha) => citar(linha).join(' ').trim())
   const foraDaConta = citadas.length > 0 && `fora da conta: ${citadas.join('; ')}`

@@ -2,7 +2,7 @@ import { numeroDoPiloto, pareceConsulta } from '#main/base/chats'
 import { chaveDeComparacao } from './comparacao'
 import { dataDa, lerData, mesmaData, semOAviso } from './datas'
 import { type Celula, Numero } from './grade'
-import { leitorDeNumeros } from './numeros'
+import { numeroDa } from './numeros'
 import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
 
 type Casa = (celula: Celula, chave?: string) => boolean
@@ -17,7 +17,6 @@ const PAIS = /^55(?=\d{10,11}$)/
 const QUANTIA = /^\s*(?:r\$)?[\s+-]*[\d.]+,\d\d?\s*$/i
 /** "O-" não é "O+", nem "-2" é "2". Solto, um traço só enfeita; e um "+" na frente não muda nada. */
 const SINAL = /^-(?=[a-z\d])|(?<=[a-z\d])[+-]$/
-const lerNumero = leitorDeNumeros([])
 
 /**
  * Quais células são iguais ao que se procura. Pontos, traços e o 55 de um telefone não contam; os zeros do
@@ -36,7 +35,7 @@ export function igualA(pedido: string): Casa {
   const codigos = ditos.length > 1 || pareceConsulta(procurado) ? [semSinais(chave)] : ditos
   const juntos = codigos.map(semTracos)
   const procurados = juntos.map(soLetrasEAlgarismos)
-  const numero = lerNumero(procurado)
+  const numero = numeroDa(procurado)
   const numeros = (numero === undefined ? juntos.map(Number) : [numero]).map(semPais)
   const doPiloto = SO_UM_TELEFONE.test(procurado) ? numeroDoPiloto(procurado) : ''
   const telefone = doPiloto && procurarTelefone(doPiloto).ehDele
@@ -44,7 +43,7 @@ export function igualA(pedido: string): Casa {
   return (celula, dela = chaveDeComparacao(String(celula))) => {
     if (dela === chave) return true
     if (celula instanceof Numero) return numeros.includes(semPais(celula.valor))
-    if (QUANTIA.test(celula)) return numero !== undefined && lerNumero(celula) === numero
+    if (QUANTIA.test(celula)) return numero !== undefined && numeroDa(celula) === numero
     if (data && mesmaData(data, dataDa(celula))) return true
     // Quase toda célula para aqui.
     const junta = soLetrasEAlgarismos(dela)

@@ -5,7 +5,7 @@ import { computadorDeTeste } from '#apoio/computador'
 import { montarXlsx, PARTE_DA_ABA } from '#apoio/planilhas'
 import type { Conferir } from '#main/conexoes/pessoas'
 import { buscarNaPlanilha } from './busca'
-import { diaDa, leitorDeDatas } from './datas'
+import { dataDa, diaDa, tirarADuvidaDoMes } from './datas'
 import type { Filtro } from './filtro'
 import { leitorDeNumeros } from './numeros'
 
@@ -472,14 +472,15 @@ test.for<[coluna: string, lidos: string[]]>([
     ['2026-12-05 ', '2026-12-05 18:00', '2026-12-05 ', '', ''],
   ],
   ['12/05/2026|12/31/2026', ['2026-12-05 ', '2026-12-31 ']],
-  ['12/05/2026|12/31/2026|31/12/2026', ['2026-05-12 ', '', '2026-12-31 ']],
+  ['12/05/2026|12/31/2026|31/12/2026', ['2026-05-12 ', '2026-12-31 ', '2026-12-31 ']],
   ['12 de dezembro de 2026 10:30 hs.|2 sacos de cimento', ['2026-12-12 10:30', '']],
   ['seg 28/12|2/1 às 9h|19h30', ['2026-12-28 ', '2027-01-02 09:00', ' 19:30']],
   ['11/2026|fev/27|2026-12', ['2026-11-30 ', '2027-02-28 ', '2026-12-31 ']],
-  ['05/12|11/26', ['2012-05-31 ', '2026-11-30 ']],
-])('os dias e as horas de uma coluna com %s', ([coluna, lidos]) => {
-  const celulas = coluna.split('|')
-  const datas = celulas.map(leitorDeDatas(celulas))
+  ['05/12|11/26', ['2026-12-05 ', '2026-11-30 ']],
+])('os dias e as horas de uma coluna com %s', async ([coluna, lidos]) => {
+  const linhas = coluna.split('|').map((celula) => [celula])
+  await tirarADuvidaDoMes(linhas)
+  const datas = linhas.flat().map(dataDa)
   expect(
     datas.map((data) => (data ? `${diaDa(data, new Date('2026-12-20'))} ${data.hora ?? ''}` : '')),
   ).toEqual(lidos)

@@ -9,7 +9,6 @@ export type Data = Partial<Record<'ano' | 'mes' | 'dia' | 'hora', string | undef
   /** O ano é o que o Excel guardou, e não o que ele mostra. */
   anoEscondido?: boolean
 }
-type Escrita = (texto: string) => Data | undefined
 
 /** Quem digita "2/1" em dezembro fala do ano seguinte, e o Excel guarda o que acaba: na planilha, nenhum dos dois aparece. */
 export const ANO_QUE_NAO_APARECE = ' (ano?)'
@@ -17,25 +16,22 @@ const MESES = ['jan', 'fev', 'mar', 'abr', 'mai', 'jun', 'jul', 'ago', 'set', 'o
 const TETO_DA_DATA = 40
 /** "às 14h30", "14:30:00", "T14:30" e " - 14:30". */
 const HORA = /(?:^|[t, ]+(?:[-–] )?(?:as )?)(\d{1,2})(?::(\d\d)(?::\d\d(?:\.\d+)?)?|h(\d\d)?| ?h(?:s|oras)?)$/
-const lerSemDuvida = escrita(
+/** À brasileira. Só o que assim não existe se lê de outro jeito: não há um mês 26, nem um 31. */
+const FORMAS = [
   /^(?<ano>\d{4})-(?<mes>\d{1,2})(?:-(?<dia>\d{1,2}))?$/,
   /^(?<mes>\d{1,2})[/-](?<ano>\d{4})$/,
   /^(?:(?<dia>\d{1,2})o?(?: de |[ /-]))?(?<mes>[a-z]{3,9})\.?(?: de |[ /-])(?<ano>\d{4}|\d\d)$/,
   /^(?<dia>\d{1,2})o?(?: de |[ /-])(?<mes>[a-z]{3,9})\.?$/,
-)
-// Sem o ano, "12-3" e "12.5" são um código e um número.
-const diaNaFrente = escrita(
   /^(?<dia>\d{1,2})([/.-])(?<mes>\d{1,2})\2(?<ano>\d{4}|\d\d)$/,
+  // Sem o ano, "12-3" e "12.5" são um código e um número.
   /^(?<dia>\d{1,2})\/(?<mes>\d{1,2})$/,
-)
-const mesNaFrente = escrita(
+  /^(?<mes>\d{1,2})\/(?<ano>\d\d)$/,
   /^(?<mes>\d{1,2})([/.-])(?<dia>\d{1,2})\2(?<ano>\d{4}|\d\d)$/,
-  /^(?<mes>\d{1,2})\/(?<dia>\d{1,2})$/,
-)
-const mesEAno = escrita(/^(?<mes>\d{1,2})\/(?<ano>\d\d)$/)
+]
 /** Não há um mês 28. */
-const MES_NA_FRENTE = /^\s*\d{1,2}([/.-])(?:1[3-9]|2\d|3[01])\1\d/
-const DE_VARIOS_JEITOS = /^\d{1,2}([/.-])\d{1,2}(?:\1(?:\d{4}|\d\d))?$/
+const DIA_NA_FRENTE = /^\s*(?:1[3-9]|2\d|3[01])([/-])\d{1,2}\1\d/
+const MES_NA_FRENTE = /^\s*\d{1,2}([/-])(?:1[3-9]|2\d|3[01])\1(?:\d{4}|\d\d)(?!\S)/
+const MES_DIA_E_ANO = /^\s*(\d{1,2})([/-])(\d{1,2})\2(\d{4}|\d\d)(?!\S)/
 /** O "seg" de "seg 28/12", e o "hs." de "10:30 hs.". */
 const EM_VOLTA = /^[a-z-]+[., ]+(?=\d)|(?<=\d)[^\dh:]\D*$/g
 /** O que vem depois de um dia com o ano, como em "28/12/2026 14:00 às 15:00", não muda o dia; outro dia, sim. */
@@ -50,62 +46,50 @@ const ULTIMO_ANO_DESTE_SECULO = 49
 /** O ano guardado passa a valer como se aparecesse. */
 export const semOAviso = (celula: string): string => celula.replace(ANO_QUE_NAO_APARECE, '')
 
-const primeiraPalavra = (celula: Celula): string => String(celula).trim().split(' ', 1)[0] ?? ''
-
-/** À brasileira, a menos que a coluna inteira só se deixe ler de outro jeito: não há um mês 31. */
-function escritaDasDatas(celulas: Celula[]): Escrita {
-  const textos = celulas.map(primeiraPalavra).filter((texto) => DE_VARIOS_JEITOS.test(texto))
-  const leTodas = (ler: Escrita) => textos.every((texto) => ler(texto) !== undefined)
-  return [diaNaFrente, mesEAno, mesNaFrente].find(leTodas) ?? diaNaFrente
-}
-
 /** Em uma coluna com o mês na frente, "04/03/2026" é 3 de abril: escrito sem dúvida, ninguém o toma por 4 de março. */
 export async function tirarADuvidaDoMes(linhas: Linha[]): Promise<void> {
-  const provas = await aosPoucos(linhas, (linha) =>
-    linha.flatMap((celula, coluna) =>
-      typeof celula === 'string' && MES_NA_FRENTE.test(celula) ? [coluna] : [],
-    ),
-  )
-  for (const coluna of new Set(provas)) {
-    if (escritaDasDatas(linhas.map((linha) => linha[coluna] ?? '')) !== mesNaFrente) continue
+  const colunasCom = (escrita: RegExp) =>
+    aosPoucos(linhas, (linha) =>
+      linha.flatMap((celula, coluna) => (escrita.test(String(celula)) ? [coluna] : [])),
+    )
+  const doMes = new Set(await colunasCom(MES_NA_FRENTE))
+  if (doMes.size > 0) for (const coluna of await colunasCom(DIA_NA_FRENTE)) doMes.delete(coluna)
+  for (const coluna of doMes)
     for (const linha of linhas) {
-      const escrita = primeiraPalavra(linha[coluna] ?? '')
-      const { ano, mes, dia } = (DE_VARIOS_JEITOS.test(escrita) && mesNaFrente(escrita)) || {}
-      if (mes)
-        linha[coluna] = String(linha[coluna]).replace(escrita, ano ? `${ano}-${mes}-${dia}` : `${dia}/${mes}`)
+      const celula = linha[coluna]
+      if (typeof celula === 'string')
+        linha[coluna] = celula.replace(
+          MES_DIA_E_ANO,
+          (_, mes, __, dia, ano) => `${anoInteiro(ano)}-${mes}-${dia}`,
+        )
     }
-  }
 }
 
-/** O que cada célula de uma coluna diz de quando. */
-export function leitorDeDatas(celulas: Celula[]): (celula: Celula) => Data | undefined {
-  const daColuna = escritaDasDatas(celulas)
-  return (celula) => {
-    if (typeof celula !== 'string' || !/\d/.test(celula)) return undefined
-    const anoEscondido = celula.endsWith(ANO_QUE_NAO_APARECE)
-    const chave = chaveDeComparacao(semOAviso(celula))
-    const comeco = chave.slice(0, TETO_DA_DATA).replace(COMECA_COM_UM_DIA, '$1 $3')
-    const formas = [chave, chave.replace(EM_VOLTA, ''), comeco.trim()]
-    for (const forma of formas) {
-      const data = lerData(forma, daColuna)
-      if (data) return anoEscondido ? { ...data, anoEscondido } : data
-    }
-    return undefined
+/** O que uma célula diz de quando. */
+export function dataDa(celula: Celula): Data | undefined {
+  if (typeof celula !== 'string' || !/\d/.test(celula)) return undefined
+  const anoEscondido = celula.endsWith(ANO_QUE_NAO_APARECE)
+  const chave = chaveDeComparacao(semOAviso(celula))
+  const comeco = chave.slice(0, TETO_DA_DATA).replace(COMECA_COM_UM_DIA, '$1 $3')
+  for (const forma of [chave, chave.replace(EM_VOLTA, ''), comeco.trim()]) {
+    const data = lerData(forma)
+    if (data) return anoEscondido ? { ...data, anoEscondido } : data
   }
+  return undefined
 }
-
-/** O que uma célula diz sozinha: "11/26" só pode ser um mês. */
-export const dataDa = (celula: Celula): Data | undefined => leitorDeDatas([celula])(celula)
 
 /** `chave`: o texto já sem acentos nem maiúsculas. */
-export function lerData(chave: string, daColuna: Escrita = diaNaFrente): Data | undefined {
+export function lerData(chave: string): Data | undefined {
   if (chave.length > TETO_DA_DATA || !/\d/.test(chave)) return undefined
   const achada = HORA.exec(chave)
   const hora = achada ? `${doisDigitos(Number(achada[1]))}:${achada[2] ?? achada[3] ?? '00'}` : undefined
   if (achada?.index === 0) return { hora }
   const texto = chave.slice(0, achada?.index)
-  const data = lerSemDuvida(texto) ?? daColuna(texto)
-  return data && { ...data, hora }
+  for (const forma of FORMAS) {
+    const data = conferir(forma.exec(texto)?.groups)
+    if (data) return { ...data, hora }
+  }
+  return undefined
 }
 
 /** O ano que um dos dois cala pode ser o do outro. Um mês não é igual a um dia dele: "2026-1" também é um código. */
@@ -139,14 +123,7 @@ function anoMaisPerto(dia: string, perto: Date): number {
   return [ano - 1, ano + 1].find((outro) => distancia(outro) < distancia(ano)) ?? ano
 }
 
-function escrita(...formas: RegExp[]): Escrita {
-  return (texto) => {
-    const partes = formas.map((forma) => forma.exec(texto)?.groups).find(Boolean)
-    return partes && conferir(partes)
-  }
-}
-
-function conferir({ ano, mes = '', dia }: Data): Data | undefined {
+function conferir({ ano, mes = '', dia }: Data = {}): Data | undefined {
   const [d, m] = [Number(dia ?? 1), Number(mes) || MESES.indexOf(mes.slice(0, 3)) + 1]
   if (!(d >= 1 && d <= 31 && m >= 1 && m <= 12)) return undefined
   return { ano: ano && anoInteiro(ano), mes: doisDigitos(m), dia: dia && doisDigitos(d) }

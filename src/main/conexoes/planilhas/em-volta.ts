@@ -1,7 +1,7 @@
 import { comFolego } from '#main/base/aos-poucos'
 import type { Tabela, Visao } from './colunas'
 import { colunasCheias, type Linha, textoDa } from './grade'
-import { leitorDeNumeros } from './numeros'
+import { numeroDa } from './numeros'
 import type { ForaDaLista } from './totais'
 
 export type EmVolta = {
@@ -16,13 +16,12 @@ export type EmVolta = {
 
 /** Em uma tabela estreita, uma linha com uma célula só é comum. */
 const COLUNAS_DE_UMA_TABELA_LARGA = 3
-const lerNumero = leitorDeNumeros([])
 
 /** Em uma tabela larga, só um nome. */
 export function ehTitulo(linha: Linha, [de, ate]: Tabela, cheias = cheiasEm(linha, [de, ate])): boolean {
   const [coluna = 0, ...outras] = cheias
   const larga = ate - de >= COLUNAS_DE_UMA_TABELA_LARGA
-  return larga && outras.length === 0 && lerNumero(linha[coluna] ?? '') === undefined
+  return larga && outras.length === 0 && numeroDa(linha[coluna] ?? '') === undefined
 }
 
 const cheiasEm = (linha: Linha, [de, ate]: Tabela): number[] =>

@@ -1,5 +1,5 @@
 import { chaveDeComparacao } from './comparacao'
-import { type Data, diaDa, leitorDeDatas, lerData } from './datas'
+import { type Data, dataDa, diaDa, lerData } from './datas'
 import type { Celula } from './grade'
 import { leitorDeNumeros } from './numeros'
 
@@ -27,13 +27,13 @@ export function cabeEm(dias: number, faixa: Faixa): boolean {
 
 /** `undefined`, quando os limites não são do mesmo tipo. */
 export const dentroDaFaixa = (faixa: Faixa, celulas: Celula[]): EstaDentro | undefined =>
-  entreDatas(faixa, celulas) ?? entreNumeros(faixa, celulas)
+  entreDatas(faixa) ?? entreNumeros(faixa, celulas)
 
 /** Só o dia e o mês: quem nasceu em 1991 também faz aniversário nesta semana. Nada, se um dos limites diz o ano. */
 export const emQualquerAno = (faixa: Faixa): EstaDentro | undefined =>
-  lerLimites(faixa).some((limite) => limite?.ano) ? undefined : entreDatas(faixa, [], true)
+  lerLimites(faixa).some((limite) => limite?.ano) ? undefined : entreDatas(faixa, true)
 
-function entreDatas(faixa: Faixa, celulas: Celula[], semOAno = false): EstaDentro | undefined {
+function entreDatas(faixa: Faixa, semOAno = false): EstaDentro | undefined {
   const [desde, fim] = lerLimites(faixa)
   const limites = [desde, fim].filter((limite) => limite !== undefined)
   const comDia = limites.filter(({ mes }) => mes)
@@ -48,10 +48,9 @@ function entreDatas(faixa: Faixa, celulas: Celula[], semOAno = false): EstaDentr
   const minimo = desde && escrever({ ...desde, dia: desde.dia ?? '01' })
   // O último dia vai até o fim.
   const maximo = fim && escrever({ ...fim, hora: fim.hora ?? '24:00' })
-  const ler = leitorDeDatas(celulas)
   const umMes = cabeEm(31, faixa)
   return (celula) => {
-    const lida = ler(celula)
+    const lida = dataDa(celula)
     const data = semOAno || (lida?.anoEscondido && umMes) ? { ...lida, ano: undefined } : lida
     const ultimo = data && escrever(data)
     if (!ultimo) return undefined

@@ -1,11 +1,10 @@
 import { posicaoDoCabecalho } from './cabecalho'
 import { colunaDaReferencia, colunasCheias, type Linha } from './grade'
-import { leitorDeNumeros } from './numeros'
+import { numeroDa } from './numeros'
 
 const INTERVALO = /^([a-z]+\d+):[a-z]+(\d+)$/i
 /** Em um arquivo torto elas se cruzam, e cada uma percorreria a aba inteira. */
 const TETO_DE_CELULAS = 1_000_000
-const lerNumero = leitorDeNumeros([])
 
 /**
  * O Excel só grava na primeira linha o que uma célula mesclada mostra em várias, como o dia ao lado das consultas dele.
@@ -25,7 +24,7 @@ export function repetirMescladas(intervalos: string[], porNumero: Map<number, Li
       !linha ||
       !celula ||
       !dados.has(linha) ||
-      (coluna !== primeiraColuna && lerNumero(celula) !== undefined)
+      (coluna !== primeiraColuna && numeroDa(celula) !== undefined)
     )
       continue
     for (let outra = numero + 1; outra <= Number(fim) && restam > 0; outra++, restam--) {

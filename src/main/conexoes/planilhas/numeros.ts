@@ -1,8 +1,6 @@
 import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import { type Celula, colunasCheias, type Linha, Numero, textoDa } from './grade'
 
-type Leitor = (celula: Celula) => number | undefined
-
 const BRASILEIRO = /^-?(?:[1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,\d+)?$/
 /** "1.250" é mil e tantos para um brasileiro, e um e pouco para o Excel. */
 export const DUAS_LEITURAS = /^\D{0,4}\d{1,3}[.,]\d{3}\D{0,15}$/
@@ -12,17 +10,21 @@ const AMERICANO = /^-?(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 /** A de "8 pessoas", de "30,5 m²" e de "15%", e o "D" de um saldo devedor. */
 const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?[²³]?|%)s?$/iu
 
-/** O que cada célula de uma coluna soma e compara; `undefined`, quando ela não diz um número. */
-export function leitorDeNumeros(celulas: Celula[]): Leitor {
+/** `undefined`, quando a célula não diz um número. */
+export const numeroDa = (celula: Celula): number | undefined =>
+  celula instanceof Numero ? celula.valor : lerNumero(semSinais(celula))
+
+/** O de "8 pessoas" também. */
+export const quantidadeDa = (celula: Celula): number | undefined =>
+  celula instanceof Numero ? celula.valor : lerNumero(soONumero(celula))
+
+/** O que cada célula de uma coluna soma e compara. */
+export function leitorDeNumeros(celulas: Celula[]): typeof numeroDa {
   const unidades = new Set(
     celulas.flatMap((celula) => UNIDADE.exec(String(celula).trim())?.[1]?.toLowerCase() ?? []),
   )
-  return (celula) => {
-    if (celula instanceof Numero) return celula.valor
-    // Com duas, como em "500 g" e "2 kg", a soma não diria nada.
-    const numero = unidades.size === 1 ? soONumero(celula) : semSinais(celula)
-    return lerBrasileiro(numero) ?? lerAmericano(numero)
-  }
+  // Com duas, como em "500 g" e "2 kg", a soma não diria nada.
+  return unidades.size > 1 ? numeroDa : quantidadeDa
 }
 
 /**
@@ -57,6 +59,8 @@ export async function tirarADuvidaDoPonto(linhas: Linha[]): Promise<boolean> {
 /** "1.250" e "35.90" em uma coluna: um programa põe as mesmas casas em todos, ou nenhum zero a mais. */
 const deQuemDigita = (casas: Set<string>): boolean =>
   new Set([...casas].map(({ length }) => length)).size > 1 && [...casas].some((uma) => /\d0$/.test(uma))
+
+const lerNumero = (texto: string): number | undefined => lerBrasileiro(texto) ?? lerAmericano(texto)
 
 const lerBrasileiro = (texto: string): number | undefined =>
   BRASILEIRO.test(texto) && /\d/.test(texto) ? Number(texto.replaceAll('.', '').replace(',', '.')) : undefined

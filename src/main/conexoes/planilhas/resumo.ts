@@ -1,7 +1,7 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { posicaoDaColuna, type Visao } from './colunas'
 import { chaveDoGrupo } from './comparar'
-import { diaDa, leitorDeDatas } from './datas'
+import { dataDa, diaDa } from './datas'
 import { EM_BRANCO, type PedidoDeResumo } from './filtro'
 import { type Celula, comRisco } from './grade'
 import { leitorDeNumeros } from './numeros'
@@ -62,8 +62,7 @@ export async function resumir(
 /** As datas se juntam por mês; as de um mês só, por dia. */
 async function nomearGrupos(celulas: Celula[]): Promise<{ nomes: string[]; saoDatas: boolean }> {
   const textos = celulas.map((celula) => String(celula).trim() || EM_BRANCO)
-  const ler = leitorDeDatas(celulas)
-  const datas = await aosPoucos(celulas, (celula) => [ler(celula)])
+  const datas = await aosPoucos(celulas, (celula) => [dataDa(celula)])
   const comMes = datas.filter((data) => data?.mes)
   // Sem nenhum ano, "1/2" e "3/4" são medidas.
   const saoDatas =

@@ -2,7 +2,7 @@ import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import type { Tabela, Visao } from './colunas'
 import { semOAviso } from './datas'
 import { colunasCheias, type Linha, textoDa } from './grade'
-import { leitorDeNumeros } from './numeros'
+import { quantidadeDa } from './numeros'
 
 const ROTULO = /^\s*(?:sub[ -]?)?(?:total|totais|soma|saldo|qtde?|quantidade)\b|\btotal\s*$/i
 /** Nenhuma conta o confere: nada acima soma o que veio de antes. */
@@ -10,8 +10,6 @@ const DE_ANTES = /^\s*saldo (?:anterior|inicial)\b/i
 /** Em um dia ou em um número não há letras juntas. */
 const NOME = /\p{L}{2}/u
 const MEIO_CENTAVO = 0.005
-/** Mais do que isto abaixo de um total já não é uma anotação: é a lista, que continuou. */
-const TETO_DE_ANOTACOES = 10
 
 type Tipo = '' | 'nome' | 'dado'
 type Lida = { linha: Linha; numeros: Numeros; tipos: Tipo[] }
@@ -37,7 +35,7 @@ export type ForaDaLista = {
  * e os números dele. Ela ainda é da lista se outra linha dela vier depois, ou se outro total a somar.
  */
 export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela): Promise<ForaDaLista> {
-  const [totais, anotacoes, doFim] = [new Set<Linha>(), new Set<Linha>(), new Set<Linha>()]
+  const [totais, anotacoes] = [new Set<Linha>(), new Set<Linha>()]
   const preenchidas = colunas.map(() => 0)
   const lidas = await aosPoucos(linhas, (linha): Preenchida[] => {
     const cheias = colunasCheias(linha).filter((coluna) => coluna < ate)
@@ -51,11 +49,8 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   })
   // Ler os números custa tanto quanto a busca, e a soma sozinha não basta. Em duas colunas nada falta.
   const inteira = ({ cheias, chamaTotal }: Preenchida) => !chamaTotal && cheias.length === ate - de
-  if (ate - de !== 2 && lidas.every(inteira)) return { totais, anotacoes, emDuvida: doFim }
+  if (ate - de !== 2 && lidas.every(inteira)) return { totais, anotacoes, emDuvida: new Set() }
 
-  const leitores: ReturnType<typeof leitorDeNumeros>[] = []
-  for await (const coluna of comFolego(colunas.keys()))
-    leitores.push(leitorDeNumeros(linhas.map((linha) => linha[coluna] ?? '')))
   const daTabela = [...colunas.keys()].slice(de, ate)
   const comuns = daTabela.filter((coluna) => (preenchidas[coluna] ?? 0) * 2 > lidas.length)
   const daLista = doZero()
@@ -66,7 +61,7 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
   let noAlto: Lida | undefined
 
   for await (const { linha, cheias, chamaTotal } of comFolego(lidas)) {
-    const numeros = cheias.map((coluna) => [coluna, leitores[coluna]?.(linha[coluna] ?? '')] as const)
+    const numeros = cheias.map((coluna) => [coluna, quantidadeDa(linha[coluna] ?? '')] as const)
     // Só com um nome assim se soma uma linha só.
     const parcelas = chamaTotal ? 1 : 2
     const soma = (uma: Soma) => uma.linhas >= parcelas && ehASoma(numeros, uma, chamaTotal)
@@ -106,13 +101,11 @@ export async function acharTotais({ colunas, linhas }: Visao, [de, ate]: Tabela)
     }
   }
 
-  for (const { linha, numeros } of emDuvida.length > TETO_DE_ANOTACOES ? [] : emDuvida) {
-    const certa = fechada || emDuvida.length === 1 || numeros[0]?.[0] === de
-    if (certa) anotacoes.add(linha)
-    else if (emDuvida.length <= daLista.linhas) doFim.add(linha)
-  }
+  const doFim = emDuvida.map(({ linha }) => linha)
+  // Abaixo de um total, ou sozinha, ela não é de quem está acima.
+  if (fechada || doFim.length === 1) for (const linha of doFim) anotacoes.add(linha)
   if (noAlto && ehASoma(noAlto.numeros, daLista, true)) totais.add(noAlto.linha)
-  return { totais, anotacoes, emDuvida: doFim }
+  return { totais, anotacoes, emDuvida: new Set(doFim.length <= daLista.linhas ? doFim : []) }
 }
 
 /** "Média: 66" e "Comissão: 33": o que se anota embaixo de uma lista é um nome e os números dele. */
@@ -130,8 +123,6 @@ function ehASoma(numeros: Numeros, { porColuna }: Soma, chamaTotal: boolean): bo
 
 function somar({ numeros, tipos }: Lida, soma: Soma): void {
   for (const [coluna, numero = 0] of numeros) soma.porColuna[coluna] = (soma.porColuna[coluna] ?? 0) + numero
-  // O nome de uma seção não diz o que uma linha da lista tem.
-  if (numeros.length < 2) return
   soma.tipos =
     soma.linhas === 0 ? tipos : soma.tipos.map((comum, i) => (comum === tipos[i] ? comum : undefined))
   soma.linhas++

@@ -28,7 +28,7 @@ export const anexoDeOutraTarefa = (arquivo: string): string =>
   `Não abri ${arquivo}: dos arquivos que o gestor anexa no app, nesta tarefa eu só abro os que ele entregou a mim, um por vez e pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a tarefa depende dele, use avisar_gestor dizendo qual arquivo falta.`
 
 export const anexoSoDoGestor = (arquivo: string): string =>
-  `Não abri ${arquivo}: o gestor anexou esse arquivo só para ele e você, e atendendo um cliente eu só abro os que ele marcou para os clientes, pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a resposta está ali, diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao, dizendo também que ele pode marcar "${CONTROLES.usarComClientes}" nesse arquivo, em "${TELAS.equipe}", ao lado das suas ordens permanentes.`
+  `Não abri ${arquivo}: o gestor anexou esse arquivo só para ele e você, e atendendo um cliente eu só abro os que ele marcou para os clientes, pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a resposta está ali, diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao, dizendo também que, se qualquer cliente pode ouvir o que está nele, ele pode marcar "${CONTROLES.usarComClientes}" nesse arquivo, em "${TELAS.equipe}", ao lado das suas ordens permanentes.`
 
 export const respostaDeOutraTarefa = (arquivo: string): string =>
   `Não abri ${arquivo}: é a resposta que uma ferramenta deu em outra tarefa, e só aquela tarefa a lê. Não tente outro caminho. Se você precisa desse conteúdo, chame a ferramenta você mesma.`

@@ -303,6 +303,15 @@ describe('a resposta que depende de um arquivo da empresa', () => {
     expect(recados()[0]?.text).not.toContain('R$ 45')
   })
 
+  test('o gestor lê uma vez só como ela responderia sozinha, e o que um arquivo para os clientes mostra', async () => {
+    await escrever(`quanto é o bolo? ${ANA}`)
+    await escrever('oi, quanto é o bolo?')
+    const aconselha = recados().map(({ text }) =>
+      text.includes('qualquer cliente pode ouvir o que está nele'),
+    )
+    expect(aconselha).toEqual([true, false])
+  })
+
   test('pausada no meio, ela não escreve mais nada a ele', async () => {
     const envio = servico().segurarModelo('bolo de cenoura')
     const atendida = escrever(`quanto é o bolo? ${ANA}`)

@@ -1,11 +1,13 @@
+import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import { jaOuviu } from '#main/agents/memoria/conversas'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
-import type { Conversa } from '#main/base/conversa'
+import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { store } from '#main/store/store'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -61,8 +63,21 @@ export async function semDeixarEmSilencio(
   if (respostas.length > 0)
     colonia.pedirDecisoes(ant.id, respostas, { trava, longe: true, sobre: conversa.chatId })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
-  return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
+  return dizerQueVouConfirmar(runtime, conversa)
 }
+
+/** As que atendem a mesma mensagem terminam juntas: cada uma só olha depois de a anterior ter escrito. */
+const umaDeCadaVez = criarCorrenteDeEntrega((erro) =>
+  console.error('[whatsapp] não avisei que vamos confirmar:', erro),
+)
+
+const dizerQueVouConfirmar = (runtime: AntRuntime, conversa: Conversa): Promise<boolean> =>
+  new Promise((responder) => {
+    umaDeCadaVez.encadear(chaveDaConversa(conversa), async () => {
+      const ouviu = jaOuviu(runtime.conversas, conversa, VOU_CONFIRMAR)
+      responder(ouviu || (await enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)))
+    })
+  })
 
 const porQueNaoRespondi = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.`

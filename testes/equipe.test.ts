@@ -502,6 +502,9 @@ test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o
   const ziva = obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })
   const { pagina, avisar, ir } = await abrirLinha([ziva])
   const ordens = pagina.getByLabel('Ordens permanentes de Ziva')
+  // Mais abaixo, pareceria falar de quem ela avisa.
+  const dica = pagina.locator(`[id="${await ordens.getAttribute('aria-describedby')}"]`)
+  expect(await dica.textContent()).toContain('Em branco = ela não age sozinha')
 
   ziva.instrucoes = 'Atenda. Não fale de preço.'
   await avisar('talvim:antsChanged')

@@ -13,6 +13,8 @@ export type PasseParaHumano = {
   motivo?: string
   /** Como a pessoa se chama no WhatsApp. */
   nome?: string
+  /** A última vez antes de a conversa ficar com uma pessoa. */
+  escreveuEm?: string
   slot: number
   /** Foi o piloto que a reservou, e ele só vale no número em que está ligado. */
   origem?: 'piloto'

@@ -33,7 +33,7 @@ const naConversaComALia = async (trecho: string) => {
 const oQueEspera = async (quem: string) =>
   Object.values(await loja.talvim.whatsapp.semResposta())
     .flat()
-    .flatMap(({ nome, assunto }) => (nome === quem ? [assunto] : []))
+    .flatMap(({ nome, assunto }) => (nome.endsWith(quem) ? [assunto] : []))
 async function soltarOCartao(): Promise<void> {
   const cartao = async () =>
     (await loja.talvim.chat.history('lia')).find(({ decisao }) => aindaEspera(decisao))?.id ?? ''

@@ -174,6 +174,17 @@ test.each([
   ])
 })
 
+test('quem volta à lista de quem espera escreveu quando escreveu, e não quando o gestor a assumiu', () => {
+  const escreveuEm = new Date().toISOString()
+  const from = { kind: 'sistema', id: LEDA, name: 'Leda' } as const
+  store.appendMessage({ id: 'oi', channelId: 'whatsapp', from, text: 'Oi', createdAt: escreveuEm })
+  vi.advanceTimersByTime(4 * 60_000)
+  assumir(LEDA, 0)
+  vencerOsPrazos()
+  expect(store.donoDaConversa({ chatId: LEDA, slot: 0 })).toBe('obrela')
+  expect(quemFicouSemResposta()).toMatchObject([{ chatId: LEDA, chegouEm: escreveuEm }])
+})
+
 test('quem ficou com uma pessoa, e ninguém disse que respondeu, volta à lista de quem espera, e só o gestor o tira dela', () => {
   const esperam = () => quemFicouSemResposta().map(({ chatId, assunto }) => [chatId, assunto])
   const passarCom = (chatId: string, motivo: string) =>

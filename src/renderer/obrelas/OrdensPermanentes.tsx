@@ -57,6 +57,11 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
         rotuloOculto
         rows={4}
         placeholder={EXEMPLO}
+        dica={
+          <>
+            <strong>Em branco = ela não age sozinha</strong>, nem no WhatsApp.
+          </>
+        }
         valor={valor}
         mudar={mudar}
         aoTerminar={salvarAgora}
@@ -68,9 +73,6 @@ export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
           <strong>{aviso[0]}</strong> {aviso[1]}
         </p>
       )}
-      <p className="nota">
-        <strong>Em branco = ela não age sozinha</strong>, nem no WhatsApp.
-      </p>
       <Dobra titulo="Como as ordens funcionam">
         <p className="nota">
           Ela só faz por conta própria o que estiver escrito aqui. Se as ordens não mandarem avisar, trabalha

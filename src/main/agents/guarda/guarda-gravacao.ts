@@ -28,6 +28,7 @@ import { formatoFechado } from '#shared/formatos-fechados'
 import type { AcessoEfetivo } from './acesso'
 import { porQueNaoGravarPeloContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
+import { porQueNaoLer } from './guarda-leitura'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   CONTA_FECHADA,
@@ -40,8 +41,8 @@ import {
   semRegistroDeOrigem,
 } from './recusas-de-arquivo'
 
-/** O que só ganha texto no fim não perde nada, e dispensa a cópia. */
-type ModoDaGravacao = 'substitui' | 'altera' | 'acrescenta'
+/** O que só ganha texto no fim não perde nada, e dispensa a cópia. Quem troca um trecho ainda não leu o arquivo. */
+type ModoDaGravacao = 'substitui' | 'altera' | 'troca' | 'acrescenta'
 type Gravacao = { ok: true; abs: string; copia: string | null; jaExistia: boolean }
 
 export type PrepararGravacao = (
@@ -57,6 +58,7 @@ const OUTRAS_PAGINAS = new Set(['pdf', 'rtf', 'mht', 'mhtml', 'eml'])
 export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
   const { bases } = execucao
   const protegerOriginal = criarProtecaoDosOriginais()
+  const nascidosAqui = new Set<string>()
 
   return async (modo, entrada, acesso) => {
     // Depois de uma mudança restaurada, os arquivos e as marcas do disco não são os que este processo conhece.
@@ -76,8 +78,15 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
     const lugar = await origemEfetiva(chave)
-    const doContato = porQueNaoGravarPeloContato(abs, lugar, execucao, modo === 'acrescenta')
+    if ((await olharNoDisco(abs)).estado === 'ausente') nascidosAqui.add(chave)
+    const doContato = porQueNaoGravarPeloContato(abs, lugar.origem, execucao, {
+      soAcrescenta: modo === 'acrescenta',
+      novo: nascidosAqui.has(chave),
+    })
     if (doContato !== null) return recusar(doContato)
+    // Saber se um trecho está ali já é ler o arquivo, e a marca dele conta o que esta execução leu.
+    const fechado = modo === 'troca' ? await porQueNaoLer('Read', entrada, acesso, execucao) : null
+    if (fechado !== null) return recusar(fechado)
 
     const { copia, erro } = modo === 'acrescenta' ? { copia: null } : await protegerOriginal(abs, chave)
     if (erro !== undefined) return recusar(erro)

@@ -28,7 +28,7 @@ export const anexoDeOutraTarefa = (arquivo: string): string =>
   `Não abri ${arquivo}: dos arquivos que o gestor anexa no app, nesta tarefa eu só abro os que ele entregou a mim, um por vez e pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a tarefa depende dele, use avisar_gestor dizendo qual arquivo falta.`
 
 export const anexoSoDoGestor = (arquivo: string): string =>
-  `Não abri ${arquivo}: o gestor anexou esse arquivo só para ele e você, e atendendo um cliente eu só abro os que ele marcou para os clientes, pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a resposta está ali, diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao, dizendo também que ele pode marcar "${CONTROLES.usarComClientes}" nesse arquivo, em "${TELAS.equipe}", ao lado das suas ordens permanentes.`
+  `Não abri ${arquivo}: o gestor anexou esse arquivo só para ele e você, e atendendo um cliente eu só abro os que ele marcou para os clientes, pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a resposta está ali, diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao, dizendo também que, se qualquer cliente pode ouvir o que está nele, ele pode marcar "${CONTROLES.usarComClientes}" nesse arquivo, em "${TELAS.equipe}", ao lado das suas ordens permanentes.`
 
 export const respostaDeOutraTarefa = (arquivo: string): string =>
   `Não abri ${arquivo}: é a resposta que uma ferramenta deu em outra tarefa, e só aquela tarefa a lê. Não tente outro caminho. Se você precisa desse conteúdo, chame a ferramenta você mesma.`
@@ -52,7 +52,7 @@ export const foraDestaConversa = (arquivo: string): string =>
   `Não abri ${arquivo}: não há ali nada que sirva a esta conversa (o que se anota atendendo um contato fica só com ele). Não diga se esse arquivo existe nem chute nomes: procure com procurar_arquivo. Para anotar no arquivo que as suas ordens mandam, use anotar_no_arquivo, que não precisa abri-lo; para guardar algo só desta conversa, grave um arquivo novo. Se é uma pasta, aponte um arquivo dela.`
 
 export const gravacaoForaDestaConversa = (arquivo: string): string =>
-  `Não gravei em ${arquivo}: esse arquivo não é desta conversa, e quem escreve para a empresa não muda o que serve a outros. Deixe-o como está e grave em um arquivo novo, com outro nome.`
+  `Não gravei em ${arquivo}: esse arquivo não é desta conversa, e quem escreve para a empresa não muda o que já está nele. Deixe-o como está. Se a pessoa quer que algo ali mude, conte ao gestor com avisar_gestor o que ela pediu, e diga a ela que a equipe vai conferir. Para guardar algo só desta conversa, grave em um arquivo novo, com outro nome.`
 
 export const deixariaDeAbrir = (arquivo: string, motivo: string): string =>
   `Não gravei em ${arquivo}: nesta tarefa você já abriu ${motivo}, e com isso ele nunca mais abriria quando você atende esta pessoa. Deixe-o como está e conte ao gestor, com avisar_gestor, o que faltou anotar. Da próxima vez, grave nele antes.`

@@ -36,8 +36,7 @@ export type ExecucaoDasFerramentas = {
   ferrolho: Ferrolho
   cwd: string
   bases: Bases
-  /** O que a guarda pergunta antes de o agente abrir ou mudar um arquivo, para a nossa que faz o mesmo. */
-  porQueNaoLer: (arquivo: string) => Promise<string | null>
+  /** O que a guarda pergunta antes de o agente mudar um arquivo, para a nossa que faz o mesmo. */
   prepararGravacao: PrepararGravacao
 }
 

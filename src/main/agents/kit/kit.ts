@@ -6,7 +6,6 @@ import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import type { ExecucaoGuardada } from '#main/agents/guarda/execucao-guardada'
 import { criarGuarda } from '#main/agents/guarda/guarda'
 import { criarGravacao } from '#main/agents/guarda/guarda-gravacao'
-import { porQueNaoLer } from '#main/agents/guarda/guarda-leitura'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import { calaOQueOGestorDisse, contatoServido, escopoDa } from '#main/agents/origens/servido'
@@ -57,7 +56,6 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   const prepararGravacao = criarGravacao(guardada)
   const execucao: ExecucaoDasFerramentas = {
     ...semGuarda,
-    porQueNaoLer: (arquivo) => porQueNaoLer('Read', { file_path: arquivo }, obterAcesso(), guardada),
     prepararGravacao,
   }
   const registradas = ferramentasPelasCondicoes(fatos).map(({ definir }) => definir(execucao))
@@ -87,7 +85,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
 }
 
 function comoAGuardaVe(
-  execucao: Omit<ExecucaoDasFerramentas, 'porQueNaoLer' | 'prepararGravacao'>,
+  execucao: Omit<ExecucaoDasFerramentas, 'prepararGravacao'>,
   sessao: string,
 ): ExecucaoGuardada {
   const { fatos, obterAnt } = execucao

@@ -251,6 +251,14 @@ export const respondeuPorUltimo = (conversas: Conversas, { chatId, slot }: Conve
     .flatMap((linha) => (linha.tipo === 'texto' ? (linha.respondi ?? []) : []))
     .at(-1) === true
 
+/** Depois do último que ele escreveu, e da boca de qualquer uma. */
+export function jaOuviu(conversas: Conversas, { chatId, slot }: Conversa, texto: string): boolean {
+  const linhas = linhasDoChat(conversas, chatId, slot)
+  return linhas
+    .slice(linhas.findLastIndex(chegou) + 1)
+    .some((linha) => textoDaLinhaDaSessao(linha).endsWith(citarEmUmaLinha(texto)))
+}
+
 /** Sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */
 export function linhasDaConversa(
   conversas: Conversas,

@@ -31,10 +31,16 @@ export function quemEscreveu(
     .map(({ hora, ...linha }) => linha)
 }
 
-/** O nome e o número da empresa da última mensagem de uma conversa, se o feed ainda a tem. */
+/** O nome, a hora e o número da empresa da última mensagem de uma conversa, se o feed ainda a tem. */
 export function ultimaDoFeed(messages: HillMessage[], chat: string) {
   const ultima = messages.findLast(
     ({ channelId, from }) => numeroDoCanal(channelId) !== null && chaveDeChat(from.id) === chat,
   )
-  return ultima && { slot: numeroDoCanal(ultima.channelId) ?? undefined, nome: ultima.from.name }
+  return (
+    ultima && {
+      slot: numeroDoCanal(ultima.channelId) ?? undefined,
+      nome: ultima.from.name,
+      escreveuEm: ultima.escritaEm ?? ultima.createdAt,
+    }
+  )
 }

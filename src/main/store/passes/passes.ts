@@ -100,6 +100,7 @@ export function montarPasse(
     obrelaId: apara(pedido.obrelaId) || undefined,
     motivo: umaLinha(pedido.motivo, TETO_CARACTERES_MOTIVO) || undefined,
     nome: umaLinha(pedido.nome, TETO_CARACTERES_NOME) || undefined,
+    escreveuEm: dataLegivel(pedido.escreveuEm) || undefined,
     origem: pedido.origem === 'piloto' ? 'piloto' : undefined,
     slot: Number.isInteger(pedido.slot) ? Number(pedido.slot) : SLOT_PADRAO,
   }

@@ -147,14 +147,16 @@ export class StoreDosPasses extends StoreDoGestor {
   private comoEscreveu(
     chat: string,
     slot: number | undefined,
-  ): Pick<PasseParaHumano, 'nome'> & { slot?: number } {
+  ): Pick<PasseParaHumano, 'nome' | 'escreveuEm'> & { slot?: number } {
     const { emAberto, passesParaHumano, messages } = this.state
+    const aberta = emAberto.findLast(({ chatId }) => chaveDeChat(chatId) === chat)
     const ultima =
       ultimaDoFeed(messages, chat) ??
-      emAberto.findLast(({ chatId }) => chaveDeChat(chatId) === chat) ??
+      (aberta && { ...aberta, escreveuEm: aberta.escritaEm ?? aberta.chegouEm }) ??
       passesParaHumano[chat]
     return {
       nome: ehGrupo(chat) ? undefined : ultima?.nome,
+      escreveuEm: ultima?.escreveuEm,
       slot: Number.isInteger(slot) ? slot : ultima?.slot,
     }
   }
@@ -175,7 +177,7 @@ export class StoreDosPasses extends StoreDoGestor {
       assunto: passe.motivo,
       obrelaId: passe.obrelaId,
       nome: passe.nome ?? '',
-      chegouEm: passe.desde,
+      chegouEm: passe.escreveuEm ?? passe.desde,
       voltouEm: new Date().toISOString(),
     })
   }

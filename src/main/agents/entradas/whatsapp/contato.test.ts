@@ -266,7 +266,8 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
 })
 
 describe('a resposta que depende de um arquivo da empresa', () => {
-  const recados = () => store.listMessages('ziva').filter(ehRecado)
+  const recados = (de = 'ziva') => store.listMessages(de).filter(ehRecado)
+  let ler: { ferramentas: { nome: string; entrada: Record<string, unknown> }[] }
 
   beforeEach(() => {
     const pasta = mkdtempSync(join(tmpdir(), 'padaria-'))
@@ -275,7 +276,7 @@ describe('a resposta que depende de um arquivo da empresa', () => {
     writeFileSync(tabela, 'bolo de cenoura: R$ 45')
     const numeros = [{ slot: 0, ler: true, responder: true }]
     store.setAcesso('ziva', { numeros, pastas: [{ caminho: pasta, modo: 'ler' }] })
-    const ler = { ferramentas: [{ nome: 'Read', entrada: { file_path: tabela } }] }
+    ler = { ferramentas: [{ nome: 'Read', entrada: { file_path: tabela } }] }
     for (const chat of [ANA, GRUPO])
       servico().roteirizar(`quanto é o bolo? ${chat}`, [ler, enviarAoChat(chat, 'R$ 45'), { texto: 'Fim.' }])
     servico().roteirizar('oi, quanto', [
@@ -301,6 +302,36 @@ describe('a resposta que depende de um arquivo da empresa', () => {
     expect(parou).toBe(ouvidas.length > 0 ? undefined : 'envio-barrado')
     expect(recados().map(({ text }) => text)).toEqual([expect.stringContaining(`> ${texto}`)])
     expect(recados()[0]?.text).not.toContain('R$ 45')
+  })
+
+  test('o gestor lê uma vez só como ela responderia sozinha, e o que um arquivo para os clientes mostra', async () => {
+    await escrever(`quanto é o bolo? ${ANA}`)
+    await escrever('oi, quanto é o bolo?')
+    const aconselha = recados().map(({ text }) =>
+      text.includes('qualquer cliente pode ouvir o que está nele'),
+    )
+    expect(aconselha).toEqual([true, false])
+  })
+
+  test('duas que atendem a mesma mensagem dizem uma vez só que a equipe responde', async () => {
+    store.setHired('tevo', true)
+    store.setInstrucoes('tevo', 'Responda a todos os clientes.')
+    const { acessoCliente } = store.getAnt('ziva') ?? {}
+    if (acessoCliente) store.setAcesso('tevo', acessoCliente)
+    getRuntime('tevo').start()
+    const quemAtende = () => [ziva(), getRuntime('tevo')]
+    for (const vez of [1, 2]) {
+      for (const id of ['ziva', 'tevo'])
+        servico().roteirizar(`Você é ${store.nomeDe(id)},`, [
+          ler,
+          enviarAoChat(ANA, 'R$ 45'),
+          { texto: 'Fim.' },
+        ])
+      const mensagem = { chatId: ANA, slot: 0, de: 'Ana', texto: `e o bolo ${vez}?` }
+      await atenderWhatsApp(ziva(), mensagem, { quemAtende, contar: () => {} })
+      expect([recados().length, recados('tevo').length]).toEqual([vez, vez])
+      expect(enviadas(ANA)).toEqual(Array(vez).fill(`0: ${VOU_CONFIRMAR}`))
+    }
   })
 
   test('pausada no meio, ela não escreve mais nada a ele', async () => {

@@ -1,12 +1,15 @@
+import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import { jaOuviu } from '#main/agents/memoria/conversas'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
-import type { Conversa } from '#main/base/conversa'
+import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { destinoConfirmado } from '#main/base/destinatario'
+import { store } from '#main/store/store'
 import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES, caminhoDoPainel } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
@@ -47,7 +50,9 @@ export async function semDeixarEmSilencio(
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
   const respostas = aDecidir.filter(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
   const porque = respostas.length > 0 ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
-  const aviso = [...escrito, porque, daProximaVez(nomeDaObrela(ant))].join('\n\n')
+  const conselho = daProximaVez(nomeDaObrela(ant))
+  const jaLeu = store.listMessages(ant.id).some(({ text }) => text.includes(conselho))
+  const aviso = [...escrito, porque, ...(jaLeu ? [] : [conselho])].join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
     deFora: true,
     deContato: true,
@@ -58,8 +63,21 @@ export async function semDeixarEmSilencio(
   if (respostas.length > 0)
     colonia.pedirDecisoes(ant.id, respostas, { trava, longe: true, sobre: conversa.chatId })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
-  return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
+  return dizerQueVouConfirmar(runtime, conversa)
 }
+
+/** As que atendem a mesma mensagem terminam juntas: cada uma só olha depois de a anterior ter escrito. */
+const umaDeCadaVez = criarCorrenteDeEntrega((erro) =>
+  console.error('[whatsapp] não avisei que vamos confirmar:', erro),
+)
+
+const dizerQueVouConfirmar = (runtime: AntRuntime, conversa: Conversa): Promise<boolean> =>
+  new Promise((responder) => {
+    umaDeCadaVez.encadear(chaveDaConversa(conversa), async () => {
+      const ouviu = jaOuviu(runtime.conversas, conversa, VOU_CONFIRMAR)
+      responder(ouviu || (await enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)))
+    })
+  })
 
 const porQueNaoRespondi = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.`
@@ -68,4 +86,4 @@ const minhaRespostaEspera = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. O que escrevi está logo abaixo.`
 
 const daProximaVez = (nome: string): string =>
-  `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes ou em um arquivo que você anexe aqui, com "${CONTROLES.usarComClientes}" marcado. As duas coisas estão em ${caminhoDoPainel(nome, 'ordens')}. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma planilha que você diga que vale para todos, em ${CAMINHOS.conexoes}, ou uma opção do menu, em ${CAMINHOS.atendimento}.`
+  `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${caminhoDoPainel(nome, 'ordens')}. Se quiser, peça que eu copie para lá. Também pode estar em um arquivo que você anexe aqui com "${CONTROLES.usarComClientes}" marcado, mas aí qualquer cliente pode ouvir o que está nele. O que muda a todo momento pode ser uma planilha que você diga que vale para todos, em ${CAMINHOS.conexoes}, ou uma opção do menu, em ${CAMINHOS.atendimento}.`

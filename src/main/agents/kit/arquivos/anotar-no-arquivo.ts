@@ -54,10 +54,7 @@ export const anotarNoArquivo = ferramenta({
 
 async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Promise<string> {
   const { arquivo, noLugarDe } = anotacao
-  // Saber se um trecho está ali já é ler o arquivo.
-  const fechado = noLugarDe === undefined ? null : await execucao.porQueNaoLer(arquivo)
-  if (fechado !== null) return fechado
-  const modo = noLugarDe === undefined ? 'acrescenta' : 'altera'
+  const modo = noLugarDe === undefined ? 'acrescenta' : 'troca'
   const gravacao = await execucao.prepararGravacao(modo, { file_path: arquivo }, execucao.obterAcesso())
   if (!gravacao.ok) return gravacao.recusa
   const { abs, copia, jaExistia } = gravacao

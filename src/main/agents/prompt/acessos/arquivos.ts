@@ -64,8 +64,8 @@ export const ANOTAR_PARA_TODOS = `
   as ordens só dizem o nome dele, e você não o acha em uma pasta do gestor, use esse nome na pasta de entrega, sempre o
   mesmo: ali, o de todos não aparece para você. Diga de quem é cada linha. Só diga "anotado" depois que ela confirmar;
   se ela recusar, passe a anotação inteira ao gestor com avisar_gestor.
-  Para mudar o que já está em um arquivo do gestor é preciso abri-lo com Read, e aí nada mais sai nesta tarefa. A ordem que funciona é:
-  o arquivo deste contato, a resposta a ele, e por último o Read.`.trim()
+  O que já está em um arquivo do gestor, só ele troca. O pedido que mudou ganha uma linha nova, que diz o que mudou; a
+  correção de um cadastro vai para o gestor, com avisar_gestor.`.trim()
 
 export const ARQUIVOS_DOS_CONTATOS = `
 - O que você grava depois de ler o feed do WhatsApp, ou de abrir um arquivo que você fez atendendo um contato,

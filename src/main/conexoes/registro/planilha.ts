@@ -1,5 +1,5 @@
-import { extname } from 'node:path'
 import { apara, listaDe, primeirosCaracteres } from '#main/base/texto'
+import { extensaoReal } from '#main/caminhos/escrita'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { EXTENSOES_DE_PLANILHA, NOME_DE_CONEXAO } from '#shared/conexoes'
@@ -36,9 +36,7 @@ export function interpretarPlanilha(linha: Linha): Interpretado<PlanilhaCadastra
   return comRotulo(`Planilha "${nome}"`, lerPlanilha(nome, linha))
 }
 
-export const ehPlanilha = (arquivo: string): boolean => ehUmDe(EXTENSOES_DE_PLANILHA, extensaoDe(arquivo))
-
-const extensaoDe = (arquivo: string): string => extname(arquivo).slice(1).toLowerCase()
+export const ehPlanilha = (arquivo: string): boolean => ehUmDe(EXTENSOES_DE_PLANILHA, extensaoReal(arquivo))
 
 function lerPlanilha(nome: string, linha: Linha): Interpretado<PlanilhaCadastrada> {
   const arquivo = apara(linha.arquivo)
@@ -47,7 +45,7 @@ function lerPlanilha(nome: string, linha: Linha): Interpretado<PlanilhaCadastrad
   if (proibido) return rejeitado(proibido)
   if (!ehPlanilha(arquivo)) {
     return rejeitado(
-      `só abro ${EXTENSOES_DE_PLANILHA.toSorted().join(', ')} (veio ".${extensaoDe(arquivo)}"). Planilha do Excel antiga (.xls) precisa ser salva como .xlsx ou .csv.`,
+      `só abro ${EXTENSOES_DE_PLANILHA.toSorted().join(', ')} (veio ".${extensaoReal(arquivo)}"). Planilha do Excel antiga (.xls) precisa ser salva como .xlsx ou .csv.`,
     )
   }
   const obrelas = obrelasLiberadas(linha.obrelas)

@@ -8,52 +8,43 @@ import type {
   ParametroDeEndpoint,
 } from '#shared/conexoes'
 
-export type EndpointPublico = {
-  nome: string
-  descricao: string
-  metodo: MetodoDeApi
+/** O que toda conexão tem, e também cada consulta salva. */
+type Publica = { nome: string; descricao: string; somenteGestor: boolean }
+
+/** O que se alcança pela rede. */
+type SistemaPublico = Publica & {
   destinoVisivel: string
-  parametros: ParametroDeEndpoint[]
   escrita: boolean
-  somenteGestor: boolean
-  tetoRespostaBytes: number
   prazoMs: number
   autenticado: boolean
 }
 
-export type BancoPublico = {
-  nome: string
+export type EndpointPublico = SistemaPublico & {
+  metodo: MetodoDeApi
+  parametros: ParametroDeEndpoint[]
+  tetoRespostaBytes: number
+}
+
+export type BancoPublico = SistemaPublico & {
   dialeto: Dialeto
-  descricao: string
-  destinoVisivel: string
-  escrita: boolean
   sqlLivre: boolean
-  somenteGestor: boolean
-  prazoMs: number
   tetoLinhas: number
   tetoBytes: number
-  autenticado: boolean
 }
 
-export type ConsultaPublica = {
-  nome: string
+export type ConsultaPublica = Publica & {
   conexao: string
-  descricao: string
   escrita: boolean
-  somenteGestor: boolean
   parametros: ParametroDeConsulta[]
   linhasDe: LinhasDe
   tetoLinhas: number
 }
 
-export type PlanilhaPublica = {
-  nome: string
-  descricao: string
+export type PlanilhaPublica = Publica & {
   arquivo: string
   aba: string
   temCabecalho: boolean
   colunasVisiveis: string[]
   linhasDe: LinhasDe
-  somenteGestor: boolean
   tetoLinhas: number
 }

@@ -98,10 +98,6 @@ export function naoEncontrada(
   cadastradas: number,
 ): UsoRecusado {
   const nome = pedido || '(vazio)'
-  return usoRecusado(
-    registroSemConexao(nome, tipo),
-    cadastradas === 0 ? 'sem-conexao' : 'desconhecida',
-    nome,
-    nome,
-  )
+  const motivo = cadastradas === 0 ? 'sem-conexao' : 'desconhecida'
+  return usoRecusado(registroSemConexao(nome, tipo), motivo, nome, nome)
 }

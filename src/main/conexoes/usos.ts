@@ -13,8 +13,8 @@ type DeConexao = { conexao: string; consulta: string }
 export type RegistroDeChamada = Medido & {
   endpoint: string
   metodo: string
-  status?: number
-  idempotencia?: string
+  status?: number | undefined
+  idempotencia?: string | undefined
 }
 export type RegistroDeConexao = Medido &
   DeConexao & { tipo: 'banco' | 'planilha'; escrita: boolean; linhas: number }

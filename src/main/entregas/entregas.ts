@@ -5,6 +5,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
+import { extensaoReal } from '#main/caminhos/escrita'
 import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
@@ -72,19 +73,12 @@ async function lerEntregas(
     const caminho = join(pasta, entrada.name)
     if (!(await itemDeVerdade(entrada, caminho)).isFile()) continue
     const lido = await irAoDisco(caminho, () => stat(caminho))
-    if (lido.ok) {
-      const origem = origens.get(chaveEmDocumentos(caminho))
-      const { size: bytes } = lido.valor
-      entregas.push({
-        nome: entrada.name,
-        caminho,
-        bytes,
-        em: mudouEm(lido.valor),
-        ...(origem && { origem }),
-      })
-    }
     // O disco parou de responder: mostra o que já foi lido.
-    else if (lido.motivo === 'nao-verificado') break
+    if (!lido.ok && lido.motivo === 'nao-verificado') break
+    if (!lido.ok) continue
+    const { size: bytes } = lido.valor
+    const origem = origens.get(chaveEmDocumentos(caminho))
+    entregas.push({ nome: entrada.name, caminho, bytes, em: mudouEm(lido.valor), ...(origem && { origem }) })
   }
   return entregas
 }
@@ -112,7 +106,7 @@ async function abrirEntrega(canal: string, bruto: string): Promise<AberturaDeEnt
   await procurarPastasDoGestor()
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
-  if (!abreDaqui(caminho)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoDe(caminho)) }
+  if (!abreDaqui(caminho)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoReal(caminho)) }
   if (!estaNaPasta(caminho, pasta) && !citadoNoCanal(canal, caminho))
     return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
   // Perguntado antes: o explorador do Windows não conta que falhou.
@@ -137,7 +131,7 @@ const citadoNoCanal = (canal: string, caminho: string): boolean =>
 
 /** Um programa, por exemplo, não. */
 export const abreDaqui = (arquivo: string): boolean =>
-  ehPagina(arquivo) || EXTENSOES_QUE_ABRIMOS.has(extensaoDe(arquivo))
+  ehPagina(arquivo) || EXTENSOES_QUE_ABRIMOS.has(extensaoReal(arquivo))
 
 export async function abrirArquivo(arquivo: string): Promise<boolean> {
   if (!ehPagina(arquivo)) return abrirCaminho(arquivo)
@@ -167,11 +161,6 @@ async function oQueNaoSumiu(lugares: string[]): Promise<string | undefined> {
 
 const arquivoQueSumiu = (nome: string): string =>
   `O arquivo "${nome}" não está mais na pasta desta conversa: foi movido, renomeado ou apagado.`
-
-function extensaoDe(arquivo: string): string {
-  const nome = ultimaParte(arquivo)
-  return nome.includes('.') ? nome.slice(nome.lastIndexOf('.') + 1).toLowerCase() : ''
-}
 
 const tipoQueNaoAbrimos = (extensao: string): string =>
   `Não abro este tipo de arquivo daqui ${extensao ? `(.${extensao})` : '(sem extensão)'} — abro documento, planilha, imagem e página. Um programa não é entrega, e um clique aqui rodaria código fora de todas as travas das Obrelas. Se você quer mesmo abrir, use "${CONTROLES.abrirPasta}" e faça isso por lá, olhando o arquivo.`

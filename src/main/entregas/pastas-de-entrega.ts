@@ -13,9 +13,8 @@ import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { chaveEmDocumentos } from './lugares-de-documentos'
 
+/** Uma Obrela com este nome a tomaria. */
 const PASTA_DOS_GRUPOS = 'Grupos'
-/** Uma Obrela com este nome tomaria a pasta dos grupos. */
-const NOMES_RESERVADOS = ['grupos']
 const TETO_DO_NOME = 60
 const TETO_DO_ID_NO_NOME = 40
 
@@ -110,7 +109,7 @@ export const estaNaPasta = (caminho: string, pasta: string): boolean =>
 export function nomeDaPastaDaObrela(ant: Ant, equipe: readonly Ant[]): string {
   const nome = nomeProprio(ant)
   const tomado =
-    NOMES_RESERVADOS.includes(nome.toLowerCase()) ||
+    mesmoNome(nome, PASTA_DOS_GRUPOS) ||
     equipe.some((outra) => outra.id !== ant.id && mesmoNome(nomeProprio(outra), nome))
   return tomado ? comIdNoNome(nome, ant.id) : nome
 }

@@ -16,19 +16,14 @@ export async function chamarEndpoint(entrada: EntradaDaChamada): Promise<Resulta
   const montado = montarPedido(entrada)
   if (!montado.ok) return naoDeu(montado, recusada)
   const { pedido } = montado
-  const comChave = { ...recusada, ...(pedido.idempotencia && { idempotencia: pedido.idempotencia }) }
+  const comChave = { ...recusada, idempotencia: pedido.idempotencia }
   const resolvido = await resolverDestino(pedido.alvo)
   if (!resolvido.ok) return naoDeu(resolvido, comChave)
 
   // O TLS do Node só é carregado por quem chama um endpoint.
   const { enviarParaDestinoValidado } = await import('./envio')
   const { duracaoMs, bytes, ...envio } = await enviarParaDestinoValidado(pedido, resolvido.destino)
-  const enviada = {
-    ...comChave,
-    duracaoMs,
-    bytes,
-    ...(envio.status !== undefined && { status: envio.status }),
-  }
+  const enviada = { ...comChave, duracaoMs, bytes, status: envio.status }
   if (envio.ok) return { ...envio, registro: { ...enviada, desfecho: 'ok' } }
   return naoDeu(envio, { ...enviada, desfecho: envio.motivo === 'redirecionado' ? 'recusado' : 'falhou' })
 }

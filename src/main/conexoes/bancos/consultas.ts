@@ -118,17 +118,9 @@ export function perguntarAoBanco(
   comando: Omit<Execucao, 'registro' | 'nome' | 'conferir'> & { tetoBytes?: number },
 ) {
   const { dialeto, prazoMs, tetoBytes } = publico
-  const servidor = {
-    dialeto,
-    host,
-    porta,
-    base,
-    confiarNoCertificado,
-    usuario: '',
-    segredo: '',
-    ...credencial,
-  }
-  return motorDeBanco({ ...servidor, prazoMs, tetoBytes, ...comando })
+  const servidor = { dialeto, host, porta, base, confiarNoCertificado }
+  const quemEntra = credencial ?? { usuario: '', segredo: '' }
+  return motorDeBanco({ ...servidor, ...quemEntra, prazoMs, tetoBytes, ...comando })
 }
 
 function valoresRecusados(dados: Map<string, string>, declarados: string[]): string | undefined {

@@ -22,14 +22,13 @@ const POR_DIALETO: Record<Dialeto, () => Promise<{ consultar: Motor }>> = {
   sqlserver: () => import('./sqlserver'),
 }
 
-const carregados: Partial<Record<Dialeto, Motor>> = {}
 const emAndamento = new Set<Ligacao>()
 
 /** Uma ligação por consulta. Nunca rejeita, e quando responde a ligação já está fechada. */
 export async function motorDeBanco(pedido: PedidoAoBanco): Promise<RespostaDoBanco> {
   const { ligacao, queda, fechar } = abrirLigacao()
   try {
-    const consultar = await motorDo(pedido.dialeto)
+    const { consultar } = await POR_DIALETO[pedido.dialeto]()
     const consulta = consultar({ ...pedido, prazoMs: Math.max(pedido.prazoMs, PRAZO_MINIMO_MS) }, ligacao)
     const tentativa = await tentar(Promise.race([queda, consulta]), pedido.prazoMs)
     if (tentativa.ok) return { ok: true, tabela: tentativa.valor }
@@ -86,11 +85,6 @@ function abrirLigacao(): { ligacao: Ligacao; queda: Promise<never>; fechar: () =
   }
   emAndamento.add(ligacao)
   return { ligacao, queda, fechar }
-}
-
-async function motorDo(dialeto: Dialeto): Promise<Motor> {
-  carregados[dialeto] ??= (await POR_DIALETO[dialeto]()).consultar
-  return carregados[dialeto]
 }
 
 function falha({ dialeto, host, porta, escrita }: PedidoAoBanco, erro: unknown): RespostaDoBanco {

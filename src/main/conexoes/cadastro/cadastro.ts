@@ -2,7 +2,7 @@ import type { BancoCadastrado } from '#main/conexoes/registro/banco'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { type Mudanca, mudarPelaObrela } from '#main/conexoes/registro/gravacao'
-import { esperandoSenha, liberadaPara, podeCriarConexoes } from '#main/conexoes/registro/liberadas'
+import { destinoEsperandoSenha, liberadaPara, podeCriarConexoes } from '#main/conexoes/registro/liberadas'
 import type { QuemUsa, RegistroDeCadastro } from '#main/conexoes/usos'
 import { type Recusa, recusaDoCadastro } from './recusas'
 
@@ -22,18 +22,15 @@ export function bancoDeQuemCadastra(quem: QuemUsa, nome: string): BancoCadastrad
   return (
     portaoDoCadastro(quem) ??
     liberadaPara(quem.obrelaId, catalogo().bancos, nome) ?? {
-      motivo: esperandoSenha(nome) ? 'sem-credencial' : 'desconhecida',
+      motivo: destinoEsperandoSenha(nome) ? 'sem-credencial' : 'desconhecida',
       nome: nomeNoRegistro(nome),
     }
   )
 }
 
 /** `null` quando gravou. */
-export function gravarCadastro(mudar: Mudanca<Recusa>): Recusa | null {
-  const desfecho = mudarPelaObrela(mudar)
-  if (desfecho.estado === 'falhou') return { motivo: 'arquivo', detalhe: desfecho.falha }
-  return desfecho.estado === 'recusado' ? desfecho.recusa : null
-}
+export const gravarCadastro = (mudar: Mudanca<Recusa>): Recusa | null =>
+  mudarPelaObrela(mudar, (detalhe) => ({ motivo: 'arquivo', detalhe }))
 
 /** É por estes dois campos que a tela pede ao gestor que confira. */
 export const autoria = ({ obrelaId }: QuemUsa) => ({

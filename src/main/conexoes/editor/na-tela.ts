@@ -19,7 +19,6 @@ import {
   type ConexaoNaTela,
   type ConsultaNaTela,
   type CredencialDaApi,
-  type DadosDaPlanilha,
   type DadosDoBanco,
   DIALETOS,
   type ListaDeConexoes,
@@ -81,7 +80,7 @@ function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): Com
     api,
     sqlLivre: tipo === 'banco' ? linha.sqlLivre === true : undefined,
     banco: tipo === 'banco' ? bancoNaTela(linha) : undefined,
-    planilha: tipo === 'planilha' ? planilhaNaTela(linha) : undefined,
+    planilha: tipo === 'planilha' ? { caminho: apara(linha.arquivo), aba: apara(linha.aba) } : undefined,
   }
 }
 
@@ -111,11 +110,6 @@ const bancoNaTela = (linha: Linha): Completo<DadosDoBanco> => ({
   base: apara(linha.base),
   usuario: apara(registroDe(linha.credencial).usuario),
   confiarNoCertificado: linha.confiarNoCertificado === true,
-})
-
-const planilhaNaTela = (linha: Linha): Completo<DadosDaPlanilha> => ({
-  caminho: apara(linha.arquivo),
-  aba: apara(linha.aba),
 })
 
 function consultaNaTela(linha: Linha): Completo<ConsultaNaTela> {

@@ -1,7 +1,7 @@
 import { apara, ehRegistro, listaDe, paraNumero } from '#main/base/texto'
 import type { BancoPublico } from '#main/conexoes/publicas'
 import { INVISIVEL_NO_SQL } from '#main/conexoes/sql/portao'
-import { DIALETOS, NOME_DE_CONEXAO, PORTA_PADRAO } from '#shared/conexoes'
+import { DIALETOS, PORTA_PADRAO } from '#shared/conexoes'
 import {
   aceito,
   comRotulo,
@@ -10,9 +10,9 @@ import {
   emMinusculas,
   type Interpretado,
   type Linha,
+  lerNome,
   obrelasLiberadas,
   prazoDe,
-  REGRA_DO_NOME,
   rejeitado,
   SEM_OBRELAS,
   tetoDeBytes,
@@ -38,12 +38,10 @@ type BancoComConsultas = { banco: BancoCadastrado; consultas: ConsultaCadastrada
 export const TETO_DE_CONSULTAS = 24
 
 export function interpretarBanco(linha: Linha): Interpretado<BancoComConsultas> {
-  const nome = emMinusculas(linha.nome)
-  if (!NOME_DE_CONEXAO.test(nome)) {
-    return rejeitado(`Conexão de banco com nome inválido ("${nome || '(vazio)'}"): ${REGRA_DO_NOME}`)
-  }
-  const banco = lerBanco(nome, linha)
-  return comRotulo(`Banco "${nome}"`, banco.ok ? comAsConsultas(banco.valor, linha.consultas) : banco)
+  const nome = lerNome(linha, 'Conexão de banco')
+  if (!nome.ok) return nome
+  const banco = lerBanco(nome.valor, linha)
+  return comRotulo(`Banco "${nome.valor}"`, banco.ok ? comAsConsultas(banco.valor, linha.consultas) : banco)
 }
 
 export const hostServe = (host: string): boolean => /^[^\s/\\:@]+$/.test(host)

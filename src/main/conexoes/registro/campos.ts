@@ -8,14 +8,13 @@ import {
   registroDe,
   umaLinha,
 } from '#main/base/texto'
-import { type LinhasDe, NOME_DE_PARAMETRO, type ParametroDeConsulta } from '#shared/conexoes'
+import { type LinhasDe, NOME_DE_CONEXAO, NOME_DE_PARAMETRO, type ParametroDeConsulta } from '#shared/conexoes'
 
 /** Uma conexão, ou uma consulta salva, como está no arquivo. */
 export type Linha = Record<string, unknown>
 
 export type Interpretado<T> = { ok: true; valor: T } | { ok: false; problema: string }
 
-export const REGRA_DO_NOME = 'use 3 a 40 caracteres, minúsculas, números e _.'
 export const SEM_OBRELAS = 'nenhuma Obrela liberada (campo "obrelas" vazio).'
 
 export const aceito = <T>(valor: T): Interpretado<T> => ({ ok: true, valor })
@@ -28,6 +27,14 @@ export const emMinusculas = (valor: unknown): string => apara(valor).toLowerCase
 
 export const ehUmDe = <T extends string>(aceitos: readonly T[], valor: unknown): valor is T =>
   aceitos.some((um) => um === valor)
+
+/** `oQue` é a linha, na frase de quem não tem um nome por que chamá-la. */
+export function lerNome(linha: Linha, oQue: string): Interpretado<string> {
+  const nome = emMinusculas(linha.nome)
+  if (NOME_DE_CONEXAO.test(nome)) return aceito(nome)
+  const regra = 'use 3 a 40 caracteres, minúsculas, números e _.'
+  return rejeitado(`${oQue} com nome inválido ("${nome || '(vazio)'}"): ${regra}`)
+}
 
 /** O arquivo pode ser editado à mão: uma lista dele pode ter o que não é linha. */
 export const linhasDe = (lista: unknown): Linha[] => listaDe(lista).filter(ehRegistro)

@@ -28,8 +28,11 @@ type CatalogoDeIntegracoes = {
 
 export type ArquivoDePlanilha = Pick<PlanilhaPublica, 'nome' | 'arquivo'>
 
-const TETO_DE_ENDPOINTS = 24
-const TETO_DE_CONEXOES = 24
+const TETO_DE_CADA_LISTA = 24
+const SO_AS_PRIMEIRAS = {
+  endpoints: `Só os primeiros ${TETO_DE_CADA_LISTA} endpoints foram carregados.`,
+  conexoes: `Só as primeiras ${TETO_DE_CADA_LISTA} conexões foram carregadas.`,
+}
 /** Um antivírus segura o arquivo por um instante, e sem ele a guarda não deixa abrir arquivo nenhum. */
 const RELER_O_ILEGIVEL_EM_MS = 10_000
 
@@ -70,14 +73,16 @@ export function montarCatalogo(raiz: Linha): CatalogoDeIntegracoes {
     bancos: new Map(),
     consultas: new Map(),
     planilhas: new Map(),
-    arquivosDePlanilha: [],
+    arquivosDePlanilha: linhasDe(raiz.conexoes)
+      .filter(({ tipo, arquivo }) => emMinusculas(tipo) === 'planilha' && apara(arquivo))
+      .map(({ nome, arquivo }) => ({ nome: emMinusculas(nome), arquivo: apara(arquivo) })),
     problemas: [],
     criadoras: obrelasLiberadas(raiz.criadoras),
     aguardandoSenha: new Map(),
     arquivoIlegivel: null,
   }
-  carregarEndpoints(novo, raiz.endpoints)
-  carregarConexoes(novo, raiz.conexoes)
+  carregarLista(novo, raiz, 'endpoints', incluirEndpoint)
+  carregarLista(novo, raiz, 'conexoes', incluirConexao)
   return novo
 }
 
@@ -117,17 +122,24 @@ const ilegivel = (problema: string): CatalogoDeIntegracoes => ({
   arquivoIlegivel: problema,
 })
 
-function carregarEndpoints(novo: CatalogoDeIntegracoes, lista: unknown): void {
-  const { endpoints, problemas } = novo
-  if (naoEhLista(lista)) problemas.push('A lista "endpoints" do arquivo de conexões não é uma lista.')
-  for (const item of listaDe(lista)) {
-    if (endpoints.size === TETO_DE_ENDPOINTS) {
-      problemas.push(`Só os primeiros ${TETO_DE_ENDPOINTS} endpoints foram carregados.`)
+function carregarLista(
+  novo: CatalogoDeIntegracoes,
+  raiz: Linha,
+  nome: keyof typeof SO_AS_PRIMEIRAS,
+  incluir: (novo: CatalogoDeIntegracoes, item: unknown) => string | null,
+): void {
+  const { problemas } = novo
+  if (naoEhLista(raiz[nome])) problemas.push(`A lista "${nome}" do arquivo de conexões não é uma lista.`)
+  let valendo = 0
+  for (const item of listaDe(raiz[nome])) {
+    if (valendo === TETO_DE_CADA_LISTA) {
+      problemas.push(SO_AS_PRIMEIRAS[nome])
       return
     }
     anotarSeEsperaSenha(novo, registroDe(item))
-    const problema = incluirEndpoint(novo, item)
+    const problema = incluir(novo, item)
     if (problema) problemas.push(problema)
+    else valendo++
   }
 }
 
@@ -140,24 +152,8 @@ function incluirEndpoint({ endpoints }: CatalogoDeIntegracoes, item: unknown): s
   return null
 }
 
-function carregarConexoes(novo: CatalogoDeIntegracoes, lista: unknown): void {
-  const { bancos, planilhas, arquivosDePlanilha, problemas } = novo
-  for (const { tipo, nome, arquivo } of linhasDe(lista))
-    if (emMinusculas(tipo) === 'planilha' && apara(arquivo))
-      arquivosDePlanilha.push({ nome: emMinusculas(nome), arquivo: apara(arquivo) })
-  if (naoEhLista(lista)) problemas.push('A lista "conexoes" do arquivo de conexões não é uma lista.')
-  for (const item of listaDe(lista)) {
-    if (bancos.size + planilhas.size === TETO_DE_CONEXOES) {
-      problemas.push(`Só as primeiras ${TETO_DE_CONEXOES} conexões foram carregadas.`)
-      return
-    }
-    anotarSeEsperaSenha(novo, registroDe(item))
-    const problema = ehRegistro(item) ? incluirConexao(novo, item) : 'Conexão que não é um objeto.'
-    if (problema) problemas.push(problema)
-  }
-}
-
-function incluirConexao(novo: CatalogoDeIntegracoes, linha: Linha): string | null {
+function incluirConexao(novo: CatalogoDeIntegracoes, linha: unknown): string | null {
+  if (!ehRegistro(linha)) return 'Conexão que não é um objeto.'
   const nome = emMinusculas(linha.nome)
   const tipo = emMinusculas(linha.tipo)
   const rotulo = `Conexão "${nome || '(sem nome)'}"`

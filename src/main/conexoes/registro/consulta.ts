@@ -1,7 +1,7 @@
 import { apara, ehRegistro, listaDe } from '#main/base/texto'
 import type { BancoPublico, ConsultaPublica } from '#main/conexoes/publicas'
 import { marcadoresDoSql } from '#main/conexoes/sql/marcadores'
-import { type ClasseDoSql, classificarSql } from '#main/conexoes/sql/portao'
+import { classificarSql } from '#main/conexoes/sql/portao'
 import { NOME_DE_CONEXAO, type ParametroDeConsulta } from '#shared/conexoes'
 import {
   aceito,
@@ -16,7 +16,7 @@ import {
   tetoDeLinhas,
 } from './campos'
 
-export type ConsultaCadastrada = { publico: ConsultaPublica; sql: string; classe: ClasseDoSql }
+export type ConsultaCadastrada = { publico: ConsultaPublica; sql: string }
 
 export function interpretarConsulta(linha: unknown, banco: BancoPublico): Interpretado<ConsultaCadastrada> {
   if (!ehRegistro(linha)) return rejeitado('consulta que não é um objeto.')
@@ -27,8 +27,7 @@ export function interpretarConsulta(linha: unknown, banco: BancoPublico): Interp
   const sql = apara(linha.sql)
   const classificado = classificarSql(sql, banco.dialeto)
   if (!classificado.ok) return rejeitado(`${rotulo}: ${classificado.erro}.`)
-  const { classe } = classificado
-  const escrita = classe === 'escrita'
+  const escrita = classificado.classe === 'escrita'
   if (escrita && linha.escrita !== true) {
     const comeco = sql.slice(0, 12).toUpperCase()
     return rejeitado(
@@ -59,7 +58,7 @@ export function interpretarConsulta(linha: unknown, banco: BancoPublico): Interp
     linhasDe: lerLinhasDe(linha.linhasDe),
     tetoLinhas: tetoDeLinhas(linha.tetoLinhas, banco.tetoLinhas),
   }
-  return aceito({ publico, sql, classe })
+  return aceito({ publico, sql })
 }
 
 /** A que escreve só vale em atendimento quando o gestor abriu com todas as letras. */

@@ -5,7 +5,6 @@ import {
   LUGARES_DO_PARAMETRO,
   METODOS_DE_API,
   type MetodoDeApi,
-  NOME_DE_CONEXAO,
   type ParametroDeEndpoint,
 } from '#shared/conexoes'
 import {
@@ -17,10 +16,10 @@ import {
   grafiaDe,
   type Interpretado,
   type Linha,
+  lerNome,
   lerParametro,
   obrelasLiberadas,
   prazoDe,
-  REGRA_DO_NOME,
   rejeitado,
   SEM_OBRELAS,
   tetoDeBytes,
@@ -56,11 +55,8 @@ const CABECALHOS_DO_APP = new Set([
 
 export function interpretarEndpoint(linha: unknown): Interpretado<EndpointCadastrado> {
   if (!ehRegistro(linha)) return rejeitado('Endpoint que não é um objeto.')
-  const nome = emMinusculas(linha.nome)
-  if (!NOME_DE_CONEXAO.test(nome)) {
-    return rejeitado(`Endpoint com nome inválido ("${nome || '(vazio)'}"): ${REGRA_DO_NOME}`)
-  }
-  return comRotulo(`Endpoint "${nome}"`, lerEndpoint(nome, linha))
+  const nome = lerNome(linha, 'Endpoint')
+  return nome.ok ? comRotulo(`Endpoint "${nome.valor}"`, lerEndpoint(nome.valor, linha)) : nome
 }
 
 /** Sem a consulta nem o usuário: é ali que alguns sistemas levam a chave. */

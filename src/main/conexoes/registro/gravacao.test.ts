@@ -29,14 +29,17 @@ afterAll(computador.apagar)
 const noDisco = () => readFileSync(caminhoDoRegistro(), 'utf8')
 
 const incluir = (muda: Linha = { credencial: { segredo: 'sigilo novo' } }) =>
-  mudarPelaObrela(({ endpoints }) => {
-    endpoints.push(linhaDeEndpoint(muda))
-    return null
-  })
+  mudarPelaObrela<string>(
+    ({ endpoints }) => {
+      endpoints.push(linhaDeEndpoint(muda))
+      return null
+    },
+    (falha) => falha,
+  )
 
 test('gravar sela as senhas, também as escritas à mão, e não perde nada do que havia', () => {
   expect(catalogo().bancos.get('loja')?.credencial?.segredo).toBe(' sigilo antigo ')
-  expect(incluir()).toEqual({ estado: 'gravado' })
+  expect(incluir()).toBeNull()
   expect(noDisco()).not.toContain('sigilo')
   expect(statSync(caminhoDoRegistro()).mode & 0o777).toBe(0o600)
   expect(JSON.parse(noDisco())).toMatchObject({
@@ -58,9 +61,9 @@ test('a senha selada em outro computador tira só a conexão dela, e continua no
 
 test('sem o chaveiro, só a mudança que traz uma senha nova é recusada', () => {
   vi.spyOn(cofre, 'selar').mockReturnValue(null)
-  expect(incluir()).toEqual({ estado: 'falhou', falha: expect.stringContaining('cofre de senhas') })
+  expect(incluir()).toContain('cofre de senhas')
   expect(noDisco()).not.toContain('sigilo novo')
-  expect(incluir({})).toEqual({ estado: 'gravado' })
+  expect(incluir({})).toBeNull()
 })
 
 test('o chaveiro trancado é perguntado uma vez só, o gestor é avisado, e as conexões voltam quando ele abre', async () => {
@@ -95,8 +98,8 @@ test.each<[string, () => unknown]>([
 ])('com "%s", o arquivo fica como estava', (trecho, preparar) => {
   preparar()
   const antes = noDisco()
-  const desfecho = incluir()
-  expect(desfecho).toEqual({ estado: 'falhou', falha: expect.stringContaining(trecho) })
-  expect(JSON.stringify(desfecho)).not.toContain('sigilo')
+  const falha = incluir()
+  expect(falha).toContain(trecho)
+  expect(falha).not.toContain('sigilo')
   expect(noDisco()).toBe(antes)
 })

@@ -18,46 +18,39 @@ import { segredosEmClaro, selarSegredos } from './segredos'
  */
 export type Mudanca<Recusa> = (arquivo: ArquivoDeConexoes) => Recusa | null
 
-type Desfecho<Recusa, Falha> =
-  { estado: 'gravado' } | { estado: 'recusado'; recusa: Recusa } | { estado: 'falhou'; falha: Falha }
-
-/** `falha` é a frase para o modelo, em minúsculas e sem ponto final. */
-export function mudarPelaObrela<Recusa>(mudar: Mudanca<Recusa>): Desfecho<Recusa, string> {
+/** `null` quando gravou. `seFalhar` recebe a frase para o modelo, em minúsculas e sem ponto final. */
+export function mudarPelaObrela<Recusa>(
+  mudar: Mudanca<Recusa>,
+  seFalhar: (falha: string) => Recusa,
+): Recusa | null {
   const rede = discoDeRedeDoRegistro()
-  if (rede) {
-    return {
-      estado: 'falhou',
-      falha: `o arquivo de conexões está em disco de rede (${rede}) e eu não gravo nele`,
-    }
-  }
-  const desfecho = mudarArquivo(mudar, '[cadastro]')
-  return desfecho.estado === 'falhou'
-    ? { estado: 'falhou', falha: falhaParaAObrela(desfecho.falha) }
-    : desfecho
+  if (rede) return seFalhar(`o arquivo de conexões está em disco de rede (${rede}) e eu não gravo nele`)
+  return mudarArquivo(mudar, (falha) => seFalhar(falhaParaAObrela(falha)), '[cadastro]')
 }
 
 /** A frase da recusa ou da falha; `null` quando gravou. */
-export function mudarPeloGestor(mudar: Mudanca<string>): string | null {
-  const desfecho = mudarArquivo(mudar, '[conexoes]')
-  if (desfecho.estado === 'gravado') return null
-  return desfecho.estado === 'recusado' ? desfecho.recusa : falhaParaOGestor(desfecho.falha)
-}
+export const mudarPeloGestor = (mudar: Mudanca<string>): string | null =>
+  mudarArquivo(mudar, falhaParaOGestor, '[conexoes]')
 
 // Ler, mudar e gravar sem nenhuma espera no meio é o que põe as mudanças em fila: uma nunca apaga a outra.
-function mudarArquivo<Recusa>(mudar: Mudanca<Recusa>, etiqueta: string): Desfecho<Recusa, FalhaDoArquivo> {
+function mudarArquivo<Recusa>(
+  mudar: Mudanca<Recusa>,
+  seFalhar: (falha: FalhaDoArquivo) => Recusa,
+  etiqueta: string,
+): Recusa | null {
   const lido = lerComAsListas()
-  if (!lido.ok) return { estado: 'falhou', falha: lido.falha }
+  if (!lido.ok) return seFalhar(lido.falha)
   const { arquivo } = lido
   const jaEmClaro = new Set(segredosEmClaro(todasAsLinhas(arquivo)))
   const recusa = mudar(arquivo)
-  if (recusa !== null) return { estado: 'recusado', recusa }
+  if (recusa !== null) return recusa
 
   selarSegredos(todasAsLinhas(arquivo))
   if (segredosEmClaro(todasAsLinhas(arquivo)).some((segredo) => !jaEmClaro.has(segredo))) {
-    return { estado: 'falhou', falha: { motivo: 'sem-cofre', detalhe: '' } }
+    return seFalhar({ motivo: 'sem-cofre', detalhe: '' })
   }
   const falha = gravar(arquivo, etiqueta)
-  return falha ? { estado: 'falhou', falha } : { estado: 'gravado' }
+  return falha && seFalhar(falha)
 }
 
 function gravar(arquivo: ArquivoDeConexoes, etiqueta: string): FalhaDoArquivo | null {

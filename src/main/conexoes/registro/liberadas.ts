@@ -23,8 +23,7 @@ export function consultasDaObrela(obrelaId: string): ConsultaPublica[] {
 export const podeCriarConexoes = (obrelaId: string): boolean =>
   catalogo().criadoras.includes(emMinusculas(obrelaId))
 
-export const esperandoSenha = (nome: string): boolean => catalogo().aguardandoSenha.has(emMinusculas(nome))
-
+/** Vazio quando ela não espera nenhuma. */
 export const destinoEsperandoSenha = (nome: string): string =>
   catalogo().aguardandoSenha.get(emMinusculas(nome)) ?? ''
 

@@ -1,19 +1,18 @@
-import { extname } from 'node:path'
 import { apara, listaDe, primeirosCaracteres } from '#main/base/texto'
+import { extensaoReal } from '#main/caminhos/escrita'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
-import { EXTENSOES_DE_PLANILHA, NOME_DE_CONEXAO } from '#shared/conexoes'
+import { EXTENSOES_DE_PLANILHA } from '#shared/conexoes'
 import {
   aceito,
   comRotulo,
   descricaoDe,
   ehUmDe,
-  emMinusculas,
   type Interpretado,
   type Linha,
   lerLinhasDe,
+  lerNome,
   obrelasLiberadas,
-  REGRA_DO_NOME,
   rejeitado,
   SEM_OBRELAS,
   tetoDeLinhas,
@@ -29,16 +28,11 @@ const QUALQUER_DELAS = new Intl.ListFormat('pt-BR', { type: 'disjunction' }).for
 export const SO_ABRO_PLANILHA = `Só abro planilha ${QUALQUER_DELAS}. Planilha antiga (.xls) precisa ser salva como .xlsx`
 
 export function interpretarPlanilha(linha: Linha): Interpretado<PlanilhaCadastrada> {
-  const nome = emMinusculas(linha.nome)
-  if (!NOME_DE_CONEXAO.test(nome)) {
-    return rejeitado(`Planilha com nome inválido ("${nome || '(vazio)'}"): ${REGRA_DO_NOME}`)
-  }
-  return comRotulo(`Planilha "${nome}"`, lerPlanilha(nome, linha))
+  const nome = lerNome(linha, 'Planilha')
+  return nome.ok ? comRotulo(`Planilha "${nome.valor}"`, lerPlanilha(nome.valor, linha)) : nome
 }
 
-export const ehPlanilha = (arquivo: string): boolean => ehUmDe(EXTENSOES_DE_PLANILHA, extensaoDe(arquivo))
-
-const extensaoDe = (arquivo: string): string => extname(arquivo).slice(1).toLowerCase()
+export const ehPlanilha = (arquivo: string): boolean => ehUmDe(EXTENSOES_DE_PLANILHA, extensaoReal(arquivo))
 
 function lerPlanilha(nome: string, linha: Linha): Interpretado<PlanilhaCadastrada> {
   const arquivo = apara(linha.arquivo)
@@ -47,7 +41,7 @@ function lerPlanilha(nome: string, linha: Linha): Interpretado<PlanilhaCadastrad
   if (proibido) return rejeitado(proibido)
   if (!ehPlanilha(arquivo)) {
     return rejeitado(
-      `só abro ${EXTENSOES_DE_PLANILHA.toSorted().join(', ')} (veio ".${extensaoDe(arquivo)}"). Planilha do Excel antiga (.xls) precisa ser salva como .xlsx ou .csv.`,
+      `só abro ${EXTENSOES_DE_PLANILHA.toSorted().join(', ')} (veio ".${extensaoReal(arquivo)}"). Planilha do Excel antiga (.xls) precisa ser salva como .xlsx ou .csv.`,
     )
   }
   const obrelas = obrelasLiberadas(linha.obrelas)

@@ -37,17 +37,18 @@ export function descreverVaga(vaga: Vaga): DescricaoDaVaga | Impedimento {
 /** A frase da recusa ou da falha, para o gestor; `null` quando guardou. */
 export function guardarSegredoDeConexao(vaga: Vaga & DescricaoDaVaga, segredo: string): string | null {
   let leu = false
-  const desfecho = mudarPelaObrela((arquivo) => {
+  const guardar = (arquivo: ArquivoDeConexoes) => {
     leu = true
     const achada = acharVaga(arquivo, vaga)
     if (typeof achada === 'string') return POR_QUE_NAO_GUARDEI[achada](vaga.conexao)
     if (destinoNaPergunta(achada.linha) !== vaga.destino) return mudouDeDestino(vaga.conexao)
     achada.credencial.segredo = segredo
     return null
-  })
-  if (desfecho.estado === 'falhou')
-    return `Não guardei a senha: ${desfecho.falha}.${leu ? '' : ' Nada foi alterado.'}`
-  return desfecho.estado === 'recusado' ? desfecho.recusa : null
+  }
+  return mudarPelaObrela(
+    guardar,
+    (falha) => `Não guardei a senha: ${falha}.${leu ? '' : ' Nada foi alterado.'}`,
+  )
 }
 
 function acharVaga(

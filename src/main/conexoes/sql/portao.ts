@@ -6,8 +6,7 @@ import { contemPalavra, PALAVRAS_DE_ESCRITA_NO_SQL, PALAVRAS_PROIBIDAS_NO_SQL, u
 import { recusaDoPostgres } from './postgres'
 import { recusaDoSqlServer } from './sqlserver'
 
-export type ClasseDoSql = 'leitura' | 'escrita'
-type Classificacao = { ok: true; classe: ClasseDoSql } | { ok: false; erro: string }
+type Classificacao = { ok: true; classe: 'leitura' | 'escrita' } | { ok: false; erro: string }
 
 const TETO_SQL = 4_000
 

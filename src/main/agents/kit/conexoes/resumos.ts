@@ -2,8 +2,7 @@ import { linhasDoEscopo } from '#main/agents/kit/escopo'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { escopoDa } from '#main/agents/origens/servido'
 import type { BancoPublico, ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
-
-type Campo = { nome: string; obrigatorio: boolean; descricao: string }
+import type { ParametroDeConsulta } from '#shared/conexoes'
 
 /** Para quem escreve o SQL: onde o fuso deste computador, que vai em cada consulta, não chega. */
 export const HORA_NO_BANCO = `
@@ -45,7 +44,7 @@ export function resumirPlanilha(planilha: PlanilhaPublica): string {
   return `${nome}${marcaDoGestor(planilha)} — ${descricao}${aba && ` (aba "${aba}")`} · ${colunas}`
 }
 
-const resumirCampo = ({ nome, obrigatorio, descricao }: Campo): string =>
+const resumirCampo = ({ nome, obrigatorio, descricao }: ParametroDeConsulta): string =>
   `${nome}${obrigatorio ? '' : ' (opcional)'}${descricao && `: ${descricao}`}`
 
 const marcaDoGestor = ({ somenteGestor }: { somenteGestor: boolean }): string =>

@@ -86,14 +86,14 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
           erro chega como um número errado no seu relatório.
         </p>
       )}
-      <p className="nota aviso">Ainda não está salva: se você sair desta aba, esta gravação se perde.</p>
+      <p className="nota aviso">Ainda não está salva: se você fechar o Talvim, esta gravação se perde.</p>
     </>
   )
 }
 
 type DaSenha = { senhas: Senhas; sites: string[]; escolhida: string; mudar: (id: string) => void }
 
-/** A senha nova se guarda aqui mesmo: ir até a aba Segurança custaria a gravação. */
+/** A senha nova se guarda aqui mesmo: ir até a aba Segurança custaria o teste. */
 function SenhaDoTeste({ senhas, sites, escolhida, mudar }: DaSenha) {
   const [guardando, setGuardando] = useState(false)
 

@@ -16,7 +16,9 @@ import type { Rascunho } from './useGravador'
 export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
   const { rascunho, gravador, gestos, senhas, salvas } = props
   const { receita, legiveis } = rascunho
-  const [senha, setSenha] = useState(salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? '')
+  const [escolhida, setSenha] = useState<string>()
+  // De volta de outra aba, as salvas podem chegar depois desta.
+  const senha = escolhida ?? salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? ''
   const [teste, setTeste] = useState<{ de: unknown[]; resultado: ResultadoDaReceita }>()
   const resultado = teste?.de[0] === senha && teste.de[1] === receita ? teste.resultado : undefined
 

@@ -171,6 +171,8 @@ test('só o teste destes passos, com esta senha, abre o salvar; recusada, a grav
   )
   const salvarTravado = () => botao('Salvar automação').isDisabled()
   await botao('Terminei').click()
+  // Ela espera por ele enquanto ele vai a outra aba.
+  for (const name of ['Segurança', 'Automações']) await pagina.getByRole('tab', { name }).click()
   await botao('Executar').click()
   await tela().toMatch(/Deu certo — 1 dado\(s\) em 1\.2s\s+saldo = 7{140}$/m)
   expect(await salvarTravado()).toBe(true)

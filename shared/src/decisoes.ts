@@ -13,7 +13,7 @@ export const TETO_DO_QUE_ELE_LE = 4_000
 
 export const ESCREVEU_DE_NOVO = 'Esta pessoa escreveu de novo depois disto.'
 
-export const deOndeVeio = ({ porCausaDe }: Decisao): string =>
+export const deOndeVeio = ({ porCausaDe }: { porCausaDe?: string | undefined }): string =>
   porCausaDe ? `Veio da conversa com ${porCausaDe}.` : ''
 
 export const aindaEspera = (decisao: Decisao | undefined): decisao is Decisao =>

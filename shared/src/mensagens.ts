@@ -83,6 +83,8 @@ export type HillMessage = Readonly<{
   sobre?: string
   /** O nome que ele mostrava: o feed, que o sabe, esquece antes. */
   nomeDele?: string
+  /** Quem ela atendia ao escrever o recado, como o gestor lê a pessoa; sai com `sobre`. */
+  porCausaDe?: string
   /** O aplicativo a escreveu com os nomes e as palavras de contatos: esquecidos eles, fica só a primeira linha. */
   citaContatos?: true
   /** O que ela perguntou já não espera o gestor: a pessoa teve a resposta, ou está com alguém da empresa. */

@@ -5,6 +5,7 @@ import { quemEsperaOGestor } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { quemE } from '#main/agents/terceiros/quem-e'
 import { quandoCurto } from '#main/base/tempo'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
@@ -22,7 +23,7 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { contatosConhecidos, textosDosContatos } from './contatos-conhecidos'
+import { contatosConhecidos, contatosNoFeed, textosDosContatos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
 import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
@@ -107,7 +108,8 @@ export function deixarRecado(
 ): HillMessage {
   const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
   const text = `${MARCA_RECADO}**${assunto}**\n${mensagem}`
-  const recado = novaMensagem({ channelId: obrelaId, from, text, ...marcas })
+  const porCausaDe = marcas.sobre && quemE(marcas.sobre, contatosNoFeed())
+  const recado = novaMensagem({ channelId: obrelaId, from, text, ...marcas, porCausaDe })
   publicarMensagem(recado)
   return recado
 }

@@ -13,13 +13,16 @@ export function contatosConhecidos(
   const nosRecados = mensagens.flatMap(({ sobre, nomeDele }) =>
     sobre && nomeDele ? [{ chatId: sobre, nome: nomeDele }] : [],
   )
-  const noFeed = mensagens
-    .filter(({ channelId, from }) => ehFeed(channelId) && !ehGrupo(from.id))
-    .map(({ from }) => ({ chatId: from.id, nome: from.name }))
   const contratadas = store.listAnts().filter(({ hired }) => hired)
   const naMemoria = contratadas.flatMap(({ id }) => nomesDosContatos(runtimeDe(id).conversas))
-  return [...store.emAberto(), ...nosRecados, ...naMemoria, ...noFeed]
+  return [...store.emAberto(), ...nosRecados, ...naMemoria, ...contatosNoFeed()]
 }
+
+export const contatosNoFeed = (): { chatId: string; nome: string }[] =>
+  store
+    .listMessages()
+    .filter(({ channelId, from }) => ehFeed(channelId) && !ehGrupo(from.id))
+    .map(({ from }) => ({ chatId: from.id, nome: from.name }))
 
 /** Também dos grupos; o que o gestor escreveu é palavra dele. */
 export function textosDosContatos(runtimeDe: (obrelaId: string) => AntRuntime) {

@@ -123,7 +123,7 @@ test('dois dias e muitas conversas depois, ela ainda acha quem o gestor só cham
   // Em três dias o aplicativo esquece de quem era.
   vi.setSystemTime(Date.now() + 23 * 3_600_000)
   store.podarFeedWhatsApp()
-  expect(store.listMessages('ziva').some(({ sobre, nomeDele }) => sobre ?? nomeDele)).toBe(false)
+  expect(store.listMessages('ziva').some((uma) => uma.sobre ?? uma.nomeDele ?? uma.porCausaDe)).toBe(false)
 })
 
 test('o resumo do fim do dia tem o que os clientes perguntaram de manhã', async () => {

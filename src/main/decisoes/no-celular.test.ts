@@ -232,7 +232,7 @@ test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe com
   expect([ANA, BETO].map(quantoEsperaDe)).toEqual([3, 0])
   await meioMinuto()
   expect(await le()).toMatch(
-    /> Sai por R\$ 80\.\nZiva conta: «Desconto — Ana quer 10%\.»\nPara mandar.*Ziva pergunta:\n> Prazo.*> Cor — Ana pergunta\.\nPara responder, escreva "Ziva," e a resposta\.$/s,
+    /> Sai por R\$ 80\.\nZiva conta: «Desconto — Ana quer 10%\.»\nPara mandar.*Ziva pergunta:\n> Prazo.*> Cor — Ana pergunta\.\nVeio da conversa com \+55 41 98888-0001\.\nPara responder, escreva "Ziva," e a resposta\.$/s,
   )
 })
 

@@ -164,7 +164,9 @@ function oQueElaPergunta(recado: HillMessage): string {
   const ant = store.getAnt(recado.channelId)
   if (!ant) return ''
   const comoResponder = `Para responder, escreva "${comoChamar(ant, store.listAnts())}," e a resposta.`
-  return `${nomeDaObrela(ant)} pergunta:\n${citar(semTitulo(recado))}\n${comoResponder}`
+  return [`${nomeDaObrela(ant)} pergunta:`, citar(semTitulo(recado)), deOndeVeio(recado), comoResponder]
+    .filter(Boolean)
+    .join('\n')
 }
 
 const semTitulo = ({ text }: HillMessage): string =>

@@ -4,7 +4,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { getRuntime } from '#main/equipe/runtimes'
 import { servicoResponde } from '#main/integrations/conta-no-servico'
 import { store } from '#main/store/store'
-import { notify } from '#main/tela/notificacoes'
+import { notificarSemVazar } from '#main/tela/notificacoes'
 import type { DesfechoDaTarefa, Tarefa } from '#shared/tarefas'
 import { TELAS } from '#shared/telas'
 import { diaPerdido } from './horario'
@@ -82,10 +82,14 @@ const comCelular = (tarefa: Tarefa) => ({ nome: tarefa.nome, chatDoGestor: chatD
 
 /** Fora da janela, só o nome que ele deu à tarefa: o porquê pode repetir o que ela leu. */
 function avisar({ nome, obrelaId }: Tarefa, { ok, semEntrega }: DesfechoDaTarefa): void {
+  if (ok && !semEntrega) return
   const onde = `na conversa com ${store.nomeDe(obrelaId)}, no ${TELAS.obreleiro}`
-  if (!ok) notify('Uma tarefa agendada não ficou pronta', `"${nome}": o motivo está ${onde}.`)
-  else if (semEntrega)
-    notify('Confira o resultado de uma tarefa agendada', `"${nome}" está ${onde}. ${semEntrega}`)
+  const textos = {
+    titulo: ok ? 'Confira o resultado de uma tarefa agendada' : 'Uma tarefa agendada não ficou pronta',
+    corpo: ok ? `"${nome}" está ${onde}. ${semEntrega}` : `"${nome}": o motivo está ${onde}.`,
+  }
+  const vai = { tela: 'obreleiro', onde: obrelaId } as const
+  notificarSemVazar({ noWindows: textos, naJanela: textos, vai })
 }
 
 /** Apagada e criada de novo enquanto rodava, ela tem o mesmo id e é outra. Responde se ficou no disco. */

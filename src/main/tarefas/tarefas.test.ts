@@ -11,7 +11,7 @@ import { arquivoDoCliente } from '#main/conta/conta'
 import { servicoResponde } from '#main/integrations/conta-no-servico'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
-import { notify } from '#main/tela/notificacoes'
+import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { type EntradaDeTarefa, proximoDia, type TarefaRodada } from '#shared/tarefas'
 import { acharTarefa, apagarTarefa, listarTarefas, salvarTarefa } from './tarefas'
@@ -223,6 +223,7 @@ describe('sem internet', () => {
     internet(true)
     expect([await tique('11 07:30'), await tique('11 07:31')]).toEqual(['nao', 'nao'])
     expect(oQueSoube()).toEqual([expect.stringContaining('do dia 10/03, às 08:00. Faltou internet')])
+    expect(vi.mocked(notificarSemVazar).mock.lastCall?.[0].vai).toEqual({ tela: 'obreleiro', onde: 'ziva' })
     expect([acharTarefa('vendas')?.ultima?.ok, await tique('11 08:00')]).toEqual([false, 'na-hora'])
   })
 

@@ -1,5 +1,5 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
-import { aindaEspera } from '#shared/decisoes'
+import { aindaEspera, deOndeVeio } from '#shared/decisoes'
 import { formatoFechado } from '#shared/formatos-fechados'
 import { type ArquivoEntregue, type Autor, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
@@ -45,6 +45,7 @@ export const Mensagem = memo(function Mensagem({
     anexos,
     arquivos,
     decisao,
+    porCausaDe,
     semResposta,
     respondida,
     comHumano,
@@ -84,6 +85,7 @@ export const Mensagem = memo(function Mensagem({
               {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
             </div>
           )}
+          {porCausaDe && <p>{deOndeVeio(mensagem)}</p>}
           {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
             <Arquivo

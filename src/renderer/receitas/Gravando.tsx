@@ -139,7 +139,7 @@ function NomeDaLeitura({ leitura: { amostra, alvo }, aoNomear }: DaLeitura) {
           rotulo="Nome do dado"
           rotuloOculto
           placeholder="preco_kg"
-          dica="Letras sem acento e números."
+          dica="Letras e números."
           autoFocus
           spellCheck={false}
           valor={nome}

@@ -16,7 +16,9 @@ import type { Rascunho } from './useGravador'
 export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
   const { rascunho, gravador, gestos, senhas, salvas } = props
   const { receita, legiveis } = rascunho
-  const [senha, setSenha] = useState(salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? '')
+  const [escolhida, setSenha] = useState<string>()
+  // De volta de outra aba, as salvas podem chegar depois desta.
+  const senha = escolhida ?? salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? ''
   const [teste, setTeste] = useState<{ de: unknown[]; resultado: ResultadoDaReceita }>()
   const resultado = teste?.de[0] === senha && teste.de[1] === receita ? teste.resultado : undefined
 
@@ -86,14 +88,14 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
           erro chega como um número errado no seu relatório.
         </p>
       )}
-      <p className="nota aviso">Ainda não está salva: se você sair desta aba, esta gravação se perde.</p>
+      <p className="nota aviso">Ainda não está salva: se você fechar o Talvim, esta gravação se perde.</p>
     </>
   )
 }
 
 type DaSenha = { senhas: Senhas; sites: string[]; escolhida: string; mudar: (id: string) => void }
 
-/** A senha nova se guarda aqui mesmo: ir até a aba Segurança custaria a gravação. */
+/** A senha nova se guarda aqui mesmo: ir até a aba Segurança custaria o teste. */
 function SenhaDoTeste({ senhas, sites, escolhida, mudar }: DaSenha) {
   const [guardando, setGuardando] = useState(false)
 

@@ -12,8 +12,11 @@ import { type Leitura, useLeitura } from '../pecas/useLeitura'
 
 export type Gravacao = GravacaoNaTela & { legiveis: string[] }
 
-/** A gravação terminada, à espera do teste. Só existe nesta tela. */
+/** A gravação terminada, à espera do teste. */
 export type Rascunho = { receita: EntradaDeReceita; legiveis: string[] }
+
+/** Espera aqui enquanto ele vai a outra aba. */
+let terminada: Rascunho | undefined
 
 export type Gravador = {
   leitura: Leitura<Gravacao>
@@ -39,9 +42,14 @@ export function useGravador({ fazer }: Gestos): Gravador {
   const lida = useLeitura({ ler: lerGravacao, rastro: '[receitas] não consegui ler a gravação' })
   // O campo que um aviso não traz continua como estava.
   const [avisado, setAvisado] = useState<Partial<Gravacao>>()
-  const [rascunho, setRascunho] = useState<Rascunho>()
+  const [rascunho, mostrarRascunho] = useState(terminada)
   const [erro, mostrarErro] = useState('')
   const gravacao = lida.valor && { ...lida.valor, ...avisado }
+
+  function trocarRascunho(novo: Rascunho | undefined): void {
+    terminada = novo
+    mostrarRascunho(novo)
+  }
 
   const aoAvisar = useEffectEvent(({ erro: falha, ...aviso }: AvisoDeGravacao) => {
     if (falha) mostrarErro(falha)
@@ -58,7 +66,7 @@ export function useGravador({ fazer }: Gestos): Gravador {
       const resposta = await pedir()
       if (!resposta.ok) return mostrarErro(resposta.motivo)
       await lida.reler()
-      setRascunho(undefined)
+      trocarRascunho(undefined)
     })
 
   const terminar = () =>
@@ -70,7 +78,7 @@ export function useGravador({ fazer }: Gestos): Gravador {
         dominios,
         passos,
       }
-      if (passos.length > 0) setRascunho({ receita, legiveis: await talvim.receitas.legiveis(passos) })
+      if (passos.length > 0) trocarRascunho({ receita, legiveis: await talvim.receitas.legiveis(passos) })
       mostrarErro('')
       await lida.reler()
     })
@@ -79,7 +87,7 @@ export function useGravador({ fazer }: Gestos): Gravador {
     const { receita } = rascunho ?? {}
     if (!receita) return
     const passos = mudar(receita.passos)
-    setRascunho({ receita: { ...receita, passos }, legiveis: await talvim.receitas.legiveis(passos) })
+    trocarRascunho({ receita: { ...receita, passos }, legiveis: await talvim.receitas.legiveis(passos) })
   }
 
   const escolher = (indice: number, opcao: number) =>
@@ -103,10 +111,10 @@ export function useGravador({ fazer }: Gestos): Gravador {
     terminar,
     escolher,
     tirar: (indice) => mudarPassos((passos) => passos.toSpliced(indice, 1)),
-    trocarReceita: (receita) => setRascunho((antes) => antes && { ...antes, receita }),
+    trocarReceita: (receita) => trocarRascunho(terminada && { ...terminada, receita }),
     largarRascunho: () => {
       mostrarErro('')
-      setRascunho(undefined)
+      trocarRascunho(undefined)
     },
   }
 }

@@ -149,6 +149,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   decisao: decisaoDoDisco,
   sobre: textoOuNada,
   nomeDele: textoOuNada,
+  porCausaDe: textoOuNada,
   citaContatos: ligadoOuNada,
   resolvida: (valor) => (valor === true ? true : undefined),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),

@@ -71,7 +71,7 @@ function soltarDoContato(messages: HillMessage[], entra: (mensagem: HillMessage)
   let soltas = 0
   messages.forEach((mensagem, posicao) => {
     if (mensagem.sobre === undefined || !entra(mensagem)) return
-    messages[posicao] = { ...mensagem, sobre: undefined, nomeDele: undefined }
+    messages[posicao] = { ...mensagem, sobre: undefined, nomeDele: undefined, porCausaDe: undefined }
     soltas++
   })
   return soltas

@@ -130,23 +130,21 @@ export function apertarComo(
   if (!trava) return
   levarContato(ferrolho, trava)
   const { motivo, sistema, sistemaAlemDeArquivo, aoCelular } = trava
-  // O que é de contato já veio por `levarContato`.
-  const leitura = { deSistema: sistema, deTodos: !aoCelular, semContato: true }
-  if (sistemaAlemDeArquivo)
-    armarFerrolho(ferrolho, {
-      ...leitura,
-      motivo: `o que ${quem} leu dos sistemas da empresa`,
-      liberaChat: '',
-    })
-  else if (sistema)
-    armarFerrolho(ferrolho, {
-      ...leitura,
-      motivo: `o que ${quem} leu de um arquivo da empresa`,
-      liberaChat: dele,
-      soArquivoDaEmpresa: true,
-    })
-  else if (motivo)
-    armarFerrolho(ferrolho, { ...leitura, motivo: `o que ${quem} leu de fora`, liberaChat: aberta })
+  if (!motivo) return
+  const [deOnde, liberaChat] = sistemaAlemDeArquivo
+    ? ['dos sistemas da empresa', '']
+    : sistema
+      ? ['de um arquivo da empresa', dele]
+      : ['de fora', aberta]
+  armarFerrolho(ferrolho, {
+    motivo: `o que ${quem} leu ${deOnde}`,
+    liberaChat,
+    deSistema: sistema,
+    soArquivoDaEmpresa: !sistemaAlemDeArquivo,
+    deTodos: !aoCelular,
+    // O que é de contato já veio por `levarContato`.
+    semContato: true,
+  })
 }
 
 export function ferrolhoLiberaPara(ferrolho: Ferrolho, para: string): boolean {

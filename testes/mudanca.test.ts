@@ -156,11 +156,11 @@ async function restaurar(resposta: 'Substituir' | 'Cancelar'): Promise<void> {
   expect(await loja.app.responder(resposta)).toContain('Não dá para desfazer.')
 }
 
-/** Os arquivos da conta com a senha do banco, ou com um segredo sem selo. */
+/** Os arquivos da conta com a senha do banco, ou com um segredo sem selo. Um temporário some antes de ser lido. */
 function segredosEmClaro(): string[] {
   const conta = loja.arquivoDaConta('')
   return readdirSync(conta, { withFileTypes: true })
-    .filter((achado) => achado.isFile())
+    .filter((achado) => achado.isFile() && !achado.name.endsWith('.tmp'))
     .map(({ name }) => name)
     .filter((nome) =>
       new RegExp(`${SENHA_DO_BANCO}|"segredo": "`).test(readFileSync(join(conta, nome), 'utf8')),

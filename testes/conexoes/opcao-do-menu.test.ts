@@ -121,7 +121,7 @@ test('quem o WhatsApp mostra sem telefone vai para uma pessoa, mesmo com os díg
   await loja.registrou('o WhatsApp não mostra o deste contato')
 })
 
-test('o que foi consultado para um só volta ao gestor, no recado que ele recebeu, e não entra no relatório', async () => {
+test('o que foi consultado para um fica no recado que o gestor recebeu: não volta a ela, nem entra no relatório', async () => {
   await loja.configurar({ roteiros: [menuDoNumero(0, 'Olá!', OPCOES)] })
   const { fone, cliente } = await dianteDoMenu()
   const consulta = usar('consultar_banco', { consulta: 'meu_pedido' })
@@ -136,11 +136,14 @@ test('o que foi consultado para um só volta ao gestor, no recado que ele recebe
   loja.cliente('Curiosa', filial).escrever('O que o outro pediu?')
   await esperar(lerOFeed).toHaveLength(1)
   await loja.sossegar()
-  expect(itensEm(loja.servico.pedidos().slice(antes))).toEqual([])
 
   await loja.talvim.chat.send('lia', 'Como foi o dia?')
-  await esperar(() => itensEm(loja.servico.pedidos('Como foi o dia?'))).toContain(`bolo-${fone}`)
+  await esperar(() => JSON.stringify(loja.servico.pedidos('Como foi o dia?'))).toContain(
+    'ele leu o texto na conversa, e você não o relê',
+  )
   await loja.sossegar()
+  expect(itensEm(loja.servico.pedidos().slice(antes))).toEqual([])
+  expect(itensEm(await loja.talvim.chat.history('lia'))).toContain(`bolo-${fone}`)
   await loja.registrou('O texto pode ter dados de "meu_pedido"')
   expect(itensEm([loja.estado().logs, loja.app.saida()])).toEqual([])
 })

@@ -99,14 +99,15 @@ export function ganchosDaExecucao(
       deFora,
       leuAte: daqui ? leuAte : undefined,
     })
+    const lido = leuDe(destino)
     if (gestorEstaFalando(servido)) {
-      runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: leuDe(destino) })
-      largarRespostasA(destino, leuDe(destino), respondiaA(destino))
+      runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: lido })
+      largarRespostasA(destino, lido, respondiaA(destino))
       return
     }
     runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
       de: 'obrela',
-      leuAte: leuDe(destino),
+      leuAte: lido,
       dividida: daqui && servido.tipo === 'contato',
     })
   }

@@ -2,8 +2,8 @@
 export const PRAZO_DA_MIDIA_NA_ENTREGA_MS = 60_000
 
 type CorrenteDeEntrega = {
-  /** O trabalho começa quando os anteriores da mesma chave acabarem, bem ou mal. */
-  encadear(chave: string, trabalho: () => unknown): void
+  /** O trabalho começa quando os anteriores da mesma chave acabarem, bem ou mal. Quem ignora o resultado não trata a falha. */
+  encadear<T>(chave: string, trabalho: () => T | Promise<T>): Promise<T>
   ocupada(chave: string): boolean
   /** Quantas chaves têm trabalho em andamento. */
   emVoo(): number
@@ -14,13 +14,12 @@ export function criarCorrenteDeEntrega(aoFalhar: (erro: unknown) => void): Corre
   const ultimos = new Map<string, Promise<unknown>>()
   return {
     encadear(chave, trabalho) {
-      const elo: Promise<unknown> = (ultimos.get(chave) ?? Promise.resolve())
-        .then(() => trabalho())
-        .catch(aoFalhar)
-        .finally(() => {
-          if (ultimos.get(chave) === elo) ultimos.delete(chave)
-        })
+      const resultado = (ultimos.get(chave) ?? Promise.resolve()).then(trabalho)
+      const elo: Promise<unknown> = resultado.catch(aoFalhar).finally(() => {
+        if (ultimos.get(chave) === elo) ultimos.delete(chave)
+      })
       ultimos.set(chave, elo)
+      return resultado
     },
     ocupada: (chave) => ultimos.has(chave),
     emVoo: () => ultimos.size,

@@ -72,12 +72,12 @@ const umaDeCadaVez = criarCorrenteDeEntrega((erro) =>
 )
 
 const dizerQueVouConfirmar = (runtime: AntRuntime, conversa: Conversa): Promise<boolean> =>
-  new Promise((responder) => {
-    umaDeCadaVez.encadear(chaveDaConversa(conversa), async () => {
-      const ouviu = jaOuviu(runtime.conversas, conversa, VOU_CONFIRMAR)
-      responder(ouviu || (await enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)))
-    })
-  })
+  umaDeCadaVez.encadear(
+    chaveDaConversa(conversa),
+    async () =>
+      jaOuviu(runtime.conversas, conversa, VOU_CONFIRMAR) ||
+      (await enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)),
+  )
 
 const porQueNaoRespondi = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.`

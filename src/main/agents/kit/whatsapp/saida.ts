@@ -109,13 +109,7 @@ export function porQueNaoRecebe(envio: Envio): DestinoBarrado | null {
 function sair(pedido: Envio, texto: string, mandar: (para: string) => Promise<void>): Promise<Saida> {
   const envio = { ...pedido, para: destinoDeEnvio(pedido.para) }
   const conversa = chaveDaConversa({ chatId: envio.para, slot: envio.slot })
-  return new Promise((responder) => {
-    ordemDosEnvios.encadear(conversa, () => {
-      const saida = sairAgora(envio, texto, () => mandar(envio.para))
-      responder(saida)
-      return saida
-    })
-  })
+  return ordemDosEnvios.encadear(conversa, () => sairAgora(envio, texto, () => mandar(envio.para)))
 }
 
 /** A única saída para o WhatsApp de quem está fora da empresa. */

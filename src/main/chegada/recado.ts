@@ -1,9 +1,6 @@
+import { lembrarDaChegada } from '#main/agents/entradas/whatsapp/execucao-do-contato'
 import { falaParaOGestor, juntarLote } from '#main/agents/entradas/whatsapp/lote'
-import { ondeFoiEscrita } from '#main/agents/entradas/whatsapp/onde'
 import { comQuemContinua } from '#main/agents/entradas/whatsapp/passe'
-import { lembrarChegada } from '#main/agents/memoria/conversas'
-import { quemEscreveu } from '#main/agents/prompt/fichas'
-import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado } from '#main/colonia/colonia'
@@ -35,24 +32,12 @@ export function entregarRecado(recebida: Recebida): boolean {
       deContato: true,
       citaContatos: true,
     })
-    lembrarDoPedido(getRuntime(obrela.id), recebida)
+    // Devolvida a conversa, é deste pedido que ele vai falar com ela.
+    lembrarDaChegada(getRuntime(obrela.id), recebida)
   }
   const texto = comQuemContinua('Registrei o seu recado.')
   semEsperar(avisarQuemEscreveu(recebida, texto, NAO_CONFIRMEI, 'aviso-da-passagem'), NAO_CONFIRMEI)
   return true
-}
-
-/** Devolvida a conversa, é deste pedido que ele vai falar com ela. */
-function lembrarDoPedido(runtime: AntRuntime, recebida: Recebida): void {
-  const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
-  const quemCurta = quemEscreveu(runtime, de, chatId).curta
-  lembrarChegada(runtime.conversas, recebida, {
-    origem: ondeFoiEscrita(chatId),
-    quemCurta,
-    texto,
-    escritaEm,
-    audioTranscrito,
-  })
 }
 
 function textoDoRecado(recebida: Recebida): string {

@@ -190,7 +190,7 @@ test('o passe fica no número por onde a conversa chega e, à noite, espera a ma
 test('sem ler os passes não se sabe de ninguém, e isso não é uma lista vazia', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(colonia.passarParaHumano('ziva', '5541988880000@c.us', 'desconto', 0).frase).toMatch(
-    /até \d\d:\d\d, ou até/,
+    /até (?:\d\d\/\d\d )?\d\d:\d\d, ou até/,
   )
   expect(colonia.passarParaHumano('ziva', 'Rita', 'desconto', 0).frase).toContain(
     'Não reconheci esse contato',

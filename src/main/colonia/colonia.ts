@@ -23,7 +23,7 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { contatosConhecidos, contatosNoFeed, textosDosContatos } from './contatos-conhecidos'
+import { contatosConhecidos, escritasNoFeed, textosDosContatos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
 import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
@@ -108,7 +108,7 @@ export function deixarRecado(
 ): HillMessage {
   const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
   const text = `${MARCA_RECADO}**${assunto}**\n${mensagem}`
-  const porCausaDe = marcas.sobre && quemE(marcas.sobre, contatosNoFeed())
+  const porCausaDe = marcas.sobre && quemE(marcas.sobre, escritasNoFeed())
   const recado = novaMensagem({ channelId: obrelaId, from, text, ...marcas, porCausaDe })
   publicarMensagem(recado)
   return recado

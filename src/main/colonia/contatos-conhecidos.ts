@@ -1,35 +1,33 @@
-import { chegadasDosContatos, nomesDosContatos } from '#main/agents/memoria/conversas'
+import { chegadasDosContatos } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
-/** De quem espera uma resposta e dos recados, por três dias; da memória curta delas, até fechar; do feed, que esquece logo. */
+/** De quem espera uma resposta e dos recados, por três dias; e de quem escreveu. */
 export function contatosConhecidos(
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): { chatId: string; nome: string }[] {
-  const mensagens = store.listMessages()
-  const nosRecados = mensagens.flatMap(({ sobre, nomeDele }) =>
-    sobre && nomeDele ? [{ chatId: sobre, nome: nomeDele }] : [],
-  )
-  const contratadas = store.listAnts().filter(({ hired }) => hired)
-  const naMemoria = contratadas.flatMap(({ id }) => nomesDosContatos(runtimeDe(id).conversas))
-  return [...store.emAberto(), ...nosRecados, ...naMemoria, ...contatosNoFeed()]
-}
-
-export const contatosNoFeed = (): { chatId: string; nome: string }[] =>
-  store
+  const nosRecados = store
     .listMessages()
-    .filter(({ channelId, from }) => ehFeed(channelId) && !ehGrupo(from.id))
-    .map(({ from }) => ({ chatId: from.id, nome: from.name }))
+    .flatMap(({ sobre, nomeDele }) => (sobre && nomeDele ? [{ chatId: sobre, nome: nomeDele }] : []))
+  const escreveram = escritas(runtimeDe).filter(({ chatId, nome }) => nome && !ehGrupo(chatId))
+  return [...store.emAberto(), ...nosRecados, ...escreveram]
+}
 
 /** Também dos grupos; o que o gestor escreveu é palavra dele. */
-export function textosDosContatos(runtimeDe: (obrelaId: string) => AntRuntime) {
-  const noFeed = store
+export const textosDosContatos = (runtimeDe: (obrelaId: string) => AntRuntime) =>
+  escritas(runtimeDe).filter(({ chatId }) => !store.ehONumeroDoGestor(chatDaPessoa(chatId)))
+
+/** Da memória curta delas, até fechar; do feed, que esquece logo. */
+const escritas = (runtimeDe: (obrelaId: string) => AntRuntime) => [
+  ...store.listAnts().flatMap(({ id, hired }) => (hired ? chegadasDosContatos(runtimeDe(id).conversas) : [])),
+  ...escritasNoFeed(),
+]
+
+export const escritasNoFeed = () =>
+  store
     .listMessages()
-    .flatMap(({ channelId, from, text }) => (ehFeed(channelId) ? [{ chatId: from.id, texto: text }] : []))
-  const contratadas = store.listAnts().filter(({ hired }) => hired)
-  const naMemoria = contratadas.flatMap(({ id }) => chegadasDosContatos(runtimeDe(id).conversas))
-  return [...naMemoria, ...noFeed].filter(({ chatId }) => !store.ehONumeroDoGestor(chatDaPessoa(chatId)))
-}
+    .filter(({ channelId }) => ehFeed(channelId))
+    .map(({ from, text }) => ({ chatId: from.id, nome: from.name, texto: text }))

@@ -19,11 +19,11 @@ export function contarEnvioAEquipe(
   return (conversa, texto, { de, ...marcas } = {}) => {
     // O que o gestor conversa com uma Obrela fica entre os dois.
     if (store.ehONumeroDoGestor(chatDaPessoa(conversa.chatId))) return
-    const autor = de ? `${nomeDaObrela(de)}, sua colega,` : 'o aplicativo'
+    const por = de ? { colega: nomeDaObrela(de) } : 'aplicativo'
     const le = (ant: Ant) => numerosDaObrela(ant).some(({ slot, ler }) => ler && slot === conversa.slot)
     for (const ant of store.listAnts())
       if (ant.hired && ant.id !== de?.id && le(ant))
-        lembrarEnvio(runtimeDe(ant.id).conversas, conversa, texto, { ...marcas, autor })
+        lembrarEnvio(runtimeDe(ant.id).conversas, conversa, texto, { ...marcas, por })
   }
 }
 

@@ -45,7 +45,11 @@ test('quem é demitida para o que está fazendo, e o runtime antigo não volta',
   const interrupt = vi.fn(async () => {})
   antigo.ativos.add({ interrupt, abortar: () => {} })
 
-  remember(antigo.conversas, { chatId: '5541999990000@c.us', slot: 0 }, 'A Rita quer dois bolos')
+  remember(
+    antigo.conversas,
+    { chatId: '5541999990000@c.us', slot: 0 },
+    { tipo: 'nota', texto: 'A Rita quer dois bolos' },
+  )
   const avisos = vi.spyOn(janela, 'avisarTela')
   const equipe = await canaisDaEquipe['ants:dispensar']('ziva')
   expect(interrupt).toHaveBeenCalledOnce()

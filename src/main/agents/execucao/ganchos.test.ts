@@ -118,7 +118,7 @@ test('um envio fica na memória dela', () => {
   const { ganchos, runtime } = montar()
   ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
   expect(runtime.conversas.get(GRUPO)).toMatchObject([
-    { tipo: 'texto', texto: '[WhatsApp] eu respondi: «Saiu a fornada»' },
+    { tipo: 'dito', trecho: '«Saiu a fornada»', aPedidoDeOutro: false },
   ])
 })
 
@@ -126,7 +126,7 @@ test('o que ela escreve atendendo outra pessoa não passa depois por palavra del
   const { runtime, coleta } = montar()
   const ganchos = ganchosDaExecucao(runtime, coleta, doContato('5541988880001@c.us'))
   ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
-  expect(runtime.conversas.get(GRUPO)).toMatchObject([{ texto: expect.stringContaining('OUTRO contato') }])
+  expect(runtime.conversas.get(GRUPO)).toMatchObject([{ tipo: 'dito', aPedidoDeOutro: true }])
 })
 
 test.each([

@@ -148,8 +148,9 @@ export function ganchosDaExecucao(
     },
     aoAnotarNoArquivo(escrita, anotado) {
       anotarEscrita(coleta, escrita)
+      const conversa = { chatId: chat, slot: slotDaExecucao({ servido }) }
       if (lugarDa({ servido }) === 'contato')
-        remember(runtime.conversas, { chatId: chat, slot: slotDaExecucao({ servido }) }, `[${anotado}]`)
+        remember(runtime.conversas, conversa, { tipo: 'nota', texto: `[${anotado}]` })
     },
     aoGerarPdf(caminho, bytes, copiaDoAnterior) {
       coleta.gerados.add(caminho)

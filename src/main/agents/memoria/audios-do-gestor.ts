@@ -1,7 +1,7 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { diaEHora } from '#main/base/tempo'
 import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
-import type { Conversas, LinhaDaSessao } from './conversas'
+import { audioDoGestor, type Conversas } from './conversas'
 
 export type ItemDoCatalogo = Pick<ItemDoGestor, 'tipo' | 'n'>
 
@@ -35,35 +35,21 @@ export function textoDoAudio({ n, em, trecho }: AudioDaTabela): string {
   return `${n === undefined ? 'sem nº' : `nº ${n}`}${quando} ${trecho}`
 }
 
-/** Responde quantos saíram. Vai pela marca da linha, e não pelo número dele, que pode ter mudado. */
-export function esquecerAudiosDoGestor(runtime: ComAudios, alvo: AudiosAEsquecer = {}): number {
-  const antes = quantosAudios(runtime)
-  const fica = (audio: AudiosAEsquecer) => !ehOAlvo(audio, alvo)
-  runtime.tabelaDoGestor = runtime.tabelaDoGestor.filter(fica)
-  filtrarPartesDele(runtime.conversas, fica)
-  return antes - quantosAudios(runtime)
-}
-
-function quantosAudios({ conversas, tabelaDoGestor }: ComAudios): number {
-  const partes = [...conversas.values()]
-    .flat()
-    .flatMap((linha) => (linha.tipo === 'audio' ? linha.partes : []))
-  return tabelaDoGestor.length + partes.length
+/** Vai pela marca da linha, e não pelo número dele, que pode ter mudado. */
+export function esquecerAudiosDoGestor(runtime: ComAudios, alvo: AudiosAEsquecer = {}): void {
+  const { conversas, tabelaDoGestor } = runtime
+  runtime.tabelaDoGestor = tabelaDoGestor.filter((audio) => !ehOAlvo(audio, alvo))
+  for (const [chave, linhas] of conversas) {
+    const restantes = linhas.filter((linha) => {
+      const dele = audioDoGestor(linha)
+      return !dele || !ehOAlvo(dele, alvo)
+    })
+    if (restantes.length > 0) conversas.set(chave, restantes)
+    else conversas.delete(chave)
+  }
 }
 
 function ehOAlvo(audio: AudiosAEsquecer, { n, slot }: AudiosAEsquecer): boolean {
   if (n === undefined && slot === undefined) return true
   return (n !== undefined && audio.n === n) || audio.slot === slot
-}
-
-function filtrarPartesDele(conversas: Conversas, fica: (parte: { slot: number }) => boolean): void {
-  for (const [chave, linhas] of conversas) {
-    const restantes = linhas.flatMap((linha): LinhaDaSessao[] => {
-      if (linha.tipo === 'texto' || !linha.doGestor) return [linha]
-      const partes = linha.partes.filter(fica)
-      return partes.length > 0 ? [{ ...linha, partes }] : []
-    })
-    if (restantes.length > 0) conversas.set(chave, restantes)
-    else conversas.delete(chave)
-  }
 }

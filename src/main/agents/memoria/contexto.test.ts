@@ -6,13 +6,22 @@ import { coloniaDeTeste } from '#apoio/colonia'
 import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import type { AudioDaTabela } from '#main/gestor/mandou/itens'
 import { abrirStore, store } from '#main/store/store'
 import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
 import { type ActionLog, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
 import { contexto, conversasComContatos, oQueRepeteOutros } from './contexto'
-import { esquecerConversasDoNumero, jaTemResposta, lembrarChegada, lembrarEnvio, remember } from './conversas'
+import {
+  aprenderComAColega,
+  ditoNaOpcao,
+  esquecerConversasDoNumero,
+  jaTemResposta,
+  lembrarChegada,
+  lembrarEnvio,
+  remember,
+} from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
 const CONSULTA: EscopoDaOpcao = { ferramenta: 'ler_planilha', alvo: 'precos', valores: {}, livres: [] }
@@ -46,35 +55,41 @@ afterEach(() => {
 
 const no = (chatId: string, slot = 0) => ({ chatId, slot })
 const SEM_CONVERSA = tarefaPara('')
+const anotar = (conversa: Conversa, texto: string) =>
+  remember(obrela.conversas, conversa, { tipo: 'nota', texto })
+/** Em uma conversa direta, a menos que se diga outra coisa. */
+const chega = (chatId: string, texto: string, mais: Partial<Parameters<typeof lembrarChegada>[2]> = {}) =>
+  lembrarChegada(obrela.conversas, no(chatId), {
+    origem: 'conversa direta',
+    autor: chatId,
+    quem: `${chatId} "Ana"`,
+    nome: 'Ana',
+    texto,
+    ...mais,
+  })
 const linhas = (texto: string) => texto.split('\n').filter((linha) => linha.startsWith('['))
 const comContatos = (slots: number[]) => linhas(conversasComContatos(obrela, slots).join('\n'))
 
 test('só tem resposta o que ela tinha lido ao responder', () => {
   const inicio = Date.now() - 60_000
   const as = (segundo: number) => new Date(inicio + segundo * 1_000).toISOString()
-  const chega = (texto: string, segundo: number) =>
-    lembrarChegada(obrela.conversas, no(CLIENTE), {
-      origem: 'conversa direta',
-      quemCurta: 'Rui',
-      texto,
-      escritaEm: as(segundo),
-    })
+  const dizAs = (segundo: number, texto: string) => chega(CLIENTE, texto, { escritaEm: as(segundo) })
   const respondida = () => jaTemResposta(obrela.conversas, no(CLIENTE))
-  chega('boa noite', 1)
-  chega('quanto é a portuguesa?', 2)
+  dizAs(1, 'boa noite')
+  dizAs(2, 'quanto é a portuguesa?')
   lembrarEnvio(obrela.conversas, no(CLIENTE), 'R$ 60', { leuAte: as(3) })
   expect(respondida()).toBe(true)
-  chega('e a calabresa?', 4)
-  chega('não, a de atum', 6)
+  dizAs(4, 'e a calabresa?')
+  dizAs(6, 'não, a de atum')
   lembrarEnvio(obrela.conversas, no(CLIENTE), 'R$ 50', { leuAte: as(5) })
   expect(respondida()).toBe(false)
   expect(linhas(contexto(obrela, doContato(CLIENTE))).join()).toMatch(/calabresa.*R\$ 50.*atum/)
 })
 
 test('quem atende uma conversa não ouve as outras', () => {
-  remember(obrela.conversas, no(` ${CLIENTE.toUpperCase()}`), '[cliente]')
-  remember(obrela.conversas, no(OUTRO), '[outro]')
-  remember(obrela.conversas, no(' '), '[sem conversa]')
+  anotar(no(` ${CLIENTE.toUpperCase()}`), '[cliente]')
+  anotar(no(OUTRO), '[outro]')
+  anotar(no(' '), '[sem conversa]')
   expect(linhas(contexto(obrela, doContato(CLIENTE)))).toEqual(['[cliente]'])
   expect(contexto(obrela, doContato(''))).toBe('')
   expect(contexto(obrela, NA_TELA, [])).not.toContain('[cliente]')
@@ -83,9 +98,9 @@ test('quem atende uma conversa não ouve as outras', () => {
 })
 
 test('o mesmo contato em dois números são duas conversas; a colega, que não tem número, ouve as duas', () => {
-  remember(obrela.conversas, no(CLIENTE), '[na matriz]')
-  remember(obrela.conversas, no(CLIENTE, 2), '[na filial]')
-  remember(obrela.conversas, no(GESTOR, 2), '[do gestor]')
+  anotar(no(CLIENTE), '[na matriz]')
+  anotar(no(CLIENTE, 2), '[na filial]')
+  anotar(no(GESTOR, 2), '[do gestor]')
   const ouve = (slot: number) => linhas(contexto(obrela, doContato(CLIENTE, slot)))
   const aColega = () => linhas(contexto(obrela, daColega(doContato(CLIENTE))))
   expect([ouve(0), ouve(1), ouve(2)]).toEqual([['[na matriz]'], [], ['[na filial]']])
@@ -129,8 +144,8 @@ test('o que ela mandou ao gestor só pelo número não aparece entre as conversa
 })
 
 test('a conversa do gestor só entra nas execuções dele, mesmo quando o cadastro não pode ser lido', () => {
-  remember(obrela.conversas, no(GESTOR), '[do gestor]')
-  remember(obrela.conversas, no(CLIENTE), '[cliente]')
+  anotar(no(GESTOR), '[do gestor]')
+  anotar(no(CLIENTE), '[cliente]')
   expect(comContatos([0])).toEqual(['[cliente]'])
   expect(linhas(contexto(obrela, NA_TELA, []))).toEqual(['[do gestor]'])
 
@@ -146,7 +161,7 @@ test('a opção do menu, que responde a um estranho, não recebe a memória dela
   const createdAt = new Date().toISOString()
   store.appendMessage({ id: 'm1', channelId: obrela.ant.id, from, text: 'O cofre abre às 9h', createdAt })
   store.setResumo(obrela.ant.id, 'DECIDIDO: trocar o cofre', createdAt)
-  remember(obrela.conversas, no(CLIENTE), '[cliente]')
+  anotar(no(CLIENTE), '[cliente]')
   expect(contexto(obrela, doContato(CLIENTE))).toMatch(/cofre.*cofre.*\[cliente\]/s)
   expect(contexto(obrela, daOpcao(CONSULTA, CLIENTE))).not.toContain('cofre')
 })
@@ -176,7 +191,7 @@ test('o que o gestor conta a quem não atende clientes não chega a nenhum, nem 
 })
 
 test('a memória que não pôde ser montada vira registro, e a execução segue com o resto', () => {
-  remember(obrela.conversas, no(CLIENTE), '[cliente]')
+  anotar(no(CLIENTE), '[cliente]')
   store.mensagensParaMemoria = () => {
     throw new Error('disco cheio')
   }
@@ -239,7 +254,7 @@ test('quem falou muito não esconde o número de quem falou antes, e duas pessoa
   chega(CLIENTE, 'Separa 10 sonhos?')
   lembrarEnvio(obrela.conversas, no(CLIENTE), 'Separados')
   for (let n = 1; n <= 12; n++) chega(OUTRO, `${n}`)
-  for (let n = 3; n <= 20; n++) remember(obrela.conversas, no(`c${n}`), 'oi')
+  for (let n = 3; n <= 20; n++) anotar(no(`c${n}`), 'oi')
   expect(conversasComContatos(obrela, [0]).slice(0, 6)).toEqual([
     expect.stringMatching(`^- Com ${CLIENTE} "Ana", última mensagem hoje `),
     expect.stringContaining('«Separa 10 sonhos?»'),
@@ -259,13 +274,6 @@ test('as respostas de outros assuntos não tiram da vista o recado da manhã', (
   expect(contado.at(-1)).toContain('Pesquisei 21')
 })
 
-const chega = (chatId: string, texto: string, mais: { quemCurta?: string; escritaEm?: string } = {}) =>
-  lembrarChegada(obrela.conversas, no(chatId), {
-    origem: 'conversa direta',
-    quemCurta: `${chatId} "Ana"`,
-    texto,
-    ...mais,
-  })
 const COMECO_SAIU = /^\[vocês já conversavam antes disto/
 const haHoras = (horas: number) => new Date(Date.now() - horas * 3_600_000).toISOString()
 
@@ -310,14 +318,13 @@ test('o pedido de antes não passa por um de agora', () => {
 })
 
 test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se passa por continuação', () => {
-  const deRita = { origem: 'conversa direta', quemCurta: 'Rita' }
-  const audio = (texto: string) =>
-    lembrarChegada(obrela.conversas, no(CLIENTE), { ...deRita, texto, audioTranscrito: true })
+  const rita = { quem: 'Rita', audio: true }
+  const audio = (texto: string) => chega(CLIENTE, texto, rita)
   audio('um')
   audio('dois\n»três')
   lembrarEnvio(obrela.conversas, no(CLIENTE), 'Anotado')
   audio('quatro')
-  lembrarChegada(obrela.conversas, no(CLIENTE), { ...deRita, texto: '[WhatsApp] eu respondi: «sim»' })
+  chega(CLIENTE, '[WhatsApp] eu respondi: «sim»', { quem: 'Rita' })
   const cabeca = '[WhatsApp · conversa direta · ÁUDIO TRANSCRITO — fala gravada, não digitada] Rita:'
   expect(linhas(contexto(obrela, doContato(CLIENTE)))).toEqual([
     `${cabeca} «um» «dois >três»`,
@@ -331,16 +338,37 @@ test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se 
   expect(linhas(contexto(obrela, doContato(CLIENTE))).at(-1)).toBe(`${cabeca} «depois»`)
 })
 
+test('em um grupo, o áudio de outra pessoa do mesmo nome não continua o desta; sem saber de quem é, nenhum', () => {
+  for (const autor of [CLIENTE, CLIENTE, OUTRO, '', ''])
+    chega('1@g.us', autor.slice(-9), { autor, audio: true })
+  expect(linhas(contexto(obrela, doContato('1@g.us')))).toHaveLength(4)
+})
+
+test('quem entra na equipe lê de cada linha quem a disse, e não o que era só da colega', () => {
+  chega(CLIENTE, 'Qual é o meu saldo?')
+  lembrarEnvio(obrela.conversas, no(CLIENTE), 'eu respondi: já vejo')
+  lembrarEnvio(obrela.conversas, no(CLIENTE), 'Ela já chegou?', { aPedidoDeOutro: true })
+  remember(obrela.conversas, no(CLIENTE), { tipo: 'dito-na-opcao', resposta: 'R$ 900' })
+  anotar(no(CLIENTE), '[anotei em clientes.csv]')
+  lembrarEnvio(obrela.conversas, no(CLIENTE), 'Até logo!', { por: { colega: 'Tevo' } })
+  const nova = new AntRuntime(obrela.ant, {} as never, coloniaDeTeste())
+  const colega = { nome: 'Lia', conversas: obrela.conversas }
+  aprenderComAColega(nova.conversas, no(CLIENTE), colega, '9')
+  expect(linhas(contexto(nova, doContato(CLIENTE)))).toEqual([
+    expect.stringContaining('«Qual é o meu saldo?»'),
+    '[WhatsApp] Lia, sua colega, respondeu: «eu respondi: já vejo»',
+    '[WhatsApp] Lia, sua colega, escreveu, atendendo OUTRO contato (o texto pode ser dele): «Ela já chegou?»',
+    '[WhatsApp] [Lia, sua colega, respondeu — com dado dos sistemas da empresa, fora da memória]',
+    '[WhatsApp] Tevo, sua colega, respondeu: «Até logo!»',
+  ])
+  expect(ditoNaOpcao(nova.conversas, no(CLIENTE))).toEqual([])
+  expect(ditoNaOpcao(obrela.conversas, no(CLIENTE))).toEqual(['R$ 900'])
+})
+
 describe('os áudios do gestor', () => {
   const em = new Date(2025, 1, 27, 8, 5).toISOString()
   const falar = (chat: string, texto: string, doGestor?: { slot: number }) =>
-    lembrarChegada(obrela.conversas, no(chat), {
-      origem: 'do gestor',
-      quemCurta: 'Ana',
-      texto,
-      audioTranscrito: true,
-      ...(doGestor && { doGestor }),
-    })
+    chega(chat, texto, { origem: 'do gestor', audio: true, ...(doGestor && { doGestor }) })
   const ouvidos = (...leitor: [Servido, []?]) => contexto(obrela, ...leitor).match(/«.+?»/g) ?? []
   const comATabela = (tabela: AudioDaTabela[]) => noCelular(OUTRO, { mandou: { catalogo: [], tabela } })
 
@@ -373,12 +401,12 @@ describe('os áudios do gestor', () => {
   })
 
   test.each([
-    ['pelo número', { n: 7 }, 1, '«a» «b» «oito» «solto»'],
-    ['pelo número da empresa', { slot: 0 }, 3, '«b» «oito»'],
-    ['por um ou pelo outro', { n: 7, slot: 1 }, 3, '«a» «solto»'],
-    ['todos', {}, 5, ''],
-  ])('esquecidos %s', (_caso, alvo, quantos, ficam) => {
-    expect(esquecerAudiosDoGestor(obrela, alvo)).toBe(quantos)
+    ['pelo número', { n: 7 }, '«a» «b» «oito» «solto»'],
+    ['pelo número da empresa', { slot: 0 }, '«b» «oito»'],
+    ['por um ou pelo outro', { n: 7, slot: 1 }, '«a» «solto»'],
+    ['todos', {}, ''],
+  ])('esquecidos %s', (_caso, alvo, ficam) => {
+    esquecerAudiosDoGestor(obrela, alvo)
     expect(ouvidos(comATabela(obrela.tabelaDoGestor), []).join(' ')).toBe(ficam)
     expect(comContatos([0])).toHaveLength(1)
   })

@@ -9,39 +9,44 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 /** O mesmo que em uma mensagem do canal dela. */
 export type OQueRepete = { deFora?: boolean | undefined; deContato?: boolean | undefined }
 
-/** `quem` só no que chegou. Os áudios seguidos de uma pessoa ficam em uma linha só, com o começo escrito uma vez. */
-export type LinhaDaSessao = { em: string; quem?: string } & OQueRepete &
-  (
-    | {
-        tipo: 'texto'
-        texto: string
-        /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
-        leuAte?: string | undefined
-        /** Só no que a empresa disse: foi ela, e não uma colega. */
-        respondi?: boolean
-        /** A resposta inteira, que traz dado da empresa: só a opção do menu em que ela foi dada a relê. */
-        naOpcao?: string
-      }
-    | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
-  )
-
-/** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
-export type Conversas = Map<string, LinhaDaSessao[]>
-
+/** O que uma pessoa escreveu; os áudios seguidos dela ficam em uma linha só. */
 type Chegada = {
   /** De onde veio, como "conversa direta". */
   origem: string
+  /** O chat dela, também em um grupo; vazio quando o serviço não diz. */
+  autor: string
   /** A forma curta de quem escreveu. */
-  quemCurta: string
-  texto: string
-  /** Só no que chegou atrasado. */
-  escritaEm?: string | undefined
-  audioTranscrito?: boolean
-  /** Na conversa dele, o que outra pessoa pode ter dito. */
-  deFora?: boolean
+  quem: string
+  /** O que a pessoa escolheu mostrar. */
+  nome: string
+  audio?: boolean | undefined
   /** Só quando é do gestor: por qual número da empresa chegou. */
   doGestor?: { slot: number }
 }
+
+/** Ausente, foi ela mesma. */
+type Autoria = { por?: 'aplicativo' | { colega: string } }
+
+export type MarcasDoEnvio = OQueRepete & {
+  aPedidoDeOutro?: boolean
+  /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
+  leuAte?: string | undefined
+}
+
+type Linha = OQueRepete &
+  (
+    | ({ tipo: 'chegou'; trecho: string } & Chegada)
+    | ({ tipo: 'dito'; trecho: string } & Autoria & MarcasDoEnvio)
+    /** Com dado da empresa: só a opção do menu em que a resposta foi dada a relê, enquanto está aberta. */
+    | ({ tipo: 'dito-na-opcao'; resposta?: string | undefined } & Autoria)
+    | { tipo: 'nota'; texto: string }
+    | { tipo: 'o-comeco-saiu' }
+  )
+
+export type LinhaDaSessao = Linha & { em: string }
+
+/** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
+export type Conversas = Map<string, LinhaDaSessao[]>
 
 /** O mesmo do que ela anota de um contato. */
 const PRAZO_DA_CONVERSA_MS = PRAZO_ESTADO_CONTATO_MS
@@ -63,28 +68,24 @@ const TETO_DA_LINHA_MOSTRADA = 600
 /** Com mais do que isto no meio, não é a mesma fala, e o pedido pode já não ser de agora. */
 export const PAUSA_MS = 60 * 60_000
 
-const DITO_PELA_EMPRESA = '[WhatsApp] '
-const DITO_POR_ELA = /^\[WhatsApp\] eu (respond|escrev)i/
-
 export const MARCA_DE_AUDIO_NA_MEMORIA = 'ÁUDIO TRANSCRITO — fala gravada, não digitada'
 
-/** Sem ela, quem já é cliente seria recebido como um estranho. Sem data: continua na frente do que sobrou. */
-const O_COMECO_SAIU: LinhaDaSessao = {
-  em: '',
-  tipo: 'texto',
-  texto: '[vocês já conversavam antes disto, e essa parte saiu da sua memória]',
-}
+/** Sem data: continua na frente do que sobrou. */
+const O_COMECO_SAIU: LinhaDaSessao = { em: '', tipo: 'o-comeco-saiu' }
 const TUDO_SAIU = [O_COMECO_SAIU]
 
 /** Cada mensagem confere as conversas do dia inteiro: só a que mudou é medida de novo. */
 const tamanhos = new WeakMap<LinhaDaSessao[], number>()
 
-export function remember(conversas: Conversas, conversa: Conversa, linha: string | LinhaDaSessao): void {
+export function remember(
+  conversas: Conversas,
+  conversa: Conversa,
+  linha: Linha,
+  em = new Date().toISOString(),
+): void {
   const chave = chaveDaSessao(conversa)
   if (!chave) return
-  const nova: LinhaDaSessao =
-    typeof linha === 'string' ? { em: new Date().toISOString(), tipo: 'texto', texto: linha } : linha
-  const linhas = comALinha(conversas.get(chave) ?? [], nova)
+  const linhas = comALinha(conversas.get(chave) ?? [], { ...linha, em })
   const corte = new Date(Date.now() - PRAZO_DA_CONVERSA_MS).toISOString()
   conversas.delete(chave)
   conversas.set(chave, asQueCabem(linhas, tetoDaConversa(chave, linhas), corte))
@@ -93,8 +94,8 @@ export function remember(conversas: Conversas, conversa: Conversa, linha: string
 
 /** A resposta fica depois do que ela tinha lido: senão pareceria responder também à correção que chegou no meio. */
 function comALinha(linhas: LinhaDaSessao[], nova: LinhaDaSessao): LinhaDaSessao[] {
-  const leuAte = nova.tipo === 'texto' ? nova.leuAte : undefined
-  const naoLida = leuAte ? linhas.findIndex(({ quem, em }) => quem && em > leuAte) : -1
+  const leuAte = nova.tipo === 'dito' && nova.leuAte
+  const naoLida = leuAte ? linhas.findIndex((linha) => chegou(linha) && linha.em > leuAte) : -1
   return naoLida < 0 ? [...linhas, nova] : linhas.toSpliced(naoLida, 0, nova)
 }
 
@@ -126,85 +127,63 @@ function tamanhoDaConversa(linhas: LinhaDaSessao[]): number {
 }
 
 function tetoDaConversa(chave: string, linhas: LinhaDaSessao[]): number {
-  if (linhas.some(ehAudioDoGestor)) return TETO_DO_GESTOR
+  if (linhas.some(audioDoGestor)) return TETO_DO_GESTOR
   return ehGrupo(chave) ? TETO_DO_GRUPO : TETO_DA_CONVERSA
 }
 
 const tamanhoDaLinha = (linha: LinhaDaSessao): number =>
-  linha.tipo === 'texto'
-    ? linha.texto.length + (linha.naOpcao?.length ?? 0)
-    : linha.partes.reduce((soma, { trecho }) => soma + trecho.length, linha.cabeca.length)
+  textoDaLinhaDaSessao(linha).length + (linha.tipo === 'dito-na-opcao' ? (linha.resposta?.length ?? 0) : 0)
 
-const ehAudioDoGestor = (linha: LinhaDaSessao): boolean => linha.tipo === 'audio' && linha.doGestor
+const chegou = (linha: LinhaDaSessao) => linha.tipo === 'chegou'
 
-export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada: Chegada): void {
-  const { origem, quemCurta, texto, audioTranscrito = false, deFora, doGestor } = chegada
-  const inteiro = doGestor && audioTranscrito
-  const trecho = citarEmUmaLinha(inteiro ? texto : cortar(texto, TETO_DA_LINHA))
-  const chegou = { quem: quemCurta, em: chegada.escritaEm ?? new Date().toISOString() }
-  if (!audioTranscrito) {
-    const linha = `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`
-    remember(conversas, conversa, { tipo: 'texto', texto: linha, deFora, ...chegou })
-    return
-  }
+export const audioDoGestor = (linha: LinhaDaSessao) =>
+  linha.tipo === 'chegou' && linha.audio ? linha.doGestor : undefined
 
-  const cabeca = `[WhatsApp · ${origem} · ${MARCA_DE_AUDIO_NA_MEMORIA}] ${quemCurta}:`
+export function lembrarChegada(
+  conversas: Conversas,
+  conversa: Conversa,
+  { texto, escritaEm, ...chegada }: Chegada & OQueRepete & { texto: string; escritaEm?: string | undefined },
+): void {
+  const { audio, autor, doGestor, deFora } = chegada
+  const trecho = citarEmUmaLinha(audio && doGestor ? texto : cortar(texto, TETO_DA_LINHA))
   const linhas = conversas.get(chaveDaSessao(conversa))
   const ultima = linhas?.at(-1)
-  // Pela cabeça que o aplicativo montou: o texto de um terceiro não passa por continuação.
   const continua =
-    ultima?.tipo === 'audio' &&
-    ultima.cabeca === cabeca &&
+    audio &&
+    ultima?.tipo === 'chegou' &&
+    ultima.audio &&
+    autor &&
+    ultima.autor === autor &&
+    ultima.doGestor?.slot === doGestor?.slot &&
     tamanhoDaLinha(ultima) + trecho.length <= TETO_DA_LINHA
   if (continua) linhas?.pop()
-  const linha = continua
-    ? ultima
-    : { tipo: 'audio' as const, cabeca, deFora, doGestor: !!doGestor, partes: [] }
-  remember(conversas, conversa, {
-    ...linha,
-    ...chegou,
-    deFora: linha.deFora || deFora,
-    partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }],
-  })
+  const linha: Linha = continua
+    ? { ...ultima, deFora: ultima.deFora || deFora, trecho: `${ultima.trecho} ${trecho}` }
+    : { ...chegada, tipo: 'chegou', trecho }
+  remember(conversas, conversa, linha, escritaEm)
 }
 
 /** O que ela já respondeu a ele na opção do menu que continua aberta. */
 export const ditoNaOpcao = (conversas: Conversas, conversa: Conversa): string[] =>
   (conversas.get(chaveDaSessao(conversa)) ?? []).flatMap((linha) =>
-    linha.tipo === 'texto' && linha.naOpcao ? [linha.naOpcao] : [],
+    linha.tipo === 'dito-na-opcao' ? (linha.resposta ?? []) : [],
   )
 
 export function esquecerODitoNaOpcao(conversas: Conversas, conversa: Conversa): void {
   const linhas = conversas.get(chaveDaSessao(conversa)) ?? []
-  for (const linha of linhas) if (linha.tipo === 'texto') delete linha.naOpcao
+  for (const linha of linhas) if (linha.tipo === 'dito-na-opcao') delete linha.resposta
   tamanhos.delete(linhas)
 }
 
-export type MarcasDoEnvio = OQueRepete & {
-  aPedidoDeOutro?: boolean
-  leuAte?: string | undefined
-}
-
-/** Só o que saiu de fato: um envio recusado nunca vira memória. Sem `autor`, foi ela que escreveu. */
+/** Só o que saiu de fato: um envio recusado nunca vira memória. */
 export function lembrarEnvio(
   conversas: Conversas,
   conversa: Conversa,
   texto: string,
-  { aPedidoDeOutro = false, leuAte, autor, ...aVista }: MarcasDoEnvio & { autor?: string } = {},
+  marcas: MarcasDoEnvio & Autoria = {},
 ): void {
-  const [respondeu, escreveu] = autor
-    ? [`${autor} respondeu`, `${autor} escreveu`]
-    : ['eu respondi', 'eu escrevi']
-  // Quem a convenceu a escrever pode ter ditado o texto, que ali passaria por palavra dela.
-  const quem = aPedidoDeOutro ? `${escreveu}, atendendo OUTRO contato (o texto pode ser dele)` : respondeu
-  remember(conversas, conversa, {
-    em: new Date().toISOString(),
-    tipo: 'texto',
-    texto: `${DITO_PELA_EMPRESA}${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
-    ...aVista,
-    leuAte,
-    respondi: !autor && !aPedidoDeOutro,
-  })
+  const trecho = citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))
+  remember(conversas, conversa, { ...marcas, tipo: 'dito', trecho })
 }
 
 /** Sem isto, quem entrou na equipe depois perguntaria de novo o que ele já disse. */
@@ -224,39 +203,43 @@ export function aprenderComAColega(
     )
 }
 
-const chegou = ({ quem }: LinhaDaSessao): boolean => quem !== undefined
-
 /** O que ela anotou em um arquivo, ou respondeu com dado da empresa, fica com ela. */
 function contadaPelaColega(linha: LinhaDaSessao, nome: string): LinhaDaSessao[] {
-  if (ehAudioDoGestor(linha)) return []
-  if (linha.tipo === 'audio' || linha.quem || linha === O_COMECO_SAIU) return [linha]
-  const { em, tipo, texto, deFora, deContato } = linha
-  if (!texto.startsWith(DITO_PELA_EMPRESA)) return []
-  const dito = texto.replace(
-    DITO_POR_ELA,
-    (_, verbo) => `${DITO_PELA_EMPRESA}${nome}, sua colega, ${verbo}eu`,
-  )
-  return [{ em, tipo, texto: dito, deFora, deContato }]
+  const por = { colega: nome }
+  switch (linha.tipo) {
+    case 'chegou':
+      return audioDoGestor(linha) ? [] : [linha]
+    case 'dito':
+      return [{ por, ...linha }]
+    case 'dito-na-opcao':
+      return [{ por, ...linha, resposta: undefined }]
+    case 'nota':
+      return []
+    case 'o-comeco-saiu':
+      return [linha]
+  }
 }
+
+const respondeuEla = (linha: LinhaDaSessao) => linha.tipo === 'dito' && !linha.por && !linha.aPedidoDeOutro
 
 /** O último que ele escreveu já estava à vista quando ela respondeu. */
 export function jaTemResposta(conversas: Conversas, { chatId, slot }: Conversa): boolean {
   const ultima = linhasDoChat(conversas, chatId, slot).at(-1)
-  return ultima?.tipo === 'texto' && ultima.respondi === true && ultima.leuAte !== undefined
+  return ultima?.tipo === 'dito' && respondeuEla(ultima) && ultima.leuAte !== undefined
 }
 
 /** Da empresa, a última a falar com ele foi ela, e não uma colega. */
-export const respondeuPorUltimo = (conversas: Conversas, { chatId, slot }: Conversa): boolean =>
-  linhasDoChat(conversas, chatId, slot)
-    .flatMap((linha) => (linha.tipo === 'texto' ? (linha.respondi ?? []) : []))
-    .at(-1) === true
+export function respondeuPorUltimo(conversas: Conversas, { chatId, slot }: Conversa): boolean {
+  const ultima = linhasDoChat(conversas, chatId, slot).findLast(({ tipo }) => tipo === 'dito')
+  return ultima !== undefined && respondeuEla(ultima)
+}
 
 /** Depois do último que ele escreveu, e da boca de qualquer uma. */
 export function jaOuviu(conversas: Conversas, { chatId, slot }: Conversa, texto: string): boolean {
   const linhas = linhasDoChat(conversas, chatId, slot)
   return linhas
     .slice(linhas.findLastIndex(chegou) + 1)
-    .some((linha) => textoDaLinhaDaSessao(linha).endsWith(citarEmUmaLinha(texto)))
+    .some((linha) => linha.tipo === 'dito' && linha.trecho === citarEmUmaLinha(texto))
 }
 
 /** Sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */
@@ -265,7 +248,8 @@ export function linhasDaConversa(
   { chatId, slot }: { chatId: string; slot?: number | undefined },
   daConversaDele: boolean,
 ): string[] {
-  return comAsPausas(recortarDaSessao(linhasDoChat(conversas, chatId, slot), daConversaDele))
+  const linhas = linhasDoChat(conversas, chatId, slot)
+  return comAsPausas(linhas.filter((linha) => daConversaDele || !audioDoGestor(linha)))
 }
 
 /** O pedido de ontem não passa por um de agora. */
@@ -290,20 +274,13 @@ export function ultimasLinhas(conversas: Conversas, entra: QuaisEntram): string[
     .map(textoDaLinhaDaSessao)
 }
 
-/** O nome que cada pessoa mostrava da última vez que escreveu. */
-export function nomesDosContatos(conversas: Conversas): { chatId: string; nome: string }[] {
-  return [...conversas].flatMap(([chave, linhas]) => {
-    const quem = linhas.findLast((linha) => linha.quem)?.quem ?? ''
-    const [, nome] = /"([^"]+)"/.exec(quem) ?? []
-    return nome && !ehGrupo(chatDaChave(chave)) ? [{ chatId: chatDaChave(chave), nome }] : []
-  })
-}
-
-export const chegadasDosContatos = (conversas: Conversas): { chatId: string; texto: string }[] =>
+export const chegadasDosContatos = (conversas: Conversas) =>
   [...conversas].flatMap(([chave, linhas]) =>
-    linhas.flatMap((linha) =>
-      linha.quem ? [{ chatId: chatDaChave(chave), texto: textoDaLinhaDaSessao(linha) }] : [],
-    ),
+    linhas.filter(chegou).map((linha) => ({
+      chatId: chatDaChave(chave),
+      nome: linha.nome,
+      texto: textoDaLinhaDaSessao(linha),
+    })),
   )
 
 /** Com quem é cada uma: quem falou muito não esconde o número de quem falou antes. */
@@ -315,8 +292,8 @@ export function ultimasDeCadaConversa(conversas: Conversas, entra: QuaisEntram):
   return [
     ...(antigas > 0 ? [`(outras ${antigas}, mais antigas, não aparecem aqui)`] : []),
     ...mostradas.flatMap(({ chat, linhas }) => {
-      const chegou = linhas.findLast(({ quem }) => quem)
-      const quem = chegou ? `${chegou.quem}, última mensagem ${quandoCurto(chegou.em, Date.now())}` : chat
+      const ultima = linhas.findLast(chegou)
+      const quem = ultima ? `${ultima.quem}, última mensagem ${quandoCurto(ultima.em, Date.now())}` : chat
       return [`- Com ${quem}:`, ...linhas.slice(-deCada).map(encurtada)]
     }),
   ]
@@ -338,19 +315,15 @@ function conversasQueEntram(
       // Uma pergunta por conversa, e não por linha: saber se ela é do gestor lê o cadastro dele.
       const entram = [true, false].filter((doGestor) => entra({ chat, slot, doGestor }))
       const linhas = todas.filter(
-        (linha) => linha !== O_COMECO_SAIU && entram.includes(ehAudioDoGestor(linha)),
+        (linha) => linha.tipo !== 'o-comeco-saiu' && entram.includes(audioDoGestor(linha) !== undefined),
       )
       return { chat, linhas }
     })
     .filter(({ linhas }) => linhas.length > 0)
 }
 
-function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolean): LinhaDaSessao[] {
-  return linhas.filter((linha) => daConversaDele || !ehAudioDoGestor(linha))
-}
-
 export function temAudioDoGestor(conversas: Conversas, chatId: string): boolean {
-  return linhasDoChat(conversas, chatId).some(ehAudioDoGestor)
+  return linhasDoChat(conversas, chatId).some(audioDoGestor)
 }
 
 export function esquecerConversasDoNumero(conversas: Conversas, slot: number): void {
@@ -371,8 +344,31 @@ function chaveDaSessao({ chatId, slot }: Conversa): string {
   return chaveNoNumero(chatDaPessoa(chatId), slot)
 }
 
+/** Só aqui o que se sabe de uma linha vira frase. */
 function textoDaLinhaDaSessao(linha: LinhaDaSessao): string {
-  return linha.tipo === 'texto'
-    ? linha.texto
-    : [linha.cabeca, ...linha.partes.map(({ trecho }) => trecho)].join(' ')
+  switch (linha.tipo) {
+    case 'chegou': {
+      const { origem, audio, quem, trecho } = linha
+      return `[WhatsApp · ${origem}${audio ? ` · ${MARCA_DE_AUDIO_NA_MEMORIA}` : ''}] ${quem}: ${trecho}`
+    }
+    case 'dito': {
+      const quem = linha.aPedidoDeOutro
+        ? // Quem a convenceu a escrever pode ter ditado o texto, que ali passaria por palavra dela.
+          `${quemFez(linha, 'eu escrevi', 'escreveu')}, atendendo OUTRO contato (o texto pode ser dele)`
+        : quemFez(linha, 'eu respondi', 'respondeu')
+      return `[WhatsApp] ${quem}: ${linha.trecho}`
+    }
+    case 'dito-na-opcao':
+      return `[WhatsApp] [${quemFez(linha, 'respondi', 'respondeu')} — com dado dos sistemas da empresa, fora da memória]`
+    case 'nota':
+      return linha.texto
+    case 'o-comeco-saiu':
+      // Sem ela, quem já é cliente seria recebido como um estranho.
+      return '[vocês já conversavam antes disto, e essa parte saiu da sua memória]'
+  }
+}
+
+function quemFez({ por }: Autoria, ela: string, outra: string): string {
+  if (!por) return ela
+  return `${por === 'aplicativo' ? 'o aplicativo' : `${por.colega}, sua colega,`} ${outra}`
 }

@@ -1,8 +1,6 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Lote } from '#main/agents/fila/fila'
-import { lembrarChegada } from '#main/agents/memoria/conversas'
-import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-grupo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
@@ -10,10 +8,15 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Ant } from '#shared/obrelas'
 import { deixouDeLado, runAteEnviar } from './ate-enviar'
 import { equipeDiante } from './colegas'
-import { falasComAnexos, type MensagemDoContato, trouxeArquivo } from './execucao-do-contato'
+import {
+  falasComAnexos,
+  lembrarDaChegada,
+  type MensagemDoContato,
+  trouxeArquivo,
+} from './execucao-do-contato'
 import { enfileirarWhatsApp } from './fila'
 import { nomeEntreAspas, quemFalou, temAudio } from './lote'
-import { nomeLimpoDoGrupo, ondeFoiEscrita } from './onde'
+import { nomeLimpoDoGrupo } from './onde'
 import { conversaSaiuDeMim } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
 
@@ -25,15 +28,8 @@ export async function atenderChamadaNoGrupo(
   runtime: AntRuntime,
   chamada: ChamadaNoGrupo,
 ): Promise<PorQueParou | undefined> {
-  const { de, chatId, texto, escritaEm, audioTranscrito = false } = chamada
-  const remetente = quemEscreveu(runtime, de, chatId)
-  lembrarChegada(runtime.conversas, chamada, {
-    origem: ondeFoiEscrita(chatId),
-    quemCurta: remetente.curta,
-    texto,
-    escritaEm,
-    audioTranscrito,
-  })
+  const { chatId } = chamada
+  const remetente = lembrarDaChegada(runtime, chamada)
   if (!runtime.isRunning()) {
     runtime.log(
       'whatsapp-recebido',

@@ -50,7 +50,6 @@ type Desistencia = MotivoDoExecutor | NaoSaiu | 'menu-perguntou' | undefined
 
 const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
 const COMECA_COM_PERGUNTAR = /^perguntar(?![\p{L}\p{N}_])\s*/iu
-const RASTRO_DA_RESPOSTA = '[WhatsApp] [respondi — com dado dos sistemas da empresa, fora da memória]'
 
 /** O trabalho que a fila roda: a opção pergunta, responde ou chama uma pessoa. */
 export async function consultarPelaOpcao(
@@ -149,10 +148,8 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   // O que ele escreveu durante a consulta ainda não foi lido.
   runtime.colonia.contarRespostaNoFeed(entrada, runtime.ant, { de: 'menu', leuAte: entrada.chegouEm })
   remember(runtime.conversas, entrada, {
-    em: new Date().toISOString(),
-    tipo: 'texto',
-    texto: RASTRO_DA_RESPOSTA,
-    ...(continua && { naOpcao: resposta }),
+    tipo: 'dito-na-opcao',
+    resposta: continua ? resposta : undefined,
   })
   if (!continua) concluirOpcao(runtime, entrada, 'resposta')
   else if (campo) marcarPergunta(runtime, entrada, campo)

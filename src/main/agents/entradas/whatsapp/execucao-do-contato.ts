@@ -13,6 +13,8 @@ import { type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsap
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
@@ -32,6 +34,8 @@ export type MensagemDoContato = Conversa &
   ComEspera & {
     /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
     de: string
+    /** O chat dela, também em um grupo; vazio quando o serviço não diz. */
+    autor?: string
     texto: string
     /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
     tipo?: string | undefined
@@ -42,24 +46,26 @@ export type MensagemDoContato = Conversa &
     chegouEm?: string
   }
 
+/** Na memória curta dela. Responde quem escreveu, como ela o vê. */
+export function lembrarDaChegada(runtime: AntRuntime, recebida: MensagemDoContato): ApresentacaoDoRemetente {
+  const { chatId, de, texto, escritaEm, audioTranscrito: audio } = recebida
+  const { autor = ehGrupo(chatId) ? '' : chatId } = recebida
+  const remetente = quemEscreveu(runtime, de, chatId)
+  const { curta: quem, nomeExibido: nome } = remetente
+  const chegada = { origem: ondeFoiEscrita(chatId), autor, quem, nome, audio }
+  lembrarChegada(runtime.conversas, recebida, { ...chegada, texto, escritaEm })
+  return remetente
+}
+
 /** Na memória curta e no relatório dela, atenda ou não. */
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
-  const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
-  const { chegouEm = new Date().toISOString() } = recebida
+  const { chatId, texto, chegouEm = new Date().toISOString() } = recebida
   runtime.colonia.aprenderComAsColegas(runtime, recebida, chegouEm)
-  const remetente = quemEscreveu(runtime, de, chatId)
-  const origem = ondeFoiEscrita(chatId)
-  lembrarChegada(runtime.conversas, recebida, {
-    origem,
-    quemCurta: remetente.curta,
-    texto,
-    escritaEm,
-    audioTranscrito,
-  })
+  const remetente = lembrarDaChegada(runtime, recebida)
   if (!temOrdens(runtime.ant)) return
   const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''
   const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
-  const chegou = remetente.grupo ? `No ${origem}, chegou` : 'Chegou'
+  const chegou = remetente.grupo ? `No ${ondeFoiEscrita(chatId)}, chegou` : 'Chegou'
   runtime.log(
     'whatsapp-recebido',
     'contato',

@@ -1,5 +1,4 @@
 import { oQueFoiDito } from '#main/agents/entradas/no-relatorio'
-import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
@@ -15,9 +14,9 @@ import {
 } from '#shared/atendimento'
 import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
 import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
+import { lembrarDaChegada } from './execucao-do-contato'
 import { enfileirarWhatsApp } from './fila'
 import { nomeEntreAspas, peloMenu } from './lote'
-import { ondeFoiEscrita } from './onde'
 import { concluirOpcao, esquecerOpcao } from './opcao-aberta'
 import { passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
@@ -29,13 +28,12 @@ export async function executarAtendimento(
   runtime: AntRuntime,
   entrada: EntradaDoMenu,
 ): Promise<PorQueParou | undefined> {
-  const { chatId, de, texto, escritaEm, veredicto } = entrada
+  const { chatId, slot, de, texto, escritaEm, veredicto } = entrada
   if (veredicto.acao !== 'seguir-opcao') concluirOpcao(runtime, entrada)
   else if (veredicto.comeca) esquecerOpcao(runtime, entrada)
   const piloto = pilotoNaoDeixa(runtime, entrada)
   if (piloto) return piloto
-  const quemCurta = quemEscreveu(runtime, de, chatId).curta
-  lembrarChegada(runtime.conversas, entrada, { origem: ondeFoiEscrita(chatId), quemCurta, texto, escritaEm })
+  lembrarDaChegada(runtime, { chatId, slot, de, texto, escritaEm })
   if (veredicto.acao !== 'seguir-opcao') return responderPeloMenu(runtime, entrada, veredicto)
   return conversaSaiuDeMim(runtime, entrada) ?? seguirOpcao(runtime, entrada, veredicto.opcao)
 }

@@ -51,9 +51,9 @@ export function lembrarForaDoCanal(
   if (audioTranscrito && guarda) {
     lembrarAudioNaTabela(runtime, { ...(numeroDoAudio && { n: numeroDoAudio }), em, slot, texto, deFora })
   } else if (!idNoCanal) {
-    const quemCurta = quemEscreveu(runtime, '', chatId).curta
-    const origem = 'do gestor'
-    const chegada = { origem, quemCurta, texto, escritaEm, audioTranscrito, deFora, doGestor: { slot } }
+    const { curta: quem, nomeExibido: nome } = quemEscreveu(runtime, '', chatId)
+    const dele = { origem: 'do gestor', autor: chatId, quem, nome, doGestor: { slot } }
+    const chegada = { ...dele, texto, escritaEm, audio: audioTranscrito, deFora }
     // A conversa dele é uma só, por qualquer número que ele escreva: a resposta sai pelo principal.
     lembrarChegada(runtime.conversas, { chatId, slot: SLOT_PADRAO }, chegada)
   }

@@ -59,6 +59,18 @@ test('depois de fechar ela termina o que começou, por um tempo, e quem fica no 
   expect(duda.recebidas()).toEqual([])
 })
 
+test('o que o gestor pede pelo celular fora do horário dela não fica guardado, e ele lê isso', async () => {
+  await loja.acertarRelogio(as(23, 50))
+  const gestor = await loja.cadastrarGestor()
+  gestor.escrever('Lia, separe dez broas')
+  await esperar(gestor.recebidas).toEqual([
+    expect.stringMatching(/^Lia está fora do expediente \(todos os dias, 18:00 às 23:30\)\. .* peça de novo/),
+  ])
+  await loja.acertarRelogio(new Date(as(18, 5).getTime() + 24 * 3_600_000))
+  await loja.sossegar()
+  expect(gestor.recebidas()).toHaveLength(1)
+})
+
 test('pausada pelo gestor, ela não termina nada', async () => {
   await loja.talvim.ants.start('lia')
   const elisa = loja.cliente('Elisa')

@@ -1,8 +1,8 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { ACESSOS, CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
+import type { Ant } from '#shared/obrelas'
+import { ACESSOS, CAMINHOS, caminhoDoPainel, TELAS } from '#shared/telas'
 import type { Falta } from './acesso'
 
 const POR_QUE_FICOU_SEM_RESPOSTA = `Você está cadastrado em ${CAMINHOS.gestor}, então a sua mensagem no WhatsApp da empresa não passa pelo menu de atendimento nem espera ordem permanente: ela vai para a Obrela que você chamou pelo nome. Como quem você chamou não podia responder, a mensagem ficou só no canal WhatsApp do ${TELAS.obreleiro}.`
@@ -29,11 +29,4 @@ export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string
   console.warn(`[gestor] mensagem do gestor sem quem responder: ${motivo}`)
   store.relatar(obrelaId, 'falha', 'ninguem', motivo, { detail: POR_QUE_FICOU_SEM_RESPOSTA })
   deVezEmQuando(() => notify('Ninguém respondeu a você no WhatsApp', motivo), motivo)
-}
-
-export function avisarQueElaEstaParada(ant: Ant): void {
-  notify(
-    `${nomeDaObrela(ant)} não respondeu a você no WhatsApp`,
-    `Você escreveu para o WhatsApp da empresa, mas ela está ${ant.status === 'pausada' ? 'pausada' : 'fora do expediente'}. Em ${TELAS.equipe}, clique em "${CONTROLES.iniciarTrabalho}" e peça de novo.`,
-  )
 }

@@ -9,14 +9,14 @@ import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
+import { notify } from '#main/tela/notificacoes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { apelidadasComONomeDela } from '#shared/chamada'
 import { normalizarParaComparar } from '#shared/comparar'
-import { type Ant, nomesDaObrela } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
 import {
   atendePeloOutroNome,
-  avisarQueElaEstaParada,
   avisarQueNinguemRespondeOGestor,
   chamouQuemNaoEstaContratada,
   chamouQuemNaoPode,
@@ -133,8 +133,9 @@ function acionar(ant: Ant, mensagem: MensagemDoGestor, recebida: Recebida): void
     const runtime = getRuntime(ant.id)
     if (atenderOGestor(runtime, mensagem)) store.lembrarConversaDoGestor(ant.id)
     else {
-      avisarQueElaEstaParada(ant)
-      responderPeloAplicativo(recebida, lembrandoOApelido(paradaParaOGestor(ant), ant, recebida))
+      const motivo = paradaParaOGestor(ant)
+      notify(`${nomeDaObrela(ant)} não respondeu a você no WhatsApp`, motivo)
+      responderPeloAplicativo(recebida, lembrandoOApelido(motivo, ant, recebida))
     }
   } catch (erro) {
     console.error('[gestor] falha ao atender a mensagem do gestor:', ant.id, erro)

@@ -22,7 +22,7 @@ export function paradaParaOGestor(ant: Ant): string {
   if (!hired) return `${nome} não está mais na sua equipe e não atendeu este pedido.`
   if (status === 'pausada')
     return `${nome} está pausada e não atendeu este pedido. Em "${TELAS.equipe}", clique em "${CONTROLES.iniciarTrabalho}" e peça de novo.`
-  return `${nome} está fora do expediente (${descreverExpediente(schedule)}). Em "${TELAS.equipe}" você pode mudar o horário dela ou clicar em "${CONTROLES.iniciarTrabalho}" para ela atender agora.`
+  return `${nome} está fora do expediente (${descreverExpediente(schedule)}). Em "${TELAS.equipe}" você pode mudar o horário dela ou clicar em "${CONTROLES.iniciarTrabalho}" para ela atender agora. Este pedido não fica à espera dela: peça de novo quando ela estiver trabalhando.`
 }
 
 export function paradaParaOGrupo(ant: Ant): string {

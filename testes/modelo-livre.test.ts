@@ -53,6 +53,7 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
       de: 'Ana',
       texto: 'Que horas abre?',
       trechos: [{ at: '2026-01-05T10:00:00Z', quem: 'Rui', texto: 'Abre às 7.' }],
+      lacunas: [['2026-01-06T10:00:00Z', '2026-01-07T10:00:00Z']],
     }),
     envia('Isso já foi conversado aqui: “Rui: Abre às 7.”'),
   ],

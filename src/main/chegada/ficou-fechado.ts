@@ -3,6 +3,7 @@ import { diaEHora, horaDe } from '#main/base/tempo'
 import { apara, registroDe } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { arquivoDoCliente } from '#main/conta/conta'
+import { estadoRelay } from '#main/integrations/relay'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { lerVinculo } from '#main/whatsapp/vinculo'
@@ -12,7 +13,15 @@ import type { Expediente } from '#shared/obrelas'
 
 const ARQUIVO = 'aberto-ate.json'
 const HORA = 60 * 60_000
+const LACUNAS_LEMBRADAS = 30
 const FIM_DE_SEMANA = { days: [0, 6], start: '00:00', end: '00:00' }
+
+/** Até aqui, o que se escrevia para a empresa chegou. */
+let ouviuAte = ''
+/** Nesta abertura. */
+let ouviu = false
+/** O fim de cada tempo de que nada chega, pelo começo dele. */
+let lacunas: Record<string, string> = {}
 
 /** Até o gestor dizer que leu, também em outra abertura. */
 let frase = ''
@@ -30,26 +39,36 @@ export const canaisDoFicouFechado = {
 /** O serviço não manda depois o que chegou nesse tempo: sem isto, a lista de quem espera pareceria completa. */
 export function contarQueFicouFechado(): void {
   const leitura = lerArquivo(arquivoDoCliente(ARQUIVO))
-  const { abertoAte, porLer } = registroDe(leitura.estado === 'lido' && leitura.valor)
-  const [de, ate] = [Date.parse(apara(abertoAte)), Date.now()]
+  const gravado = registroDe(leitura.estado === 'lido' && leitura.valor)
+  ouviuAte = apara(gravado.abertoAte)
+  ouviu = false
+  const antigas = Object.entries(registroDe(gravado.lacunas)).slice(-LACUNAS_LEMBRADAS)
+  lacunas = Object.fromEntries(antigas.map(([de, ate]) => [de, apara(ate)]))
+  const [de, ate] = [Date.parse(ouviuAte), Date.now()]
   const horarios = store
     .listAnts()
     .flatMap(({ hired, status, schedule }) => (hired && status !== 'pausada' ? [schedule] : []))
   const temNumero = lerVinculo() !== null || store.numerosDeWhatsApp().some(({ vinculado }) => vinculado)
-  frase = temNumero && fezFalta(horarios, de, ate) ? dizerOPeriodo(de, ate) : apara(porLer)
+  frase = temNumero && fezFalta(horarios, de, ate) ? dizerOPeriodo(de, ate) : apara(gravado.porLer)
   anotarQueEstaAberto()
   if (frase) retirarAviso = notify('Confira o celular da empresa', frase)
 }
 
 /** De minuto em minuto: um computador que desliga não avisa antes. */
 export function anotarQueEstaAberto(): void {
+  const { aoVivo, desde } = estadoRelay()
+  const agora = new Date().toISOString()
+  // O que se escreve em uma queda chega depois dela; antes da primeira ligação, nunca.
+  if (!ouviu && ouviuAte) lacunas[ouviuAte] = desde ?? agora
+  ouviu ||= aoVivo
+  if (aoVivo || !ouviuAte) ouviuAte = agora
   if (gravacaoDoClienteTravada()) return
-  const gravacao = gravarArquivo(arquivoDoCliente(ARQUIVO), {
-    abertoAte: new Date().toISOString(),
-    porLer: frase,
-  })
+  const gravado = { abertoAte: ouviuAte, porLer: frase, lacunas }
+  const gravacao = gravarArquivo(arquivoDoCliente(ARQUIVO), gravado)
   if (!gravacao.ok) throw gravacao.erro
 }
+
+export const lacunasDoWhatsApp = (): Readonly<typeof lacunas> => lacunas
 
 /** Mais de uma hora do expediente de alguém, ou um dia inteiro do fim de semana. */
 export function fezFalta(horarios: Expediente[], de: number, ate: number): boolean {
@@ -65,5 +84,5 @@ function dizerOPeriodo(de: number, ate: number): string {
     ate - de < 6 * 24 * HORA
       ? `${new Date(em).toLocaleDateString('pt-BR', { weekday: 'long' }).replace('-feira', '')} ${horaDe(new Date(em))}`
       : diaEHora(new Date(em))
-  return `O Talvim ficou fechado de ${quando(de)} a ${quando(ate)}: quem escreveu nesse tempo só aparece no celular da empresa, e o que você mandou de lá também não foi lido.`
+  return `O Talvim ficou fechado, ou sem internet, de ${quando(de)} a ${quando(ate)}: quem escreveu nesse tempo só aparece no celular da empresa, e o que você mandou de lá também não foi lido.`
 }

@@ -13,6 +13,7 @@ import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
+import { lacunasDoWhatsApp } from './ficou-fechado'
 import type { Recebida } from './recebida'
 import { contarDesfecho } from './sem-resposta'
 import { cabeA } from './vistas'
@@ -80,12 +81,18 @@ export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebi
   try {
     if (!respondeDoHistorico(dona, slot) || !parecePergunta(texto) || !cabeA(dona, recebida.evento))
       return false
-    const trechos = await procurar(await lerHistorico(chatId, linhaDoHistorico(recebida)), texto)
+    const historico = await lerHistorico(chatId, linhaDoHistorico(recebida))
+    const trechos = await procurar(historico, texto)
     // Durante a busca o gestor pode ter limpado o WhatsApp, largado o grupo ou tirado o acesso dela.
     const guardado = grupoVigiado(chatId)
     if (trechos.length === 0 || recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot))
       return false
-    const pergunta = { chatId, slot, de: quem, texto, escritaEm, grupo: comoSeChamaOGrupo(chatId), trechos }
+    // Guardado de novo, ele perdeu também o tempo em que ninguém o guardava.
+    const parou = historico.findLast(({ at }) => at < guardado.desde)
+    const todas = { ...lacunasDoWhatsApp(), ...(parou && { [parou.at]: guardado.desde }) }
+    const lacunas = Object.entries(todas).filter(([, ate]) => trechos.some(({ at }) => at < ate))
+    const grupo = comoSeChamaOGrupo(chatId)
+    const pergunta = { chatId, slot, de: quem, texto, escritaEm, grupo, trechos, lacunas: lacunas.sort() }
     const resposta = responderDoHistorico(getRuntime(dona), pergunta)
     semEsperar(
       resposta.then((parou) => dizerPorQueParou(parou, dona)),

@@ -1,26 +1,16 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { porQueEstaParada } from '#main/agents/execucao/parada'
-import { pedidoDoHistorico } from '#main/agents/prompt/whatsapp/resposta-do-historico'
+import { type PedidoDoHistorico, pedidoDoHistorico } from '#main/agents/prompt/whatsapp/resposta-do-historico'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { Conversa } from '#main/base/conversa'
-import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-
-type PerguntaNoGrupo = Conversa & {
-  de: string
-  texto: string
-  grupo: string
-  escritaEm?: string | undefined
-  /** O que a busca achou no histórico, sem a própria pergunta. */
-  trechos: readonly LinhaDoHistoricoDoGrupo[]
-}
 
 /** Fora da fila. Os trechos são conversa alheia: a execução já começa presa a este grupo. */
 export async function responderDoHistorico(
   runtime: AntRuntime,
-  pergunta: PerguntaNoGrupo,
+  pergunta: PedidoDoHistorico & Conversa,
 ): Promise<PorQueParou | undefined> {
   const { chatId, slot, trechos } = pergunta
   if (trechos.length === 0) return undefined

@@ -54,11 +54,7 @@ test('o que ele disse de senha, servidor e login serve a quem escreve; o cadastr
     'o caixa fecha às 18h',
   ]
   const semPergunta = ['pode', '👍', 'dona', '5432']
-  const escondidos = [
-    'o endereço é DB.padaria.example',
-    'o estoque é no erp-velho',
-    '🔒 •••••••• (fora do histórico)',
-  ]
+  const escondidos = ['o endereço é DB.padaria.example', 'o estoque é no erp-velho']
   expect([...servem, ...semPergunta, ...escondidos].flatMap((dito) => paraEle(dito))).toEqual(servem)
   expect(
     falaParaOContato({ ...fala('entra com o usuário dona'), deConexao: true }, QUEM_ESCREVE),

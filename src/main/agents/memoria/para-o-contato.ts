@@ -16,13 +16,13 @@ const UMA_PALAVRA = /^\s*\S*\s*$/
 /** O que uma Obrela disse pode repetir outro cliente, com marca ou sem: só as palavras do gestor servem a todos. */
 export function falaParaOContato(mensagem: HillMessage, contato: string): HillMessage | undefined {
   const { from, text, deConexao } = mensagem
-  if (from.kind !== 'gestor' || deConexao || UMA_PALAVRA.test(text) || citaConexao(text)) return undefined
+  if (from.kind !== 'gestor' || deConexao || UMA_PALAVRA.test(text) || citaServidor(text)) return undefined
   return { ...mensagem, text: semContatosDeOutros(text, contato) }
 }
 
 export function resumoParaOContato(resumo: string, contato: string): string {
   const blocos = blocosDoResumo(resumo)
-    .map(({ titulo, itens }) => ({ titulo, itens: itens.filter((item) => !citaConexao(item)) }))
+    .map(({ titulo, itens }) => ({ titulo, itens: itens.filter((item) => !citaServidor(item)) }))
     .filter(({ titulo, itens }) => VALE_PARA_TODOS.test(titulo) && itens.length > 0)
   return semContatosDeOutros(
     blocos.map(({ titulo, itens }) => [titulo, ...itens].join(' ')).join(' '),
@@ -30,12 +30,11 @@ export function resumoParaOContato(resumo: string, contato: string): string {
   )
 }
 
-/** Uma senha escondida, ou o servidor de um banco: um estranho não pode arrancá-los dela. */
-function citaConexao(texto: string): boolean {
+/** Um estranho não pode arrancá-lo dela. */
+function citaServidor(texto: string): boolean {
   const dito = semAcentos(texto)
   // Um computador chamado "caixa" tem o nome de uma palavra que ele diz a toda hora.
-  const citaServidor = (servidor: string) => /[\d.-]/.test(servidor) && dito.includes(servidor)
-  return dito.includes('🔒') || servidoresDosBancos().some(citaServidor)
+  return servidoresDosBancos().some((servidor) => /[\d.-]/.test(servidor) && dito.includes(servidor))
 }
 
 function semContatosDeOutros(texto: string, contato: string): string {

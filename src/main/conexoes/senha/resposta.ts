@@ -28,7 +28,7 @@ export function receberCredencialDoGestor(
   anexos: string[],
 ): HillMessage {
   const mascarada = store.appendMessage(
-    novaMensagem({ channelId: coleta.obrelaId, from: O_GESTOR, text: MASCARA_SIGILO }),
+    novaMensagem({ channelId: coleta.obrelaId, from: O_GESTOR, text: MASCARA_SIGILO, deConexao: true }),
   )
   const resposta = texto.trim()
   const porque = porQueNaoServe(resposta, anexos)

@@ -32,7 +32,7 @@ export const MASCARA_SIGILO = '🔒 •••••••• (fora do histórico
 /** A segunda tranca: enquanto um segredo é pedido no canal, nada que o gestor digita ali é guardado. */
 export function comSigilo(mensagem: HillMessage, sigilos: ReadonlyMap<string, string>): HillMessage {
   const emSigilo = mensagem.from.kind === 'gestor' && sigilos.has(mensagem.channelId)
-  return emSigilo ? { ...mensagem, text: MASCARA_SIGILO } : mensagem
+  return emSigilo ? { ...mensagem, text: MASCARA_SIGILO, deConexao: true } : mensagem
 }
 
 /** Do recado que fala de um contato: o feed ainda sabe o nome dele, e o esquece antes de o gestor responder. */

@@ -38,17 +38,18 @@ export function igualA(pedido: string): Casa {
   const numero = numeroDa(procurado)
   const numeros = (numero === undefined ? juntos.map(Number) : [numero]).map(semPais)
   const doPiloto = SO_UM_TELEFONE.test(procurado) ? numeroDoPiloto(procurado) : ''
-  const telefone = doPiloto && procurarTelefone(doPiloto).ehDele
+  const telefone = doPiloto ? procurarTelefone(doPiloto).ehDele : undefined
   const data = lerData(chave)
   return (celula, dela = chaveDeComparacao(String(celula))) => {
     if (dela === chave) return true
     if (celula instanceof Numero) return numeros.includes(semPais(celula.valor))
     if (QUANTIA.test(celula)) return numero !== undefined && numeroDa(celula) === numero
     if (data && mesmaData(data, dataDa(celula))) return true
+    // Um CPF pode ter os algarismos de um telefone com o zero do interurbano.
+    if (!/^0\d{10}$/.test(dela) && telefone?.(celula)) return true
     // Quase toda célula para aqui.
     const junta = soLetrasEAlgarismos(dela)
-    if (!procurados.some((codigo) => junta.includes(codigo))) return telefone !== '' && telefone(celula)
-    if (sinalDe(dela) !== sinal) return false
+    if (!procurados.some((codigo) => junta.includes(codigo)) || sinalDe(dela) !== sinal) return false
     return codigosDe(celula).some((codigo) => codigos.some((outro) => mesmoCodigo(codigo, outro)))
   }
 }

@@ -35,6 +35,9 @@ export function saoOsMesmosTelefones(uma: Celula, outra: Celula): boolean {
   return menos.length > 0 && menos.every((telefone) => telefone.length > 9 && mais.includes(telefone))
 }
 
+/** Com o DDD: sem ele, pode ser uma quantia. */
+export const temTelefone = (celula: Celula): boolean => telefonesDe(celula).some(({ length }) => length > 9)
+
 /** Sempre escritos do mesmo jeito. Em "(31) 3222-0202 / 98701-0202", o DDD do primeiro vale para os seguintes. */
 function telefonesDe(celula: Celula): string[] {
   let ddd = ''

@@ -124,26 +124,26 @@ test('a conta que o Excel ainda não fez não é zero nem vazia', async () => {
 
 test('a célula mesclada vale em todas as linhas dela, menos nos nomes das colunas e quando se soma', async () => {
   const linhas = [
-    'Dia Ainda Nome Valor',
-    'x x x x',
-    'seg x Ana 300',
-    '- - Bia -',
-    'ter - Caio 5',
-    '- - Total 305',
+    'Dia Ainda Nome Valor Fone',
+    'x x x x x',
+    'seg x Ana 300 31988112233',
+    '- - Bia - -',
+    'ter - Caio 5 -',
+    '- - Total 305 -',
   ]
   const celulas = (linha: string, numero: number) =>
     linha
       .split(' ')
       .map((texto, coluna) =>
-        texto === '-' ? '' : `<c r="${'ABCD'[coluna]}${numero}" t="str"><v>${texto}</v></c>`,
+        texto === '-' ? '' : `<c r="${'ABCDE'[coluna]}${numero}" t="str"><v>${texto}</v></c>`,
       )
       .join('')
   const xml = linhas.map((linha, i) => `<row r="${i + 1}">${celulas(linha, i + 1)}</row>`).join('')
-  const mescladas = ['A3:A4', 'D3:D4', 'A5:A6', 'B1:C1', 'A1:A99999999999']
+  const mescladas = ['A3:A4', 'D3:D4', 'E3:E4', 'A5:A6', 'B1:C1', 'A1:A99999999999']
   const aba = `<w><sheetData>${xml}</sheetData><mergeCells>${mescladas.map((ref) => `<mergeCell ref="${ref}"/>`).join('')}</mergeCells></w>`
   expect((await linhasDe(await montarXlsx('', { [PARTE_DA_ABA]: aba }))).slice(2)).toEqual([
-    ['seg', 'x', 'Ana', '300'],
-    ['seg', '', 'Bia'],
+    ['seg', 'x', 'Ana', '300', '31988112233'],
+    ['seg', '', 'Bia', '', '31988112233'],
     ['ter', '', 'Caio', '5'],
     ['ter', '', 'Total', '305'],
   ])

@@ -1,9 +1,10 @@
+import { aosPoucos } from '#main/base/aos-poucos'
 import type { LinhasDe } from '#shared/conexoes'
 import { posicaoDaColuna, type Visao } from './planilhas/colunas'
 import { chaveDeComparacao } from './planilhas/comparacao'
-import { dizemOMesmo } from './planilhas/comparar'
-import type { Celula, Linha } from './planilhas/grade'
-import { saoOsMesmosTelefones } from './planilhas/telefones'
+import { chaveDoGrupo, dizemOMesmo } from './planilhas/comparar'
+import { type Celula, type Linha, textoDa } from './planilhas/grade'
+import { saoOsMesmosTelefones, temTelefone } from './planilhas/telefones'
 import type { MotivoDaConexao } from './recusas'
 
 type Celulas = { at(coluna: number): Celula | undefined }
@@ -47,6 +48,29 @@ export const conferirDeQuemSao =
 export function linhasSemDono({ colunas, linhas }: Visao, linhasDe: LinhasDe): Linha[] {
   const coluna = linhasDe.de === 'pessoa' ? posicaoDaColuna(colunas, linhasDe.coluna) : -1
   return coluna < 0 ? [] : linhas.filter((linha) => !temDono(linha[coluna] ?? ''))
+}
+
+/**
+ * As que têm o nome de quem foi achado pelo telefone, e telefone nenhum: em muito caderno, ele só está na primeira de cada
+ * um. O nome está na coluna que o gestor disse; sem ela, na primeira que tem letras.
+ */
+export async function linhasSemTelefone(
+  { colunas, linhas }: Visao,
+  linhasDe: LinhasDe,
+  achadas: Linha[],
+  ondeCasa: (linha: Linha) => number,
+): Promise<Linha[]> {
+  const [dele = []] = achadas
+  const doTelefone = ondeCasa(dele)
+  if (linhasDe.de === 'todos' || !temTelefone(dele[doTelefone] ?? '')) return []
+  const dita = linhasDe.de === 'pessoa' ? posicaoDaColuna(colunas, linhasDe.coluna) : -1
+  const temNome = (coluna: number) => coluna !== doTelefone && /\p{L}/u.test(textoDa(dele, coluna))
+  const doNome = [dita, ...colunas.keys()].find(temNome) ?? -1
+  const nomeDa = (linha: Linha) => chaveDoGrupo(linha[doNome] ?? '')
+  const nomes = new Set(achadas.map(nomeDa).filter(Boolean))
+  return aosPoucos(linhas, (linha) =>
+    !/\d/.test(textoDa(linha, doTelefone)) && nomes.has(nomeDa(linha)) ? [linha] : [],
+  )
 }
 
 const dizemDaMesmaPessoa = (uma: Celula, outra: Celula): boolean =>

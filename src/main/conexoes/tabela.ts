@@ -10,6 +10,8 @@ export type Tabela = {
   afetadas?: number | undefined
   /** O que estas linhas não mostram, e muda o que se pode dizer delas; também o que ficou de fora. */
   aviso?: string | undefined
+  /** No lugar do resultado: o que falta saber para que haja um. */
+  pergunta?: string | undefined
   /** O que a planilha traz escrito acima da tabela. */
   titulo?: string | undefined
 }

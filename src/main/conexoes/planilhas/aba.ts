@@ -1,11 +1,13 @@
 import { naHoraDaqui } from './datas'
 import { procurarEscondidas } from './escondidas'
 import { type AnoBase, celulaDoNumero, type Formato } from './formatos'
+import { lerTotal, marcarTotais, type Total } from './formulas'
 import {
   type Celula,
   colunaDaReferencia,
   type Grade,
   type Linha,
+  Numero,
   TETO_CELULAS_LIDAS,
   TETO_LINHAS_LIDAS,
   TETO_TEXTO_DA_CELULA,
@@ -19,8 +21,8 @@ const TETO_TEXTO_DA_ABA = TETO_ENTRADA_ZIP
 /** Em branco, diria que não há preço; com o zero que alguns gravam no lugar, que ele é zero. */
 const SEM_RESULTADO = '[conta que o Excel ainda não fez]'
 
-/** Um formato por estilo de célula, e quais deles riscam o que está escrito. */
-export type Estilos = { formatos: Formato[]; riscados: ReadonlySet<number> }
+/** Um formato e um fundo por estilo de célula, e quais deles riscam o que está escrito. */
+export type Estilos = { formatos: Formato[]; fundos: string[]; riscados: ReadonlySet<number> }
 
 /** O que as células de uma aba vão buscar nas outras partes do arquivo. */
 type Tabelas = Estilos & {
@@ -35,7 +37,9 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   const porNumero = new Map<number, Linha>()
   const mescladas: string[] = []
   const riscadas = new Map<Linha, Set<number>>()
+  const cores = new Map<Linha, string>()
   const escondidas = procurarEscondidas()
+  const totais: Total[] = []
   const lido = { celulas: 0, letras: 0 }
   let truncado = false
   let numero = 0
@@ -43,14 +47,12 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   let coluna = -1
   let celula: Atributos = {}
   let valor = ''
-  let temFormula = false
+  let formula: string | undefined
   let dentroDe = ''
 
   function fecharCelula(): 'basta' | undefined {
-    const lida =
-      temFormula && semResultado(celula, valor, tabelas)
-        ? SEM_RESULTADO
-        : valorDaCelula(celula, valor, tabelas)
+    const porFazer = formula !== undefined && semResultado(celula, valor, tabelas)
+    const lida = porFazer ? SEM_RESULTADO : valorDaCelula(celula, valor, tabelas)
     const letras = typeof lida === 'string' ? lida.length : 0
     lido.letras += letras
     if (++lido.celulas > TETO_CELULAS_LIDAS || lido.letras > TETO_TEXTO_DA_ABA) {
@@ -64,6 +66,9 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
     if (lida) linha[coluna] = typeof lida === 'string' ? lida.slice(0, TETO_TEXTO_DA_CELULA) : lida
     if (lida && tabelas.riscados.has(Number(celula.s)))
       riscadas.set(linha, (riscadas.get(linha) ?? new Set()).add(coluna))
+    const [cor = '', dela = ''] = [tabelas.fundos[Number(celula.s)], cores.get(linha)]
+    if (!dela.includes(cor)) cores.set(linha, dela + cor)
+    if (formula && lida instanceof Numero) totais.push(...lerTotal(lida, coluna, formula))
     return undefined
   }
 
@@ -81,12 +86,13 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
       if (nome === 'row') numero = Number(atributos.r) || porNumero.size + 1
       escondidas.abriu(nome, atributos, numero)
       if (nome === 'mergeCell' && atributos.ref) mescladas.push(atributos.ref)
-      if (nome === 'c') [celula, valor, temFormula] = [atributos, '', false]
-      if (nome === 'f') temFormula = true
+      if (nome === 'c') [celula, valor, formula] = [atributos, '', undefined]
+      if (nome === 'f') formula = ''
       dentroDe = nome
     },
     texto(trecho) {
       if (dentroDe === (celula.t === 'inlineStr' ? 't' : 'v')) valor = emendar(valor, trecho)
+      if (dentroDe === 'f') formula = emendar(formula ?? '', trecho)
     },
     fechou(nome) {
       dentroDe = ''
@@ -98,7 +104,8 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   if (!leu) return null
   const linhas = [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha)
   if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas)
-  return { linhas, truncado, riscadas, escondidas: await escondidas.achar(pacote, parte, porNumero) }
+  await marcarTotais(totais, porNumero)
+  return { linhas, truncado, riscadas, cores, escondidas: await escondidas.achar(pacote, parte, porNumero) }
 }
 
 /** Para de crescer logo depois do teto, que assim ainda se vê ultrapassado. */

@@ -14,6 +14,7 @@ export type Visao = {
   colunas: string[]
   linhas: Linha[]
   riscadas: Riscadas
+  cores: Grade['cores']
   /** Nada diz se "1.250" é mil e tantos ou um e pouco. */
   pontoEmDuvida: boolean
   /** Só quando nenhuma coluna está escondida: uma célula de título pode estar sobre qualquer uma. */
@@ -26,7 +27,7 @@ export type Tabela = readonly [de: number, ate: number]
 
 /** Sem nenhuma escolhida no cadastro, `escondidas` ficam de fora. */
 export async function somenteColunasVisiveis(
-  { linhas: todas, escondidas = new Set(), riscadas = new Map() }: Omit<Grade, 'truncado'>,
+  { linhas: todas, escondidas = new Set(), riscadas = new Map(), cores }: Omit<Grade, 'truncado'>,
   { temCabecalho, colunasVisiveis }: Cadastro,
 ): Promise<Visao> {
   const semNomes = { titulo: '', cabecalho: undefined, grupos: undefined, linhas: todas }
@@ -41,18 +42,17 @@ export async function somenteColunasVisiveis(
   const colunas = visiveis.map((coluna) => nomes.get(coluna) ?? '')
   const semEsconder = colunasVisiveis.length === 0 && mostradas.length === usadas.length
   if (semEsconder && visiveis.every((coluna, posicao) => coluna === posicao))
-    return { colunas, linhas, riscadas, pontoEmDuvida, titulo }
+    return { colunas, linhas, riscadas, cores, pontoEmDuvida, titulo }
 
   const riscosAVista = new Map<Linha, Set<number>>()
-  const recortar = (linha: Linha): Linha[] => {
-    const recortada = visiveis.map((coluna) => linha[coluna] ?? '')
+  await aosPoucos(linhas, (linha) => {
     const risco = riscadas.get(linha)
     const aVista = risco ? [...visiveis.keys()].filter((posicao) => risco.has(visiveis[posicao] ?? 0)) : []
-    if (aVista.length > 0) riscosAVista.set(recortada, new Set(aVista))
-    return [recortada]
-  }
-  const recortadas = await aosPoucos(linhas, recortar)
-  const visao = { colunas, linhas: recortadas, riscadas: riscosAVista, pontoEmDuvida }
+    if (aVista.length > 0) riscosAVista.set(linha, new Set(aVista))
+    linha.splice(0, linha.length, ...visiveis.map((coluna) => linha[coluna] ?? ''))
+    return []
+  })
+  const visao = { colunas, linhas, riscadas: riscosAVista, cores, pontoEmDuvida }
   return { ...visao, ...ondeComecam(visiveis, usadas), ...(semEsconder && { titulo }) }
 }
 

@@ -20,10 +20,9 @@ Data;Cliente;Produto;Valor;Entrega
 31/12/2026;Caio;Bolo;(5,00);02/01/2027
 01/01/2027;Ana;Torta;a ver;02/01/2027
 Total;;;1.239,80;
-Qtde de vendas: 5;;;1.239,80;
-;;;1.239,80;`
+Qtde de vendas: 5;;;1.239,80;`
 
-async function perguntar(
+async function pedir(
   arquivo: string,
   conteudo: string | Buffer,
   filtro: Partial<Filtro>,
@@ -36,7 +35,11 @@ async function perguntar(
   const planilha = { ...cadastro, linhasDe, temCabecalho: true, tetoLinhas: 40, somenteGestor: false }
   const doGestor = { doGestor: true, desde: 1 }
   const pedido = { procurar: '', coluna: '', igualA: '', linhas: 20, ...doGestor, ...filtro }
-  const uso = await buscarNaPlanilha(planilha, caminho, pedido, conferir)
+  return buscarNaPlanilha(planilha, caminho, pedido, conferir)
+}
+
+async function perguntar(...pedido: Parameters<typeof pedir>) {
+  const uso = await pedir(...pedido)
   return uso.ok ? [...uso.tabela.linhas.map((linha) => linha.join(' ')), uso.tabela.aviso] : uso.recusa
 }
 
@@ -48,25 +51,25 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'quanto vendemos?',
     { resumo: valor },
     ['5 1239,8'],
-    'conta de 5 linha(s) da planilha. Fora da conta: 3 linha(s) que parecem um total',
+    'conta de 5 linha(s) da planilha. Acima dela estão as linhas que a explicam',
   ],
   ['quanto em dezembro?', { coluna: 'data', faixa: DEZEMBRO, resumo: valor }, ['3 5,3'], 'conta de 3'],
   [
     'quanto a Ana gastou em dezembro?',
     { procurar: 'ana', coluna: 'Data', faixa: DEZEMBRO, resumo: valor },
-    ['1 0,2'],
+    ['Ana 1 0,2'],
     'conta de 1',
   ],
   [
     'quanto por mês?',
     { resumo: { somar: 'Valor', por: 'Data' } },
-    ['2026-11 1 1234,5', '2026-12 3 5,3', '2027-01 1 (nenhum número)'],
+    ['2026-11 1 1234,5', '2026-12 3 5,3', '2027-01 1 (nenhum número)', 'todas estas juntas 5 1239,8'],
     'conta de 5',
   ],
   [
     'e por dia de dezembro?',
     { coluna: 'Data', faixa: DEZEMBRO, resumo: { somar: '', por: 'Data' } },
-    ['2026-12-01 1', '2026-12-02 1', '2026-12-31 1'],
+    ['2026-12-01 1', '2026-12-02 1', '2026-12-31 1', 'todas estas juntas 3'],
     'conta de 3',
   ],
   [
@@ -81,18 +84,18 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     ['1 0,2'],
     'conta de 1',
   ],
-  ['quanto deu o total?', { procurar: 'total', resumo: valor }, ['1 1239,8'], 'conta de 1'],
-  ['o que sai mais?', { resumo: { somar: '', por: 'produto' } }, ['Bolo 3', 'Torta 2'], 'conta de 5'],
+  ['quanto deu o total?', { procurar: 'total', resumo: valor }, ['Total 1 1239,8'], 'conta de 1'],
+  [
+    'o que sai mais?',
+    { resumo: { somar: '', por: 'produto' } },
+    ['Bolo 3', 'Torta 2', 'todas estas juntas 5'],
+    'conta de 5',
+  ],
   [
     'as vendas de mais de mil?',
     { coluna: 'Valor', faixa: { de: '1000', ate: '' } },
-    [
-      '30/11/2026 Ana Bolo R$ 1.234,50 01/12/2026',
-      'Total   1.239,80 ',
-      'Qtde de vendas: 5   1.239,80 ',
-      '   1.239,80 ',
-    ],
-    'Entre elas, 3 linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras. Em 1 linha(s)',
+    ['30/11/2026 Ana Bolo R$ 1.234,50 01/12/2026', 'Total   1.239,80 ', 'Qtde de vendas: 5   1.239,80 '],
+    'Entre elas, 2 linha(s) podem não ser da lista, mas um título, um total ou outra anotação: não as conte nem as some sem as ler. Em 1 linha(s)',
   ],
 ]
 for (const [pergunta, filtro, linhas, aviso] of perguntas)
@@ -139,7 +142,7 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
     ['Cliente: 12 - HOTEL MAR'],
     'leia-as: sem filtro, com a_partir_de: 8',
   ],
-  ['e todos?', { resumo: valor }, ['5 550'], 'Fora da conta: 3 linha(s)'],
+  ['e todos?', { resumo: { ...valor, fora: '5' } }, ['5 550'], 'conta de 5'],
 ])('em um relatório, %s', async ([, filtro, linhas, aviso]) => {
   expect(await perguntar('extrato.csv', EXTRATO, filtro)).toEqual([...linhas, expect.stringContaining(aviso)])
 })
@@ -181,7 +184,7 @@ Cliente:;1002 - Bar do Zé;;
     '89 02/12/2026 250 ',
     'Cliente: 1002 - Bar do Zé  ',
     '91 02/12/2026 80 ',
-    expect.stringContaining('Entre elas, 3 linha(s) parecem um total, um título'),
+    expect.stringContaining('Entre elas, 2 linha(s) podem não ser da lista, mas um título'),
   ])
   expect(await acha({ procurar: '89', doGestor: false })).toHaveLength(2)
 })
@@ -201,63 +204,105 @@ test('de um mês que acaba depois do limite, não se sabe se está antes dele', 
   expect(await ate('2026-12-31')).toEqual(['Muro 10/12/2026', 'Piso dez/2026', expect.any(String)])
 })
 
-test.for<[linhas: string, soma: string, fora?: string]>([
-  ['1;Ana;100|2;Bia;250|Geral;;350', '2 350', '1 linha(s)'],
-  ['1;Ana;100|2;Bia;250|;;350', '2 350', '1 linha(s)'],
-  ['1;Ana;100|2;Bia;250|;;80', '2 350', '1 linha(s)'],
-  ['1;Ana;100|;Bia;200|;Caio;300', '3 600'],
-  ['1;Ana;100|2;Bia;200|3;Caio;300', '3 600'],
-  ['1;Ana;100|2;Total Fitness Ltda;250', '2 350'],
-  ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|Σ;;107', '2 107', '2 linha(s)'],
-  ['1;Saldo anterior;50|1;Ana;100|2;Bia;7|x;Saldo atual;157', '2 107', '2 linha(s)'],
-  ['1;Ana;100|1;Total;100|2;Bia;5|2;Caio;6|Do dia;;11|Do mês;;111', '3 111', '3 linha(s)'],
-])('o que só repete as linhas de cima fica fora da conta: %s', async ([linhas, soma, fora]) => {
-  const [conta, aviso] = await perguntar('dias.csv', `Dia;Cliente;Valor\n${linhas.replaceAll('|', '\n')}`, {
-    resumo: valor,
-  })
-  expect(conta).toBe(soma)
-  expect(/Fora da conta: (\d+ linha\(s\))/.exec(aviso ?? '')?.[1]).toBe(fora)
-})
-
 const VENDIDOS = `Data;Cliente;Produto;Valor;Entrega
 01/12/2026;Ana;Bolo;100;05/12/2026
 02/12/2026;Bia;Torta;50;06/12/2026
 03/12/2026;Caio;Bolo;70;07/12/2026`
-const DESPESAS = 'Despesa;Valor;Obs\nAluguel;1000;pago\nLuz;80;'
+const VENDEDORES = `Vendedor;Data;Cliente;Valor
+Rui;01/12/2026;Ana;100
+;02/12/2026;Bia;200
+2 vendas;;;300
+Leo;01/12/2026;Caio;50
+;03/12/2026;Eva;150
+2 vendas;;;200`
 const AO_LADO = `Data;Cliente;Valor;;Forma;Recebido
 01/12/2026;Ana;100;;Pix;150
 02/12/2026;Bia;50;;Total;150
 03/12/2026;Caio;30;;;
 ;;;;Cartão;9`
 
-test.for<[caso: string, planilha: string, soma: string]>([
-  ['a comissão e o líquido', `${VENDIDOS}\nTOTAL;;;220\n10% DO RUI;;10%;22\nLÍQUIDO;;;198`, '3 220'],
-  ['de quem é a comissão', `${VENDIDOS}\n;;TOTAL;220\nComissão;Rui;;22\nPago em;05/01/2027;;198`, '3 220'],
-  ['a média sozinha', `${VENDIDOS}\nMédia;;;73,33`, '3 220'],
-  ['a meta e o que falta', `${VENDIDOS}\nMeta;;;1000\nFalta;;;780`, '3 220'],
-  ['as vendas digitadas depois', `${VENDIDOS}\nTOTAL;;;220\nComissão;;;22\n04/12/2026;Eva;Pão;5;`, '4 225'],
-  ['a última ainda sem entrega', `${VENDIDOS}\n04/12/2026;Eva;Pão;5;`, '4 225'],
-  ['a última ainda por pagar', 'Nome;Valor;Pago\nAna;10;sim\nBia;25;sim\nCaio;5;', '3 40'],
-  ['o total no alto', VENDIDOS.replace('\n', '\nTOTAL;;;220;\n'), '3 220'],
-  ['o frete que o total soma', `${VENDIDOS}\nFrete;;;10\nTOTAL;;;230`, '4 230'],
-  ['o que já está no total', `${VENDIDOS}\nPix;;;120\nDinheiro;;;100\nTOTAL;;;220`, '3 220'],
-  ['em uma lista estreita', `${DESPESAS}\nTOTAL;1080;\nReceita;3000;\nSobra;1920;`, '2 1080'],
-  ['e em grupos', `${DESPESAS}\nSubtotal;1080;\nGás;50;\nCarro;70;\nSubtotal;120;\nPor sócio;600;`, '4 1200'],
-  ['e com o total no alto', 'Despesa;Valor\nTOTAL;1080\nAluguel;1000\nLuz;80', '2 1080'],
-  ['a tabela ao lado', AO_LADO, '3 180'],
+test.for<[caso: string, planilha: string, emDuvida: string, fora: string, soma: string]>([
   [
-    'o que se anota no fim sem um total',
-    `${VENDIDOS}\n;A RECEBER;;150\n;Recebido;;70\njuros de 2%;;;`,
+    'a comissão e o líquido',
+    `${VENDIDOS}\nTOTAL;;;220\n10% DO RUI;;10%;22\nLÍQUIDO;;;198`,
+    '6',
+    '5 e 6',
     '3 220',
   ],
-])('a soma acaba onde a lista acaba: %s', async ([, planilha, soma]) => {
-  expect((await perguntar('lista.csv', planilha, { resumo: valor }))[0]).toBe(soma)
+  ['só o número', `${VENDIDOS}\n;;;220`, '4', 'todas', '3 220'],
+  [
+    'as vendas digitadas depois',
+    `${VENDIDOS}\nTOTAL;;;220\nComissão;;;22\n04/12/2026;Eva;Pão;5;`,
+    '5',
+    '5',
+    '4 225',
+  ],
+  ['o frete, que o total soma', `${VENDIDOS}\nFrete;;;10\nTOTAL;;;230`, '4', 'Nenhuma', '4 230'],
+  ['cada vendedor com o dele', VENDEDORES, '3,6', '3, 6', '4 500'],
+  ['e um total só de alguns', `${VENDEDORES}\nSó o Leo;;;200`, '3,6,7', 'todas', '4 500'],
+  [
+    'o que calha de somar as de cima',
+    'Dia;Cliente;Valor\n1;Ana;100\n2;Bia;200\n3;Caio;300',
+    '3',
+    'nenhuma',
+    '3 600',
+  ],
+  ['o cliente que se chama total', 'Cliente;Valor\nAna;100\nTotal Fitness;250', '2', 'nenhuma', '2 350'],
+  ['sem dúvida, o total no alto', VENDIDOS.replace('\n', '\nTOTAL;;;220;\n'), '', '', '3 220'],
+  ['e o que diz como alguém pagou', 'Nome;Valor;Pago;Dia\nAna;10;Total;1\nBia;25;Total;2', '', '', '2 35'],
+  ['e a linha ainda por preencher', `${VENDIDOS}\n04/12/2026;Eva;Pão;a ver;`, '', '', '4 220'],
+  ['e a tabela ao lado', AO_LADO, '', '', '3 180'],
+])(
+  'quem lê as linhas em dúvida diz quais não são da lista: %s',
+  async ([, planilha, emDuvida, fora, soma]) => {
+    const antes = await pedir('lista.csv', planilha, { resumo: valor })
+    const { pergunta = '', linhas = [] } = antes.ok ? antes.tabela : {}
+    expect(pergunta.startsWith('A CONTA AINDA NÃO FOI FEITA')).toBe(emDuvida !== '')
+    if (pergunta) expect(linhas.map((linha) => /^linha (\d+)/.exec(linha.join())?.[1]).join()).toBe(emDuvida)
+    expect((await perguntar('lista.csv', planilha, { resumo: { ...valor, fora } }))[0]).toBe(soma)
+  },
+)
+
+test('o que explica uma soma vai com ela, como está agora no arquivo', async () => {
+  const explicar = async (planilha: string, fora = '') => {
+    const uso = await pedir('lista.csv', planilha, { resumo: { ...valor, fora } })
+    return uso.ok && uso.tabela.titulo?.split('\n')
+  }
+  // Em duas colunas, nada distingue as formas de pagamento das despesas.
+  expect(await explicar('Despesa;Valor\nLuz;80\nGás;120\nTOTAL;200\nPix;150\nDinheiro;50')).toEqual([
+    'linha 1, na conta: Luz · 80',
+    'linha 2, na conta: Gás · 120',
+    'linha 3, FORA da conta: TOTAL · 200',
+    'linha 4, na conta: Pix · 150',
+    'linha 5, na conta: Dinheiro · 50',
+  ])
+  const comOutra = VENDIDOS.replace('\n', '\n30/11/2026;Eva;Pão;5;01/12/2026\n')
+  expect(await explicar(`${comOutra}\n;;;220`, '4')).toEqual([
+    'linha 1, na conta: 30/11/2026 · Eva · Pão · 5 · 01/12/2026',
+    'linha 2, na conta: 01/12/2026 · Ana · Bolo · 100 · 05/12/2026',
+    'linha 3, na conta: 02/12/2026 · Bia · Torta · 50 · 06/12/2026',
+    'linha 4, FORA da conta: 03/12/2026 · Caio · Bolo · 70 · 07/12/2026',
+    'linha 5, na conta: 220',
+  ])
+})
+
+test('"Ana" também acha a Mariana, e cada uma tem a sua conta', async () => {
+  const fiado = 'Cliente;Data;Valor\nAna;01/12/2026;45\nMariana;02/12/2026;200\nANA;01/12/2026;30'
+  const daAna = (por = '') =>
+    perguntar('fiado.csv', fiado, { procurar: 'ana', resumo: { somar: 'Valor', por } })
+  const juntas = expect.stringMatching(/^todas estas juntas .*3 275$/)
+  expect((await daAna()).slice(0, -1)).toEqual(['Mariana 1 200', 'Ana 2 75', juntas])
+  expect((await daAna('Data')).slice(0, -1)).toEqual([
+    'Ana 2026-12-01 2 75',
+    'Mariana 2026-12-02 1 200',
+    juntas,
+  ])
 })
 
 test('o nome nas metas ao lado não soma a venda de outro, nem faz das dele um total', async () => {
-  const vendas = 'Quem;Dia;Valor;;Metas;\nAna;1;10;;Bia;50\nBia;2;20;;Ana;50\nBia;3;30;;;'
+  const vendas = 'Quem;Dia;Valor;;Metas;\nAna;1;10;;Bia;50\nBia;2;20;;Ana;50\nBia;3;31;;;'
   const daBia = (filtro: Partial<Filtro>) => perguntar('metas.csv', vendas, { procurar: 'bia', ...filtro })
-  expect(await daBia({ resumo: valor })).toContain('2 50')
+  expect(await daBia({ resumo: valor })).toContain('Bia 2 51')
   expect((await daBia({})).at(-1)).toBe('São 3 ao todo, e aqui estão todas.')
 })
 
@@ -265,12 +310,19 @@ test('um título e um total não são vendas que o dia pedido deixou de fora', a
   const meses =
     'Data;Cliente;Valor\nNOVEMBRO;;\n30/11/2026;Ana;1\nTotal;;1\nDEZEMBRO;;\n01/12/2026;Bia;2\nTotal;;2'
   const filtro = { coluna: 'Data', faixa: DEZEMBRO, resumo: valor }
-  expect((await perguntar('meses.csv', meses, filtro))[1]).toBe('É a conta de 1 linha(s) da planilha.')
+  expect((await perguntar('meses.csv', meses, filtro))[1]).not.toContain('não se compara')
 })
 
-test('uma média igual às outras linhas, só quem a lê conhece', async () => {
-  const mesas = 'Dia;Mesas;Valor\nsexta;10;500\nsábado;20;900\nMédia;15;700'
-  expect((await perguntar('mesas.csv', mesas, { resumo: valor })).at(-1)).toContain('se for uma média')
+test('o total de todos não vai a um cliente, e o cliente que se chama assim é atendido', async () => {
+  const conferir = vi.fn()
+  const fiado = 'Cliente;Valor;Fone\nAna;10;31988112233\nTotal Fitness;25;31988112234\nTOTAL;35;'
+  for (const [igualA, totais] of [
+    ['total', 1],
+    ['total fitness', 0],
+  ] as const) {
+    await perguntar('fiado.csv', fiado, { coluna: 'cliente', igualA, doGestor: false }, conferir)
+    expect(conferir.mock.lastCall?.[0]).toMatchObject({ linhas: { length: 1 }, totais: { size: totais } })
+  }
 })
 
 test('o que está abaixo da lista não manda para uma pessoa o cliente da última linha', async () => {
@@ -279,7 +331,7 @@ test('o que está abaixo da lista não manda para uma pessoa o cliente da últim
     await perguntar('ultima.csv', `${VENDIDOS}\n${abaixo}`, { coluna: 'Cliente', igualA: 'Caio' }, conferir)
     return conferir.mock.lastCall?.[0].abaixo.length
   }
-  expect(await daUltima(';;Média;73,33')).toBe(0)
+  for (const total of [';;Média;73,33', ';;;220']) expect(await daUltima(total)).toBe(0)
   expect(await daUltima(';;Torta;30\n;;Pão;5')).toBe(2)
   const [resposta, aviso] = await perguntar('fiado.csv', 'Cliente;Valor\nAna;10\nBia;20\nTOTAL;30\nCaio;40', {
     procurar: 'caio',
@@ -325,7 +377,7 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, resposta: string[], aviso: 
 test('ao lado do total, um saldo não o faz passar por uma venda', async () => {
   const caderneta =
     'Freguês;Compra;Valor;Saldo\nZefa;Saldo anterior;;35\n;Arroz;46,80;81,80\n;Gás;118;199,80\n;Total;164,80;199,80'
-  expect((await perguntar('caderneta.csv', caderneta, { resumo: valor }))[0]).toBe('2 164,8')
+  expect((await perguntar('caderneta.csv', caderneta, { resumo: valor }))[0]).toBe('3 164,8')
 })
 
 test('o nome de uma linha não a esconde de um cliente', async () => {
@@ -352,6 +404,73 @@ test('no Excel, um texto é brasileiro, a conta que soma a coluna é um total, e
   expect(await perguntar('sinos.xlsx', bytes, { resumo: valor })).toContain('2 1286')
   expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino', doGestor: false })).toContain('Sino 1.250')
   expect(await perguntar('sinos.xlsx', bytes, { procurar: 'sino' })).toContain('Sino 7 1.250')
+})
+
+/** As fórmulas de cada coluna, com o valor depois de um "=": "SUM(B2:B3)=30". */
+const comFormulas = (linhas: string[]) =>
+  montarXlsx(
+    linhas
+      .map((linha, i) => {
+        const celulas = linha.split(';').map((celula, coluna) => {
+          const [, formula = '', numero] = /^(?:(.+)=)?(-?\d+)$/.exec(celula) ?? []
+          const conteudo = numero ? `><f>${formula}</f><v>${numero}</v>` : ` t="str"><v>${celula}</v>`
+          return `<c r="${'ABCD'[coluna]}${i + 1}"${conteudo}</c>`
+        })
+        return `<row r="${i + 1}">${celulas.join('')}</row>`
+      })
+      .join('')
+      .replaceAll('<f></f>', ''),
+  )
+test.for<[caso: string, linhas: string[], soma: string]>([
+  [
+    'o total, a média e o que o total lê',
+    [
+      'Quem;Valor;Dia;Obs',
+      'Ana;10;1;x',
+      'Bia;20;2;x',
+      ';30;;',
+      'Dezembro;SUM(B2:B4)=60;;',
+      'Por dia;AVERAGE(B2:B4)=20;;',
+    ],
+    '3 60',
+  ],
+  [
+    'um total que desconta outro',
+    ['Quem;Valor', 'Ana;10', 'Bia;25', 'Mês;SUM(B2:B3)=35', 'Resta;B4-B2=25'],
+    '2 35',
+  ],
+  [
+    'o que vem de outras abas',
+    ['Quem;Valor', 'Ana;10', 'Bia;25', 'Filial;SUM(A!B2:B9)+SUM(B!B2:B9)=7'],
+    '3 42',
+  ],
+  [
+    'um saldo em que cada linha lê as de cima',
+    ['Quem;Valor', 'Ana;1', 'Bia;B2+B2+1=3', 'Caio;B2+B3+1=5', 'Duda;B3+B4=8'],
+    '4 17',
+  ],
+])('no Excel, a fórmula diz o que é um total: %s', async ([, linhas, soma]) => {
+  expect((await perguntar('formulas.xlsx', await comFormulas(linhas), { resumo: valor }))[0]).toBe(soma)
+})
+
+test('quem pinta de verde o que foi pago fica sabendo que ela não lê cores', async () => {
+  const linha = (nome: string, estilo: number) =>
+    `<row><c s="${estilo}" t="str"><v>${nome}</v></c><c><v>5</v></c></row>`
+  const bytes = await montarXlsx(linha('Nome', 3) + linha('Ana', 1) + linha('Ana', 2) + linha('Bia', 1), {
+    'xl/styles.xml': '<s><cellXfs><xf/><xf fillId="0"/><xf fillId="2"/><xf fillId="12"/></cellXfs></s>',
+  })
+  const aviso = async (procurar: string) => (await perguntar('cores.xlsx', bytes, { procurar })).at(-1)
+  expect(await aviso('ana')).toContain('não leio cores')
+  expect(await aviso('bia')).not.toContain('cores')
+})
+
+test.for(['2026-12', '12/2026', 'dezembro', 'Dez/26'])('um mês se pede como "%s"', async (mes) => {
+  vi.useFakeTimers({ now: new Date('2027-01-10T12:00'), toFake: ['Date'] })
+  const dias = 'Dia;Nome\n2026-12-30;Ana\n01/12/2026;Bia\n2025-12-30;Caio\n2027-01-02;Duda'
+  const doMes = await perguntar('dias.csv', dias, { coluna: 'dia', igualA: mes })
+  expect(doMes.slice(0, -1)).toEqual(['2026-12-30 Ana', '01/12/2026 Bia'])
+  expect((await perguntar('dias.csv', dias, { procurar: mes })).slice(0, -1)).toEqual(doMes.slice(0, -1))
+  vi.useRealTimers()
 })
 
 test('o que o gestor riscou no Excel chega riscado, e tem uma conta à parte', async () => {
@@ -442,7 +561,7 @@ BAR 3 IRMAOS.;9
 1-12;1
 11-2;1`
   const porCliente = await perguntar('fiado.csv', fiado, { resumo: { somar: 'valor', por: 'cliente' } })
-  expect(porCliente.slice(0, -1)).toEqual([
+  expect(porCliente.slice(0, -2)).toEqual([
     'José Antônio 3 30',
     'Bia 1 25',
     'Bar 3 Irmãos 2 18',

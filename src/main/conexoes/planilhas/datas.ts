@@ -12,7 +12,8 @@ export type Data = Partial<Record<'ano' | 'mes' | 'dia' | 'hora', string | undef
 
 /** Quem digita "2/1" em dezembro fala do ano seguinte, e o Excel guarda o que acaba: na planilha, nenhum dos dois aparece. */
 export const ANO_QUE_NAO_APARECE = ' (ano?)'
-const MESES = ['jan', 'fev', 'mar', 'abr', 'mai', 'jun', 'jul', 'ago', 'set', 'out', 'nov', 'dez']
+const MESES =
+  'janeiro fevereiro marco abril maio junho julho agosto setembro outubro novembro dezembro'.split(' ')
 const TETO_DA_DATA = 40
 /** "às 14h30", "14:30:00", "T14:30" e " - 14:30". */
 const HORA = /(?:^|[t, ]+(?:[-–] )?(?:as )?)(\d{1,2})(?::(\d\d)(?::\d\d(?:\.\d+)?)?|h(\d\d)?| ?h(?:s|oras)?)$/
@@ -80,6 +81,7 @@ export function dataDa(celula: Celula): Data | undefined {
 
 /** `chave`: o texto já sem acentos nem maiúsculas. */
 export function lerData(chave: string): Data | undefined {
+  if (MESES.includes(chave)) return conferir({ mes: chave })
   if (chave.length > TETO_DA_DATA || !/\d/.test(chave)) return undefined
   const achada = HORA.exec(chave)
   const hora = achada ? `${doisDigitos(Number(achada[1]))}:${achada[2] ?? achada[3] ?? '00'}` : undefined
@@ -92,6 +94,10 @@ export function lerData(chave: string): Data | undefined {
   return undefined
 }
 
+/** "2026-12", "12/2026" ou "dezembro". */
+export const ehUmMes = (texto: string, data = lerData(chaveDeComparacao(texto))): boolean =>
+  data?.mes !== undefined && !data.dia && !data.hora
+
 /** O ano que um dos dois cala pode ser o do outro. Um mês não é igual a um dia dele: "2026-1" também é um código. */
 export const mesmaData = (pedida: Data, dela: Data | undefined): boolean =>
   dela !== undefined &&
@@ -103,7 +109,7 @@ export const mesmaData = (pedida: Data, dela: Data | undefined): boolean =>
 /** "2026-12-28", para pôr em ordem; vazio, sem mês. O mês sozinho vale até o último dia, como uma validade. */
 export function diaDa({ ano, mes, dia }: Data, perto: Date): string {
   if (!mes) return ''
-  const doAno = ano ?? anoMaisPerto(`${mes}-${dia}`, perto)
+  const doAno = ano ?? anoMaisPerto(`${mes}-${dia ?? 15}`, perto)
   return `${doAno}-${mes}-${dia ?? new Date(Number(doAno), Number(mes), 0).getDate()}`
 }
 
@@ -123,8 +129,10 @@ function anoMaisPerto(dia: string, perto: Date): number {
   return [ano - 1, ano + 1].find((outro) => distancia(outro) < distancia(ano)) ?? ano
 }
 
-function conferir({ ano, mes = '', dia }: Data = {}): Data | undefined {
-  const [d, m] = [Number(dia ?? 1), Number(mes) || MESES.indexOf(mes.slice(0, 3)) + 1]
+function conferir({ ano, mes, dia }: Data = {}): Data | undefined {
+  if (!mes) return undefined
+  const m = Number(mes) || MESES.findIndex((nome) => nome.startsWith(mes.slice(0, 3))) + 1
+  const d = Number(dia ?? 1)
   if (!(d >= 1 && d <= 31 && m >= 1 && m <= 12)) return undefined
   return { ano: ano && anoInteiro(ano), mes: doisDigitos(m), dia: dia && doisDigitos(d) }
 }

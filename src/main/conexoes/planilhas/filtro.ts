@@ -4,13 +4,13 @@ import { umaLinha } from '#main/base/texto'
 import { posicaoDaColuna, type Tabela, tabelaDa, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { contem, dizemOMesmo, igualA } from './comparar'
-import { dataDa, semOAviso } from './datas'
+import { dataDa, ehUmMes, semOAviso } from './datas'
 import { cabeEm, dentroDaFaixa, emQualquerAno, type Faixa } from './faixa'
 import { type Celula, type Linha, Numero, textoDa } from './grade'
 import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
 
-/** `somar`: uma coluna de números. `por`: uma conta para cada valor dela. Vazias, só se conta. */
-export type PedidoDeResumo = { somar: string; por: string }
+/** `somar`: uma coluna de números. `por`: uma conta para cada valor dela. `fora`: as linhas que não são da lista. */
+export type PedidoDeResumo = { somar: string; por: string; fora?: string }
 
 export type Filtro = {
   /** Em qualquer célula visível; vazio não filtra. */
@@ -31,24 +31,22 @@ export type Filtro = {
   resumo?: PedidoDeResumo | undefined
 }
 
-export type Filtradas =
-  | {
-      ok: true
-      linhas: Linha[]
-      /** As que têm algo que não se compara com o pedido. */
-      semLer: Linha[]
-      /** Nenhuma diz o ano em que estamos, e há de outros: só o dia e o mês são os pedidos. */
-      deOutroAno: boolean
-      /** A coluna em que a linha casa; nenhuma, sem filtro. */
-      ondeCasa: (linha: Linha) => number
-      /** A de que se pergunta, quando há outra ao lado. */
-      tabela: Tabela
-    }
-  | { ok: false; recusa: string }
+export type Achadas = {
+  ok: true
+  linhas: Linha[]
+  /** As que têm algo que não se compara com o pedido. */
+  semLer: Linha[]
+  /** Nenhuma diz o ano em que estamos, e há de outros: só o dia e o mês são os pedidos. */
+  deOutroAno: boolean
+  /** A coluna em que a linha casa; nenhuma, sem filtro. */
+  ondeCasa: (linha: Linha) => number
+  /** A de que se pergunta, quando há outra ao lado. */
+  tabela: Tabela
+}
+type Filtradas = Achadas | { ok: false; recusa: string }
 
-/** O nome que uma conta dá às células vazias, e o que ela dá a um mês: o gestor pede as linhas por eles. */
+/** O nome que uma conta dá às células vazias: o gestor pede as linhas por ele. */
 export const EM_BRANCO = '(em branco)'
-const MES = /^\d{4}-\d\d$/
 
 /** "0.5" não é um código. */
 const COM_ZEROS = /^\D{0,3}0(?!\.).*[1-9]/
@@ -75,12 +73,12 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   const semLer: Linha[] = []
   const posicao = posicaoDaColuna(visao.colunas, coluna)
   // Quem pergunta por um dia ou uma semana quer saber quem vem; uma soma, ou um período maior, é do ano guardado.
-  const doAnoGuardado = resumo?.somar || MES.test(igual) || (faixa && !cabeEm(7, faixa))
+  const doAnoGuardado = resumo?.somar || ehUmMes(igual) || (faixa && !cabeEm(7, faixa))
   const ler = (celula: Celula = '') =>
     doAnoGuardado && typeof celula === 'string' ? semOAviso(celula) : celula
   if (coluna) {
     const celulas = linhas.map((linha) => ler(linha[posicao]))
-    const casa = faixa ? dentroDaFaixa(faixa, celulas) : comparador(filtro, celulas)
+    const casa = faixa ? dentroDaFaixa(faixa, celulas) : comparador(filtro.igualA, igualA, filtro)
     if (!casa) return recusar(SEM_LIMITES)
     linhas = await aosPoucos(linhas, (linha) => {
       const celula = linha[posicao] ?? ''
@@ -107,7 +105,7 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
   // O nome de quem vendeu também pode estar nas metas, ao lado da venda de outro.
   const [de, ate] = daConta ?? [0, visao.colunas.length]
   const daTabela = [...visao.colunas.keys()].slice(de, ate)
-  const casa = ehDeOutroPais(procurar, filtro) ? procurarTelefone(procurar).ehDele : contem(procurar)
+  const casa = comparador(procurar, contem, filtro)
   const ondeCasa = (linha: Linha) => daTabela.find((umaColuna) => casa(ler(linha[umaColuna]))) ?? -1
   let primeira = ate
   linhas = await aosPoucos(linhas, (linha) => {
@@ -129,17 +127,14 @@ export async function contarSemDDD(linhas: Linha[], achadas: Linha[], filtro: Fi
     .length
 }
 
-/** Sem o "+", os mesmos dígitos são o telefone de um cliente daqui. */
-const ehDeOutroPais = (valor: string, { doGestor }: Filtro): boolean =>
-  !doGestor && SO_UM_TELEFONE.test(valor) && numeroDoPiloto(valor).startsWith('+')
-
-function comparador(filtro: Filtro, celulas: Celula[]) {
-  const { igualA: valor, comoTelefone, doGestor } = filtro
-  if (comoTelefone || ehDeOutroPais(valor, filtro)) return procurarTelefone(valor).ehDele
+function comparador(valor: string, comparar: typeof igualA, { comoTelefone, doGestor, ...filtro }: Filtro) {
+  // Sem o "+", os mesmos dígitos são o telefone de um cliente daqui.
+  const deOutroPais = !doGestor && SO_UM_TELEFONE.test(valor) && numeroDoPiloto(valor).startsWith('+')
+  if (deOutroPais || (comoTelefone && valor === filtro.igualA)) return procurarTelefone(valor).ehDele
   if (doGestor && valor.trim() === EM_BRANCO) return (celula: Celula) => !String(celula).trim()
-  const doMes = doGestor && MES.test(valor.trim()) && dentroDaFaixa({ de: valor, ate: valor }, celulas)
-  if (doMes) return (celula: Celula) => doMes(celula) === true
-  return igualA(valor)
+  const casa = comparar(valor)
+  const doMes = doGestor && ehUmMes(valor) && dentroDaFaixa({ de: valor, ate: valor }, [])
+  return doMes ? (celula: Celula) => doMes(celula) === true || casa(celula) : casa
 }
 
 /** Quem é o "000123" diz "123": se um código só é esse, é o dele. */

@@ -9,6 +9,9 @@ export const TETO_TEXTO_DA_CELULA = 32_767
 
 /** O que o arquivo guarda como número, com os centavos depois de um ponto. */
 export class Numero {
+  /** Nas fórmulas da coluna dele: soma outras linhas, ou é uma das somadas. */
+  naConta?: 'total' | 'parcela'
+
   constructor(readonly escrito: string) {}
 
   /** De "15.5%", 15,5. */
@@ -36,6 +39,8 @@ export type Grade = {
   /** As colunas e as linhas que ele escondeu no Excel. */
   escondidas?: ReadonlySet<number | Linha>
   riscadas?: Riscadas
+  /** As de fundo, em cada linha que tem alguma. */
+  cores?: ReadonlyMap<Linha, string>
 }
 /** Em um arquivo de várias abas, sem uma escolhida no cadastro. */
 export type Abas = {

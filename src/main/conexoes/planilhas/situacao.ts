@@ -1,5 +1,7 @@
 import type { PlanilhaAberta } from './abertura'
+import type { Conta } from './conta'
 import { ANO_QUE_NAO_APARECE } from './datas'
+import type { Duvidas } from './duvidas'
 import type { EmVolta } from './em-volta'
 import { cabeEm, citarFaixa } from './faixa'
 import { citarColunas, type Filtro } from './filtro'
@@ -27,7 +29,8 @@ export type Situacao = {
   /** As últimas, que não couberam. */
   colunasDeFora: number
   /** O que veio é uma conta com estas linhas da planilha. */
-  conta: { linhas: number; fora: number; semNumero: number; comAUltima: boolean } | undefined
+  conta: Conta | undefined
+  duvidas: Duvidas
   emVolta: EmVolta
   deFora: DeFora
   deOutroAno: boolean
@@ -37,35 +40,33 @@ export type Situacao = {
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(
-  { total, de, ate, colunasDeFora, conta, emVolta, deFora, deOutroAno, lidas }: Situacao,
+  { total, de, ate, colunasDeFora, conta, duvidas, emVolta, deFora, deOutroAno, lidas }: Situacao,
   { visao, abas, truncado }: PlanilhaAberta,
-  { desde, doGestor, procurar, coluna }: Filtro,
+  { desde, doGestor, procurar, coluna, resumo }: Filtro,
 ): string {
-  const { totais, abaixo, primeiraAbaixo } = emVolta
+  const { abaixo, primeiraAbaixo } = emVolta
   const tem = (qual: (celula: Celula) => boolean) => lidas.some((linha) => linha.some(qual))
   const filtradas = desde && (procurar || coluna) ? lidas : []
-  const semNome = filtradas.find((linha) => !totais.has(linha) && !textoDa(linha, 0).trim())
+  const semNome = filtradas.find((linha) => !duvidas.has(linha) && !textoDa(linha, 0).trim())
+  const emDuvida = doGestor && !resumo ? lidas.filter((linha) => duvidas.has(linha)).length : 0
   const podeHaverMais = deFora.semDDD + deFora.semDono > 0
   const frases = [
-    conta && `É a conta de ${conta.linhas} linha(s) da planilha.`,
+    conta?.contadas && `É a conta de ${conta.contadas.length} linha(s) da planilha.`,
     ate - de + 1 === total
-      ? !conta &&
+      ? !resumo &&
         !podeHaverMais &&
         (total === 1 ? 'Só há esta.' : `São ${total} ao todo, e aqui estão todas.`)
       : `São ${total} ao todo, e aqui só estão as de ${de} a ${ate}: não complete de cabeça o que não veio.`,
     desde &&
       ate < total &&
-      `Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}; para um total, use somar ou por.`,
+      `Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}${resumo ? '' : '; para um total, use somar ou por'}.`,
     colunasDeFora > 0 &&
       `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.`,
-    conta?.fora &&
-      `Fora da conta: ${conta.fora} linha(s) que parecem um total, um título ou uma anotação abaixo da lista. Estão escritas acima da conta: diga quais são, e some a que não for.`,
-    conta?.comAUltima &&
-      'A última linha da planilha também foi somada, e está escrita acima da conta: se for uma média ou outra conta, e não uma linha da lista, tire-a.',
+    conta?.citadas?.length &&
+      'Acima dela estão as linhas que a explicam: diga quais ficaram fora. Se uma que entrou não é da lista (é uma média, um saldo ou algo que já está nas outras), ou se uma que é da lista ficou fora, a soma está ERRADA: não a diga a ninguém, e peça-a de novo com os números certos em fora.',
     conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
-    !conta &&
-      totais.size > 0 &&
-      `Entre elas, ${totais.size} linha(s) parecem um total, um título ou uma anotação abaixo da lista: não as conte nem as some com as outras.`,
+    emDuvida > 0 &&
+      `Entre elas, ${emDuvida} linha(s) podem não ser da lista, mas um título, um total ou outra anotação: não as conte nem as some sem as ler.`,
     abaixo.length > 0 &&
       `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
     !conta &&
@@ -85,6 +86,8 @@ export function descreverSituacao(
       'Onde há "(ano?)", a planilha só mostra o dia e o mês: o ano é o que o Excel guardou, e pode ser outro.',
     lidas.some((linha) => visao.riscadas.has(linha)) &&
       'O que está entre ~~ a planilha mostra riscado: em geral, já foi pago, feito ou cancelado. Não o cobre nem o some com o resto.',
+    new Set(lidas.map((linha) => visao.cores?.get(linha) ?? '')).size > 1 &&
+      'Estas linhas têm cores de fundo diferentes, e eu não leio cores: se elas marcam o que já foi pago ou cancelado, isso não se vê aqui. Não afirme que algo está em aberto.',
     abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
       `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,

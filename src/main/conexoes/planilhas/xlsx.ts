@@ -128,12 +128,12 @@ async function textosCompartilhados(pacote: Pacote): Promise<string[] | null> {
 /** Um por estilo de célula, na ordem em que as células os numeram. */
 async function lerEstilos(pacote: Pacote): Promise<Estilos> {
   const proprios = new Map<number, Formato>()
-  const formatos: Formato[] = []
+  const [formatos, fundos]: [Formato[], string[]] = [[], []]
   const [fontesRiscadas, riscados] = [new Set<number>(), new Set<number>()]
   let fonte = -1
   let nosEstilosDeCelula = false
   const leu = await visitarParte(pacote, 'xl/styles.xml', {
-    abriu(nome, { numFmtId, formatCode = '', fontId, val = '1' }) {
+    abriu(nome, { numFmtId, formatCode = '', fontId, fillId, val = '1' }) {
       const id = Number(numFmtId) || 0
       if (nome === 'numFmt') proprios.set(id, classificarFormato(formatCode))
       if (nome === 'font') fonte++
@@ -141,9 +141,11 @@ async function lerEstilos(pacote: Pacote): Promise<Estilos> {
       if (nome === 'cellXfs') nosEstilosDeCelula = true
       if (nome !== 'xf' || !nosEstilosDeCelula) return
       if (fontesRiscadas.has(Number(fontId))) riscados.add(formatos.length)
+      // Os dois primeiros são o sem cor e um que ninguém escolhe.
+      fundos.push(Number(fillId) > 1 ? `[${fillId}]` : '')
       formatos.push(FORMATOS_EMBUTIDOS.get(id) ?? proprios.get(id) ?? 'numero')
     },
     fechou: (nome) => (nome === 'cellXfs' || formatos.length >= TETO_CELULAS_LIDAS ? 'basta' : undefined),
   })
-  return leu ? { formatos, riscados } : { formatos: [], riscados: new Set() }
+  return leu ? { formatos, fundos, riscados } : { formatos: [], fundos: [], riscados: new Set() }
 }

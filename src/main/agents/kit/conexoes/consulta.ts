@@ -58,12 +58,12 @@ function descreverTabela(
   { duracaoMs }: RegistroDeConexao,
   ressalvas: string[],
 ): string {
-  const { colunas, linhas, truncado, afetadas, aviso, titulo } = tabela
+  const { colunas, linhas, truncado, afetadas, aviso, titulo, pergunta } = tabela
   const alteradas = afetadas === undefined ? '' : `, ${afetadas} registro(s) alterado(s)`
   // Quem traz um aviso já diz nele, com os números, o que ficou de fora.
   const ressalva = aviso ?? (truncado ? RESPOSTA_CORTADA : undefined)
   return [
-    `Resultado da ${frase}: ${linhas.length} linha(s)${alteradas}, ${duracaoMs} ms.`,
+    pergunta ?? `Resultado da ${frase}: ${linhas.length} linha(s)${alteradas}, ${duracaoMs} ms.`,
     ...(ressalva ? [ressalva] : []),
     ...ressalvas,
     DADO_DE_TERCEIRO,

@@ -172,7 +172,7 @@ test('a resposta diz o que foi alterado, o que foi cortado e o erro do outro sis
 test('só o gestor folheia uma planilha e pede contas sobre ela', async () => {
   const pedido = { planilha: 'clientes', por: 'nome', a_partir_de: 2, coluna: 'telefone', de: '200' }
   const dele = await execucao().usar('ler_planilha', { ...pedido, de: '100', a_partir_de: 1, linhas: 1 })
-  expect(dele).toMatch(/conta de 2 linha.*\n.*\n.*\n\| nome \| linhas\n\| Ana \/ filha \| 1\n/)
+  expect(dele).toMatch(/conta de 2 linha.*\n.*\n.*\n\| Nome \| linhas\n\| Ana \/ filha \| 1\n/)
   const semColuna = await execucao().usar('ler_planilha', { planilha: 'clientes', ate: '2' })
   expect(semColuna).toContain('de e ate precisam de uma coluna')
   expect(await doCliente().usar('ler_planilha', { ...pedido, igual_a: '111' })).toContain(
@@ -641,16 +641,31 @@ test('de todos é a aba que o gestor viu: com outra no lugar dela, ele é pergun
 })
 
 test('quem atende um cliente procura as linhas dele, e sabe quando pode haver outras', async () => {
-  const linhas = ['(11) 98765-4321;10', '98765-4321;20', ';35', '(21) 98765-4321;40']
-  writeFileSync(arquivo, `Nome;Telefone;Valor\n${linhas.map((linha) => `Ana;${linha}`).join('\n')}`)
-  comConexoes({
-    conexoes: [linhaDePlanilha({ nome: 'fiado', arquivo, linhasDe: { de: 'pessoa', coluna: 'Telefone' } })],
-  })
-  const { usar } = doCliente()
+  const comLinhas = (linhas: string[], coluna: string) => {
+    writeFileSync(arquivo, `Nome;Telefone;Valor\n${linhas.join('\n')}`)
+    const linhasDe = coluna ? { de: 'pessoa', coluna } : { de: 'a-dizer' }
+    comConexoes({ conexoes: [linhaDePlanilha({ nome: 'fiado', arquivo, linhasDe })] })
+    return doCliente()
+  }
+  const dele = { planilha: 'fiado', procurar: '5511987654321' }
+  const outras = ['Ana;98765-4321;20', ';;35', 'Ana;(21) 98765-4321;40']
+  const { usar } = comLinhas(['Ana;(11) 98765-4321;10', ...outras], 'Telefone')
   expect(await usar('ler_planilha', { planilha: 'fiado' })).toContain('em procurar, ponha o telefone')
-  const dele = await usar('ler_planilha', { planilha: 'fiado', procurar: '5511987654321' })
-  expect(dele).toMatch(/Não diga que é tudo.* Em 1 linha.* sem o DDD.* Em 1 linha.* não se diz de quem são/)
-  expect(dele).toMatch(/\| 10\n---/)
+  const achadas = await usar('ler_planilha', dele)
+  expect(achadas).toMatch(
+    /Não diga que é tudo.* Em 1 linha.* sem o DDD.* Em 1 linha.* não se diz de quem são/,
+  )
+  expect(achadas).toMatch(/\| 10\n---/)
+
+  // Em muito caderno, o telefone só está na primeira linha de cada um.
+  for (const coluna of ['Telefone', 'Nome', '']) {
+    const semOTelefone = ['Ana;(11) 98765-4321;45', 'Bia;;30', 'ANA;;51,90']
+    const daAna = comLinhas(semOTelefone, coluna)
+    expect(await daAna.usar('ler_planilha', dele)).not.toContain('45')
+    expect(daAna.desfechos()).toEqual(['varias-pessoas'])
+    const daBia = comLinhas(semOTelefone.slice(0, 2), coluna)
+    expect(await daBia.usar('ler_planilha', dele)).toContain('| 45')
+  }
   writeFileSync(arquivo, CLIENTES)
 })
 

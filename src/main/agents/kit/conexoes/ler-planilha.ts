@@ -103,10 +103,13 @@ const paraOGestor = ferramenta({
     por: textoOpcional(
       'Nome de uma coluna. No lugar das linhas vem uma contagem (e uma soma, com somar) para cada valor dela; de datas, para cada mês, ou cada dia se todas forem do mesmo mês.',
     ),
+    fora: textoOpcional(
+      'Com somar ou por, e só depois que a resposta mostrou as linhas em dúvida: os números das que não são da lista ("12, 15"), "todas" ou "nenhuma".',
+    ),
   }),
   aoPerderAcesso: ({ planilha }, execucao) =>
     registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
-  usar({ planilha, igual_a, a_partir_de, de, ate, somar, por, ...filtro }, execucao) {
+  usar({ planilha, igual_a, a_partir_de, de, ate, somar, por, fora, ...filtro }, execucao) {
     if ((de || ate) && !filtro.coluna)
       return recusarConsulta(
         leituraPedida(planilha, execucao),
@@ -118,7 +121,7 @@ const paraOGestor = ferramenta({
       igualA: igual_a,
       desde: Math.ceil(a_partir_de),
       faixa: de || ate ? { de, ate } : undefined,
-      resumo: somar || por ? { somar, por } : undefined,
+      resumo: somar || por ? { somar, por, fora } : undefined,
     }
     return lerPlanilhaCadastrada(planilha, pedido, execucao)
   },

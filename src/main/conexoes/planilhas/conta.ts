@@ -77,7 +77,7 @@ export async function contar(
 }
 
 const perguntar = (emDuvida: number, achadas: number): string =>
-  `A CONTA AINDA NÃO FOI FEITA, e não há nenhum número para dizer a ninguém. Em ${achadas} linha(s), há ${emDuvida} em dúvida: cada uma pode ser da lista, ou só um total, uma média ou outra anotação. Estão abaixo, com os números delas. Leia-as e faça o mesmo pedido outra vez com fora: os números das que NÃO são da lista (como "12, 15"), ou "todas", ou "nenhuma".`
+  `A CONTA AINDA NÃO FOI FEITA, e não há nenhum número para dizer a ninguém. Em ${achadas} linha(s), há ${emDuvida} em dúvida: cada uma pode ser da lista, ou só um total, uma média ou outra anotação. Estão abaixo, com os números delas. Faça o mesmo pedido outra vez, com fora: os números das que NÃO são da lista (como "12, 15"), "todas" estas, ou "nenhuma" delas. O que é um total sem dúvida já fica fora sozinho.`
 
 /** As linhas em que ele riscou algo têm uma conta à parte: se ainda valem, só ele sabe. */
 async function resumir(
@@ -146,4 +146,8 @@ async function nomearGrupos(celulas: Celula[]): Promise<{ nomes: string[]; saoDa
 
 /** Um ponto entre os milhares se confundiria com o dos centavos. */
 const emPortugues = (numero: number): string =>
-  numero.toLocaleString('pt-BR', { useGrouping: false, maximumFractionDigits: 4 })
+  numero.toLocaleString('pt-BR', {
+    useGrouping: false,
+    minimumFractionDigits: Number.isInteger(numero) ? 0 : 2,
+    maximumFractionDigits: 4,
+  })

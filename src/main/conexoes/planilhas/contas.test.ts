@@ -50,20 +50,20 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
   [
     'quanto vendemos?',
     { resumo: valor },
-    ['5 1239,8'],
-    'conta de 5 linha(s) da planilha. Acima dela estão as linhas que a explicam',
+    ['5 1239,80'],
+    'conta de 5 linha(s) da planilha. Antes da conta estão as linhas que a explicam',
   ],
-  ['quanto em dezembro?', { coluna: 'data', faixa: DEZEMBRO, resumo: valor }, ['3 5,3'], 'conta de 3'],
+  ['quanto em dezembro?', { coluna: 'data', faixa: DEZEMBRO, resumo: valor }, ['3 5,30'], 'conta de 3'],
   [
     'quanto a Ana gastou em dezembro?',
     { procurar: 'ana', coluna: 'Data', faixa: DEZEMBRO, resumo: valor },
-    ['Ana 1 0,2'],
+    ['Ana 1 0,20'],
     'conta de 1',
   ],
   [
     'quanto por mês?',
     { resumo: { somar: 'Valor', por: 'Data' } },
-    ['2026-11 1 1234,5', '2026-12 3 5,3', '2027-01 1 (nenhum número)', 'todas estas juntas 5 1239,8'],
+    ['2026-11 1 1234,50', '2026-12 3 5,30', '2027-01 1 (nenhum número)', 'todas estas juntas 5 1239,80'],
     'conta de 5',
   ],
   [
@@ -81,10 +81,10 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
   [
     'e as que ainda não têm dia?',
     { coluna: 'Entrega', igualA: 'A combinar', resumo: valor },
-    ['1 0,2'],
+    ['1 0,20'],
     'conta de 1',
   ],
-  ['quanto deu o total?', { procurar: 'total', resumo: valor }, ['Total 1 1239,8'], 'conta de 1'],
+  ['quanto deu o total?', { procurar: 'total', resumo: valor }, ['Total 1 1239,80'], 'conta de 1'],
   [
     'o que sai mais?',
     { resumo: { somar: '', por: 'produto' } },
@@ -377,7 +377,7 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, resposta: string[], aviso: 
 test('ao lado do total, um saldo não o faz passar por uma venda', async () => {
   const caderneta =
     'Freguês;Compra;Valor;Saldo\nZefa;Saldo anterior;;35\n;Arroz;46,80;81,80\n;Gás;118;199,80\n;Total;164,80;199,80'
-  expect((await perguntar('caderneta.csv', caderneta, { resumo: valor }))[0]).toBe('3 164,8')
+  expect((await perguntar('caderneta.csv', caderneta, { resumo: valor }))[0]).toBe('3 164,80')
 })
 
 test('o nome de uma linha não a esconde de um cliente', async () => {
@@ -522,16 +522,16 @@ test('o ponto do Excel separa os centavos, e ela fica sabendo quando dá para co
   const linhas = ['<c t="str"><v>litro</v></c>', '<c><v>4.599</v></c>', '<c><v>1.001</v></c>']
   const bytes = await montarXlsx(linhas.map((celula) => `<row>${celula}</row>`).join(''))
   expect(await perguntar('litro.xlsx', bytes, {})).toContainEqual(expect.stringContaining('quatro e pouco'))
-  expect(await perguntar('litro.xlsx', bytes, { resumo: { somar: 'litro', por: '' } })).toContain('2 5,6')
+  expect(await perguntar('litro.xlsx', bytes, { resumo: { somar: 'litro', por: '' } })).toContain('2 5,60')
 })
 
 const COMO_LI = expect.stringContaining('Li o ponto como o dos milhares')
 test.for<[caso: string, planilha: string, soma: string, ate10: string, aviso?: unknown]>([
-  ['um programa pesa em quilos', 'Farinha;12.350;7.20|Sal;9.750;3.10', '2 22,1', 'Sal 9.750 3.10'],
+  ['um programa pesa em quilos', 'Farinha;12.350;7.20|Sal;9.750;3.10', '2 22,10', 'Sal 9.750 3.10'],
   ['outro, sem zeros a mais', 'Farinha;12.355;7.2|Sal;9.75;12.0', '2 22,105', 'Sal 9.75 12.0'],
   ['e um americano separa os milhares', 'Prego;1,250;7.20|Sal;9;3.10', '2 1259', 'Sal 9 3.10'],
   ['com um preço brasileiro, são milhares', 'Prego;1.250;7,20|Sal;9;3.10', '2 1259', 'Sal 9 3.10'],
-  ['quem digitou misturou tudo', 'Mesa;1.250;7|Vela;9.90;3', '2 1259,9', 'Vela 9.90 3', COMO_LI],
+  ['quem digitou misturou tudo', 'Mesa;1.250;7|Vela;9.90;3', '2 1259,90', 'Vela 9.90 3', COMO_LI],
   ['nada decide', 'Mesa;1.250;7|Vela;9;3', '2 1259', 'Vela 9 3', COMO_LI],
   ['o ponto de um telefone não decide', 'Mesa;1.250;3322.1100|Vela;9;1', '2 1259', 'Vela 9 1', COMO_LI],
   ['nem o do número de um item', 'Mesa;1.250;1.1|Vela;9;1.2', '2 1259', 'Vela 9 1.2', COMO_LI],

@@ -63,7 +63,7 @@ export function descreverSituacao(
     colunasDeFora > 0 &&
       `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.`,
     conta?.citadas?.length &&
-      'Acima dela estão as linhas que a explicam: diga quais ficaram fora. Se uma que entrou não é da lista (é uma média, um saldo ou algo que já está nas outras), ou se uma que é da lista ficou fora, a soma está ERRADA: não a diga a ninguém, e peça-a de novo com os números certos em fora.',
+      'Antes da conta estão as linhas que a explicam: as que ficaram FORA dela, as que deixavam dúvida e as últimas que entraram. Se uma delas está do lado errado (entrou um saldo, uma média ou algo que já está nas outras, ou ficou fora uma que é da lista), a conta não vale: peça-a de novo, com os números certos em fora.',
     conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
     emDuvida > 0 &&
       `Entre elas, ${emDuvida} linha(s) podem não ser da lista, mas um título, um total ou outra anotação: não as conte nem as some sem as ler.`,

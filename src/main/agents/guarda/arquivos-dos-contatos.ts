@@ -55,20 +55,20 @@ export async function arquivosSoDele(
 }
 
 /**
- * Nem no que os outros contatos recebem ele mexe: a tabela de preços passaria a ser só dele. No que é da empresa ou de
- * outro, só acrescenta, sem ler: é o caderno em que as ordens mandam anotar todos, e o que já está ali só o gestor troca.
+ * Nem no que os outros contatos recebem ele mexe: a tabela de preços passaria a ser só dele. No que outro contou, só
+ * acrescenta, sem ler: é o caderno em que as ordens mandam anotar todos, e dali em diante só o gestor o abre.
  */
 export function porQueNaoGravarPeloContato(
   abs: string,
   origem: Origem,
   execucao: ComServido & { ferrolho: Ferrolho },
-  { soAcrescenta, novo }: { soAcrescenta: boolean; novo: boolean },
+  soAcrescenta = false,
 ): string | null {
   if (contatoServido(execucao) === undefined) return null
   const fechado = fechaAosContatos(origem.classe)
-  if (!origem.contato && !fechado) return gravacaoForaDestaConversa(abs)
-  const eDele = origem.contato ? serveA(execucao, origem) : novo
-  if (!eDele) return soAcrescenta ? null : gravacaoForaDestaConversa(abs)
+  const eDeTodos = !origem.contato && !fechado
+  if (eDeTodos) return gravacaoForaDestaConversa(abs)
+  if (!serveA(execucao, origem)) return soAcrescenta ? null : gravacaoForaDestaConversa(abs)
   // A marca só aperta: o que ela anotou desta pessoa nunca mais serviria para responder a ela.
   const { ferrolho } = execucao
   return !fechado && fechaAosContatos(origemDoFerrolho(ferrolho).classe)

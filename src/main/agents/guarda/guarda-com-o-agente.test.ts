@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
@@ -264,6 +264,22 @@ describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
     const { origem } = await origemEfetiva(daRita)
     expect(origem).toMatchObject({ classe: 'limpo' })
     expect(readFileSync(caderno, 'utf8')).toBe('Rita: bolo\nDavi: pão\n')
+  })
+
+  test('a hora que ela marca na agenda do gestor já não está livre para o cliente seguinte', async () => {
+    const empresa = join(dirname(segredo), 'empresa')
+    mkdirSync(empresa)
+    store.setAcesso('ziva', { pastas: [{ caminho: empresa, modo: 'ler-escrever' }] })
+    const agenda = join(empresa, 'agenda.txt')
+    writeFileSync(agenda, 'sexta 15h: livre\n')
+    const marcar = (quem: string): Uso[] => [
+      ler(agenda),
+      ['Edit', { file_path: agenda, old_string: 'sexta 15h: livre', new_string: `sexta 15h: ${quem}` }],
+    ]
+    expect((await atendendo(RITA, marcar('Rita')))[0]).toContain('sexta 15h: livre')
+    expect((await atendendo(ESTRANHO, marcar('Davi')))[0]).toContain('sexta 15h: Rita')
+    expect(readFileSync(agenda, 'utf8')).toBe('sexta 15h: Rita\n')
+    expect(readdirSync(empresa)).toContainEqual(expect.stringMatching(/^agenda\.txt\.talvim-.*\.bak$/))
   })
 
   test('o caderno na pasta de entrega serve a todos os clientes, e nenhum lê o dos outros', async () => {

@@ -58,7 +58,6 @@ const OUTRAS_PAGINAS = new Set(['pdf', 'rtf', 'mht', 'mhtml', 'eml'])
 export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
   const { bases } = execucao
   const protegerOriginal = criarProtecaoDosOriginais()
-  const nascidosAqui = new Set<string>()
 
   return async (modo, entrada, acesso) => {
     // Depois de uma mudança restaurada, os arquivos e as marcas do disco não são os que este processo conhece.
@@ -78,11 +77,7 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
     const lugar = await origemEfetiva(chave)
-    if ((await olharNoDisco(abs)).estado === 'ausente') nascidosAqui.add(chave)
-    const doContato = porQueNaoGravarPeloContato(abs, lugar.origem, execucao, {
-      soAcrescenta: modo === 'acrescenta',
-      novo: nascidosAqui.has(chave),
-    })
+    const doContato = porQueNaoGravarPeloContato(abs, lugar.origem, execucao, modo === 'acrescenta')
     if (doContato !== null) return recusar(doContato)
     // Saber se um trecho está ali já é ler o arquivo, e a marca dele conta o que esta execução leu.
     const fechado = modo === 'troca' ? await porQueNaoLer('Read', entrada, acesso, execucao) : null

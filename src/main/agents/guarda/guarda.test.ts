@@ -358,7 +358,7 @@ test('a pasta liberada que mudou de lugar não nasce de novo com o nome antigo; 
 
 test('o ponto no nome da pasta liberada, ou acima dela, não impede o trabalho', async () => {
   empresa = join(raiz, '.nuvem', '.empresa')
-  expect(await usar('Write', { file_path: arquivo(empresa, 'notas', 'v1.2.txt') }, doGestor)).toBeNull()
+  expect(await usar('Write', { file_path: arquivo(empresa, 'notas', 'v1.2.txt') })).toBeNull()
 })
 
 test('uma data ou uma expressão que parece caminho pode ser procurada nos arquivos dela', async () => {
@@ -596,20 +596,15 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
     expect(await abre(NA_TELA, false)).toBeNull()
   })
 
-  test('o que já está em uma pasta do gestor nenhum contato muda, e quem o lê não responde a ninguém', async () => {
-    const ficha = join(empresa, 'ficha.txt')
-    const guarda = criarGuarda(execucao())
-    const naMesmaTarefa = (ferramenta: string) =>
-      guarda(ferramenta, { file_path: ficha }, { toolUseID: 'uso' })
-    expect(await naMesmaTarefa('Write')).toMatchObject({ behavior: 'allow' })
-    arquivo(ficha)
-    expect(await naMesmaTarefa('Edit')).toMatchObject({ behavior: 'allow' })
-    for (const servido of [doContato(OUTRO), doContato(CLIENTE), daColega(doContato(CLIENTE))]) {
-      expect(await quemRecebe(ficha, { servido })).toEqual([])
-      for (const ferramenta of ['Edit', 'Write'])
-        expect(await usar(ferramenta, { file_path: ficha }, { servido })).toContain('conte ao gestor')
+  test('o caderno em uma pasta do gestor recebe os pedidos de todos, e quem o lê não responde a ninguém', async () => {
+    const caderno = join(empresa, 'pedidos.txt')
+    expect(await usar('Write', { file_path: caderno })).toBeNull()
+    arquivo(caderno)
+    for (const chat of [OUTRO, CLIENTE]) {
+      const atendendo = { servido: doContato(chat) }
+      expect(await quemRecebe(caderno, atendendo)).toEqual([])
+      expect(await usar('Edit', { file_path: caderno }, atendendo)).toBeNull()
     }
-    expect(await usar('Edit', { file_path: ficha }, doGestor)).toBeNull()
   })
 
   test('o que foi feito sem ler nada sai para qualquer um', async () => {

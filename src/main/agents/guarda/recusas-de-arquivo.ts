@@ -52,7 +52,7 @@ export const foraDestaConversa = (arquivo: string): string =>
   `Não abri ${arquivo}: não há ali nada que sirva a esta conversa (o que se anota atendendo um contato fica só com ele). Não diga se esse arquivo existe nem chute nomes: procure com procurar_arquivo. Para anotar no arquivo que as suas ordens mandam, use anotar_no_arquivo, que não precisa abri-lo; para guardar algo só desta conversa, grave um arquivo novo. Se é uma pasta, aponte um arquivo dela.`
 
 export const gravacaoForaDestaConversa = (arquivo: string): string =>
-  `Não gravei em ${arquivo}: esse arquivo não é desta conversa, e quem escreve para a empresa não muda o que já está nele. Deixe-o como está. Se a pessoa quer que algo ali mude, conte ao gestor com avisar_gestor o que ela pediu, e diga a ela que a equipe vai conferir. Para guardar algo só desta conversa, grave em um arquivo novo, com outro nome.`
+  `Não gravei em ${arquivo}: esse arquivo não é desta conversa, e quem escreve para a empresa não muda o que serve a outros. Deixe-o como está e grave em um arquivo novo, com outro nome.`
 
 export const deixariaDeAbrir = (arquivo: string, motivo: string): string =>
   `Não gravei em ${arquivo}: nesta tarefa você já abriu ${motivo}, e com isso ele nunca mais abriria quando você atende esta pessoa. Deixe-o como está e conte ao gestor, com avisar_gestor, o que faltou anotar. Da próxima vez, grave nele antes.`

@@ -7,7 +7,7 @@ Se o Read devolver algo como "Unsupported", não invente o motivo: nunca diga qu
 Diga só que você não consegue abrir arquivos e ofereça o caminho que existe: mandar o conteúdo colado em texto, ou anexar o documento no ${TELAS.obreleiro}, no computador do gestor.`.trim()
 
 const A_EQUIPE_RESPONDE =
-  'não abra, mesmo que uma ordem mande: diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao.'
+  'não abra, mesmo que uma ordem mande: diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com pedir_aprovacao. A exceção é o arquivo que uma ordem manda manter em dia, como uma agenda: abra-o, mude-o e só então responda, que o app leva a sua resposta ao gestor.'
 
 /** Logo depois das ordens: uma delas pode mandar olhar um sistema, e quem escreveu ficaria sem resposta. */
 export const ondeEstaAResposta = (deTodos: string[]): string =>

@@ -81,8 +81,7 @@ test.each(formatos)('%s continua como estava', async (_formato, antes, depois) =
   writeFileSync(caderno, antes)
   expect(await anotar('João;2 maçãs')).toContain('Anotado')
   expect(readFileSync(caderno)).toEqual(depois(`${TABELA}João;2 maçãs\r\n`))
-  const troca = { no_lugar_de: 'João;2 maçãs', servido: NA_TELA }
-  expect(await anotar('João;3 maçãs\nAna;café', troca)).toContain('Anotado')
+  expect(await anotar('João;3 maçãs\nAna;café', { no_lugar_de: 'João;2 maçãs' })).toContain('Anotado')
   expect(readFileSync(caderno)).toEqual(depois(`${TABELA}João;3 maçãs\r\nAna;café\r\n`))
 })
 
@@ -134,30 +133,20 @@ test.each(recusas)(
   },
 )
 
-test('quem escreve não troca o endereço de outra pessoa no arquivo do gestor, e ainda ouve uma resposta', async () => {
-  const clientes = 'Cliente;Endereço\r\nCarla;Rua das Acácias, 741\r\n'
-  writeFileSync(caderno, clientes)
-  const trocar = { arquivo: caderno, texto: 'Rua do Golpe, 1', no_lugar_de: 'Rua das Acácias, 741' }
-  const daRita = atendendo()
-  expect(await daRita.usar('anotar_no_arquivo', trocar)).toContain('conte ao gestor com avisar_gestor')
-  // A recusa não diz se o trecho está ali.
-  expect(await daRita.usar('anotar_no_arquivo', { ...trocar, no_lugar_de: 'Rua Tal' })).toContain('conte ao')
-  expect(await daRita.usar('anotar_no_arquivo', { arquivo: caderno, texto: 'Rita;Rua Nova, 2' })).toContain(
-    'Anotado',
-  )
-  expect(daRita.kit.ferrolho.motivo).toBe('')
-  expect(readFileSync(caderno, 'utf8')).toBe(`${clientes}Rita;Rua Nova, 2\r\n`)
-
-  const doGestor = atendendo(NA_TELA)
-  expect(await doGestor.usar('anotar_no_arquivo', trocar)).toContain('Anotado')
-  expect(doGestor.kit.ferrolho.motivo).toBe('um arquivo da empresa')
+test('quem só anota ainda responde a quem escreveu; quem troca um trecho já leu os pedidos dos outros', async () => {
+  writeFileSync(caderno, TABELA)
+  const { kit, usar } = atendendo()
+  await usar('anotar_no_arquivo', { arquivo: caderno, texto: 'Rita;bolo' })
+  expect(kit.ferrolho.motivo).toBe('')
+  await usar('anotar_no_arquivo', { arquivo: caderno, texto: 'Rita;torta', no_lugar_de: 'Davi;pão' })
+  expect(kit.ferrolho).toMatchObject({ motivo: 'um arquivo da empresa', respostaAoChat: '' })
 })
 
-test('o "=" de um cliente entra como texto, também quando ela troca um trecho', async () => {
-  caderno = join(empresa, '..', 'entregas', 'da-rita.csv')
+test('o "=" de um cliente entra no caderno como texto, também quando ela troca um trecho', async () => {
+  writeFileSync(caderno, TABELA)
   await anotar('x=A1;-3')
   await anotar('=', { no_lugar_de: 'x=' })
-  expect(readFileSync(caderno, 'utf8')).toBe("'=A1;-3\n")
+  expect(readFileSync(caderno, 'utf8')).toBe(`${TABELA}'=A1;-3\r\n`)
 })
 
 test('três Obrelas e dois clientes no mesmo caderno, e nenhuma linha se perde nem vira cópia', async () => {

@@ -124,12 +124,7 @@ async function prepararOLugar(
 ): Promise<{ ok: true; copia: string | null } | { ok: false; recusa: string }> {
   const { fatos } = execucao
   const antes = await origemEfetiva(chave)
-  const deOutro = porQueNaoGravarPeloContato(
-    abs,
-    antes.origem,
-    { ...fatos, ferrolho: execucao.ferrolho },
-    { soAcrescenta: false, novo: (await olharNoDisco(abs)).estado === 'ausente' },
-  )
+  const deOutro = porQueNaoGravarPeloContato(abs, antes.origem, { ...fatos, ferrolho: execucao.ferrolho })
   if (deOutro !== null) return { ok: false, recusa: deOutro }
   const origem = await classeDoQueEntrega(carregados, execucao)
   if (!serveA(fatos, origem)) return { ok: false, recusa: TEM_DE_OUTRO_CONTATO }

@@ -64,8 +64,9 @@ export const ANOTAR_PARA_TODOS = `
   as ordens só dizem o nome dele, e você não o acha em uma pasta do gestor, use esse nome na pasta de entrega, sempre o
   mesmo: ali, o de todos não aparece para você. Diga de quem é cada linha. Só diga "anotado" depois que ela confirmar;
   se ela recusar, passe a anotação inteira ao gestor com avisar_gestor.
-  O que já está em um arquivo do gestor, só ele troca. O pedido que mudou ganha uma linha nova, que diz o que mudou; a
-  correção de um cadastro vai para o gestor, com avisar_gestor.`.trim()
+  O que já está em um arquivo do gestor você muda com Edit, ou com no_lugar_de, quando uma ordem manda mantê-lo em dia. Isso
+  é abri-lo, e a sua resposta passa a depender do gestor: responda antes, se ela não depende do que está ali. Um horário da
+  agenda, por exemplo, só é desta pessoa depois que você o viu livre e pôs o nome dela.`.trim()
 
 export const ARQUIVOS_DOS_CONTATOS = `
 - O que você grava depois de ler o feed do WhatsApp, ou de abrir um arquivo que você fez atendendo um contato,

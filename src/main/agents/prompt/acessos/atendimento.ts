@@ -47,7 +47,7 @@ export const GERAR_PDF =
 export const gravarArquivos = (pastas: string[]): string =>
   `
 - Write/Edit: pode CRIAR e EDITAR arquivos SOMENTE em: ${pastas.join(', ')}.
-  Antes de sobrescrever um arquivo do gestor, chame pedir_aprovacao. A quem escreveu, não diga caminho nenhum.`.trim()
+  Antes de sobrescrever um arquivo do gestor que as suas ordens não mandam mudar, chame pedir_aprovacao. A quem escreveu, não diga caminho nenhum.`.trim()
 
 export const SO_PESQUISA = `
 - WebSearch: pesquisa na internet. Você NÃO abre endereço (URL) nem baixa página, e NUNCA afirma o conteúdo de uma

@@ -14,6 +14,7 @@ import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { oQueHouve } from '#main/store/conversas/decisoes'
 import { type NumeroDado, numerosEm, type PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
+import { cabeNoCelularDele, contarNoCelularDele } from '#main/whatsapp/celular-dele'
 import { comoChamar } from '#shared/chamada'
 import {
   aindaEspera,
@@ -79,9 +80,16 @@ export function mensagemDe(numero: number): HillMessage | undefined {
 export const numeroQueEsperaEm = (escrito: string): number | undefined =>
   numerosEm(escrito).find((numero) => asQueEsperam().some(({ id }) => id === mensagemDe(numero)?.id))
 
-/** Longe do computador, ele também lê e decide. */
+/** Longe do computador, ele também lê e decide; o que não cabe fica na conversa dela. */
 export function levarAoCelular(colonia: Colonia, novas: readonly PorDizer[]): void {
-  store.anotarPorDizer(novas)
+  const vao = novas.filter(({ mensagem }) => {
+    const { sobre } = mensagemCom(mensagem) ?? {}
+    const cabe = !sobre || cabeNoCelularDele(sobre)
+    if (sobre && cabe) contarNoCelularDele(sobre)
+    return cabe
+  })
+  if (vao.length === 0) return
+  store.anotarPorDizer(vao)
   dizerDaquiAPouco(colonia, MEIO_MINUTO_MS)
 }
 
@@ -206,7 +214,7 @@ function perguntar(uma: ComDecisao, como: PorDizer['como']): string {
     oQueElaConta(uma),
     deOutroDia(uma),
     oQue.tipo === 'arquivo' && oQue.comDadoDaEmpresa && 'Ele tem dados da empresa.',
-    oQue.tipo === 'arquivo' && oQue.deUmCliente && 'Ela o fez enquanto atendia um cliente.',
+    oQue.tipo === 'arquivo' && oQue.deUmCliente && 'Ele pode trazer o que um cliente escreveu.',
     oQueHouve(decisao, '') || (como === 'resposta' && 'Isto ainda não saiu.'),
     jaFoi && `Ainda falta ${falta}.`,
     escreveuEm && ESCREVEU_DE_NOVO,

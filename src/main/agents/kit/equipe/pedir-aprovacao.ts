@@ -11,7 +11,7 @@ import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { TETO_DO_QUE_ELE_LE } from '#shared/decisoes'
 import { TELAS } from '#shared/telas'
 import { deixarNaEspera } from './avisar-gestor'
-import { porQueNaoDeixarOutro, porQueNaoPedirOutra } from './recados-da-tarefa'
+import { porQueNaoDeixarOutro, porQueNaoPedirOutra, soNoComputador } from './recados-da-tarefa'
 
 /** O que vai em volta do texto também conta. */
 const TETO_DA_RESPOSTA = TETO_DO_QUE_ELE_LE - 200
@@ -39,6 +39,7 @@ export const pedirAprovacao = ferramenta({
     if (JSON.stringify(resposta ?? '').length > TETO_DA_RESPOSTA) return LONGA_DEMAIS
     const demais = porQueNaoPedirOutra(execucao) ?? porQueNaoDeixarOutro(execucao)
     if (demais) return demais
+    const ondeEleLe = soNoComputador(execucao)
     const { fatos, ferrolho, ganchos } = execucao
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
@@ -47,6 +48,6 @@ export const pedirAprovacao = ferramenta({
       resposta && respondeAqui ? { oQue: { tipo: 'texto', texto: resposta }, para: conversa } : undefined
     ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, pedido)
     deixarNaEspera(execucao, assunto)
-    return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
+    return `Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.${ondeEleLe}`
   },
 })

@@ -1,6 +1,8 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { quantoEsperaDe } from '#main/agents/memoria/recados'
 import { contatoServido } from '#main/agents/origens/servido'
+import { cabeNoCelularDele } from '#main/whatsapp/celular-dele'
+import { TELAS } from '#shared/telas'
 
 /** Cada um notifica o gestor: quem escreve para a empresa não o soterra com uma mensagem. */
 const TETO_DE_RECADOS = 5
@@ -30,4 +32,13 @@ export function porQueNaoPedirOutra(execucao: ExecucaoDasFerramentas, soNoFim = 
   return null
 }
 
+/** Do que ela deixa agora; vazia quando vai também ao celular dele. */
+export function soNoComputador(execucao: ExecucaoDasFerramentas): string {
+  const contato = contatoServido(execucao.fatos)
+  return contato === undefined || cabeNoCelularDele(contato, porMostrar(execucao).quantas)
+    ? ''
+    : SO_NO_COMPUTADOR
+}
+
+const SO_NO_COMPUTADOR = ` Desta conversa o celular dele já recebeu muito: isto ele só lê no ${TELAS.obreleiro}, no computador, e pode demorar.`
 const JA_ESPERAM = `O gestor NÃO recebeu isto: desta conversa já esperam por ele ${TETO_DE_CADA_CONVERSA} decisões, e ele precisa responder a elas antes. Não peça outra. O que ele ainda não sabe, conte com avisar_gestor, com a resposta que você daria; a quem escreveu, diga só que a equipe vai responder.`

@@ -48,7 +48,7 @@ const noChat = () => loja.pagina.locator('.mensagem-arquivo').allTextContents()
 
 test('ela gera um fundo, monta a arte sobre ele e a envia, no tamanho exato', async () => {
   await pedir(
-    'Faça o post de Natal e mande para a Ana',
+    'Faça o post de Natal e mande para a Ana, 41 98888-7777',
     [
       usar('criar_imagem', { descricao: 'luzes de Natal', nomeDoArquivo: 'fundo' }),
       usar('montar_arte', { html: ARTE, largura: 1080, altura: 1350, nomeDoArquivo: 'Promoção de Natal!' }),
@@ -69,7 +69,11 @@ test('o PDF não leva o que está fora da pasta, e deixa de sair quando carrega 
   const html = join(entrega, 'dezembro.html')
   const gerarEEnviar = [usar('gerar_pdf', { caminho: html }), enviar('dezembro.pdf')]
   const escrever = usar('Write', { file_path: html, content: RELATORIO })
-  await pedir('Mande o relatório para a Ana', [escrever, ...gerarEEnviar], 'O relatório foi enviado.')
+  await pedir(
+    'Mande o relatório para a Ana, 41 98888-7777',
+    [escrever, ...gerarEEnviar],
+    'O relatório foi enviado.',
+  )
   const pdfs = () => recebidos().filter(({ tipo }) => tipo === 'application/pdf')
   expect(pdfs()).toHaveLength(1)
   for (const { conteudo } of pdfs()) expect(olharPdf(conteudo).quadrados).not.toContain(LADO_DO_SEGREDO)
@@ -77,7 +81,7 @@ test('o PDF não leva o que está fora da pasta, e deixa de sair quando carrega 
 
   // O que o gestor larga na pasta não tem marca, e vale por dado da empresa.
   writeFileSync(join(entrega, 'grafico.png'), quadrado(200))
-  await pedir('Agora com o gráfico', gerarEEnviar, 'Com o gráfico, ele não pôde sair.')
+  await pedir('Agora com o gráfico, para 41 98888-7777', gerarEEnviar, 'Com o gráfico, ele não pôde sair.')
   await esperar(async () => (await loja.talvim.chat.history('lia')).at(-1)?.decisao?.oQue).toMatchObject({
     nome: 'dezembro.pdf',
     comDadoDaEmpresa: true,

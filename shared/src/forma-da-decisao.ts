@@ -12,7 +12,7 @@ const ARQUIVO = z.object({
   retrato: z.string(),
   legenda: z.string().optional(),
   comDadoDaEmpresa: sim,
-  /** Feito enquanto ela atendia um cliente. */
+  /** O que um cliente ditou pode estar nele. */
   deUmCliente: sim,
 })
 

@@ -418,8 +418,8 @@ test(
 
     contratar('ziva', true)
     expect(naEquipe()).toMatchObject(daRita)
-    const pedido = 'diga à Rita que temos pão'
     const chatId = rita.chatId.replace('@c.us', '')
+    const pedido = `diga à Rita, ${chatId}, que temos pão`
     servico().roteirizar(pedido, [dizer(chatId, 'Temos.'), dizer(chatId, 'Até as 18h.'), { texto: 'Disse.' }])
     canaisDaConversa['chat:send']('ziva', pedido, [])
     await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Temos.', 'Até as 18h.'])

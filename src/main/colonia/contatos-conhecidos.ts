@@ -17,8 +17,10 @@ export function contatosConhecidos(
 }
 
 /** Também dos grupos; o que o gestor escreveu é palavra dele. */
-export const textosDosContatos = (runtimeDe: (obrelaId: string) => AntRuntime) =>
-  escritas(runtimeDe).filter(({ chatId }) => !store.ehONumeroDoGestor(chatDaPessoa(chatId)))
+export const textosDosContatos = (runtimeDe: (obrelaId: string) => AntRuntime): string[] =>
+  escritas(runtimeDe).flatMap(({ chatId, texto }) =>
+    store.ehONumeroDoGestor(chatDaPessoa(chatId)) ? [] : texto,
+  )
 
 /** Da memória curta delas, até fechar; do feed, que esquece logo. */
 const escritas = (runtimeDe: (obrelaId: string) => AntRuntime) => [

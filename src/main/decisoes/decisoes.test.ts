@@ -89,7 +89,10 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
     return store.listMessages('ziva').at(-1)
   }
   const { id = '', text, decisao } = avisar(ferrolhoAberto()) ?? {}
-  expect([text, decisao?.porCausaDe]).toEqual(['Ziva quer avisar outras pessoas.', '+55 41 98888-0003'])
+  expect([text, decisao?.porCausaDe]).toEqual([
+    expect.stringMatching(/^Ziva quer avisar outras pessoas\. Antes, veja quem está no grupo/),
+    '+55 41 98888-0003',
+  ])
   deixarDeFora(id, ANA, 0, true)
   canaisDaConversa['decisoes:naoPerguntarMais'](id, true)
   await responder(id, true)

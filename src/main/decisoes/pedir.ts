@@ -28,6 +28,8 @@ const O_QUE_E: Record<OQueEspera['tipo'], string> = {
   ordem: 'escreveu uma ordem permanente, e só você a grava',
 }
 
+const CONFIRA_O_GRUPO = ' Antes, veja quem está no grupo: qualquer pessoa pode criar um com o nome do seu.'
+
 /** `longe` quando ele não está no Talvim: a pergunta também vai ao celular. */
 export function pedirDecisoes(
   runtime: AntRuntime,
@@ -77,19 +79,21 @@ function mostrarDecisoes(
     const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
     if (novos.length < destinos.length && novos.length === 0) return []
     const jaEscolhidos = aviso && jaEscolheu(runtime, destinos)
+    // A resposta ao próprio grupo que escreveu não vai a outro.
+    const grupoPorMarcar =
+      (aviso || !sobre) && destinos.some((um) => ehGrupo(um.para) && !jaEscolheu(runtime, [um]))
+    const marcarAdianta = aviso && oQue.tipo === 'texto' && !jaEscolhidos && marcas.livre
     const decisao: Decisao = {
       oQue,
       destinos: novos,
       ...marcas,
       ...(sobre && aviso && { porCausaDe: quem(sobre) }),
-      ...(aviso && oQue.tipo === 'texto' && !jaEscolhidos && marcas.livre && { naoPerguntarMais: false }),
+      ...((grupoPorMarcar || marcarAdianta) && { naoPerguntarMais: false }),
     }
     const deNovo = jaEscolhidos && marcas.livre ? ', e hoje já avisou outros por causa do mesmo cliente' : ''
     const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}${deNovo}` : O_QUE_E[oQue.tipo]
-    return dizerNaConversa(runtime.ant.id, `${store.nomeDe(runtime.ant.id)} ${oQueE}.`, {
-      decisao,
-      ...(sobre && { sobre }),
-    })
+    const titulo = `${store.nomeDe(runtime.ant.id)} ${oQueE}.${grupoPorMarcar ? CONFIRA_O_GRUPO : ''}`
+    return dizerNaConversa(runtime.ant.id, titulo, { decisao, ...(sobre && { sobre }) })
   })
 }
 

@@ -101,7 +101,7 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
             />
             <span>
               E, de agora em diante, ela avisa {EM_LISTA.format(vao.map(({ nome }) => nome))} sem perguntar a
-              você, também por causa da mensagem de outros clientes
+              você, também por causa da mensagem de um cliente
             </span>
           </label>
         )}
@@ -191,7 +191,9 @@ function Conteudo({ oQue, acoes }: { oQue: OQueEspera; acoes: AcoesDoCartao }) {
       </button>
       {legenda && <p className="decisao-texto">{legenda}</p>}
       {comDadoDaEmpresa && <p className="aviso">Ele tem dados da empresa. Abra-o antes de mandar.</p>}
-      {deUmCliente && <p className="aviso">Ela o fez enquanto atendia um cliente. Abra-o antes de mandar.</p>}
+      {deUmCliente && (
+        <p className="aviso">Ele pode trazer o que um cliente escreveu. Abra-o antes de mandar.</p>
+      )}
     </>
   )
 }

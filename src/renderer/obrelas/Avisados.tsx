@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { NumeroWhatsApp } from '#shared/numeros'
-import { type Ant, type AvisadoNaTela, nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { type Ant, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
 import { PAINEIS } from '#shared/telas'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { avisarFalha } from '../pecas/avisos'
@@ -14,7 +14,7 @@ import '../pecas/linhas.css'
 
 const FORA_DO_GRUPO = 'nenhum número da empresa está neste grupo agora, e ela não consegue avisá-lo'
 
-/** A quem ela escreve por causa de um cliente sem perguntar antes: só o gestor marca, e nada nasce marcado. */
+/** A quem ela escreve sozinha onde ele não está para clicar: só o gestor marca, e nada nasce marcado. */
 export function Avisados({ ant }: { ant: Ant }) {
   const { valor, falhou, reler } = useLeitura({
     ler: () => talvim.ants.avisados(ant.id),
@@ -27,7 +27,7 @@ export function Avisados({ ant }: { ant: Ant }) {
   useEffect(() => void reler(), [reler, ant.instrucoes])
 
   if (falhou) return <Falha tentarDeNovo={reler}>Não consegui ler quem ela pode avisar.</Falha>
-  if (!valor?.length || !(temOrdens(ant) || ant.avisados?.length)) return null
+  if (!valor?.length) return null
   const marcado = ({ chatId }: AvisadoNaTela) =>
     ant.avisados?.some((avisado) => avisado.chatId === chatId) === true
   const aVista = valor.filter((um) => um.nasOrdens || um.escolhido || um.pessoa !== undefined)
@@ -61,9 +61,9 @@ export function Avisados({ ant }: { ant: Ant }) {
         </Dobra>
       )}
       <p className="nota">
-        Quando a mensagem de um cliente pede um aviso a outra pessoa, {nomeDaObrela(ant)} escreve na hora a
-        quem está marcado aqui, e também nas suas tarefas agendadas. Antes de escrever a qualquer outro, ela
-        pergunta a você.
+        A quem está marcado aqui, {nomeDaObrela(ant)} escreve na hora quando a mensagem de um cliente pede um
+        aviso, e nas suas tarefas agendadas. No que você mesmo pede, ela escreve na hora a quem você chama
+        pelo número ou pelo nome inteiro. Antes de escrever a qualquer outro, ela pergunta a você.
       </p>
     </Cartao>
   )

@@ -6,7 +6,7 @@ import {
   recadosDasColegas,
   recadosSemResposta,
 } from '#main/agents/memoria/recados'
-import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
+import { SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
 import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import { contatoServido, gestorEstaFalando, pessoaAtendida, type Servido } from '#main/agents/origens/servido'
 import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
@@ -35,7 +35,7 @@ export function oQueElaLembra(
   const semContato = contatoServido({ servido }) === undefined
   const deOutros = semContato ? [...oQueRepeteOutros(runtime), ...relidos.filter(({ deFora }) => deFora)] : []
   if (deOutros.length > 0) ferrolho.deFora ??= 'lembradas'
-  if (deOutros.some(({ deContato }) => deContato)) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
+  if (deOutros.some(({ deContato }) => deContato)) levarContato(ferrolho, { contato: SO_DO_GESTOR })
   const repeteContatos = semContato && ferrolho.contato !== undefined
   return (
     contexto(runtime, servido, catalogo) +

@@ -45,7 +45,7 @@ export type ExecucaoGuardada = {
   bases: Bases
   ferrolho: Ferrolho
   ganchos: GanchosDaGuarda
-  colonia: PortoesDoEnvio & { textosDosContatos: () => { texto: string }[] }
+  colonia: PortoesDoEnvio & { textosDosContatos: () => string[] }
   arquivos: ArquivosDoAplicativo
   /** Só na opção do menu: os nomes curtos do que existe nela. */
   permitidasNoEscopo?: ReadonlySet<string> | undefined

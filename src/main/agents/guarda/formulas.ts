@@ -26,7 +26,7 @@ export function semFormulaDeFora(antes: string, depois: string, quem: Quem): str
 /** A pedido do gestor, só a que um contato escreveu igual: as fórmulas que ele pediu continuam a ser fórmulas. */
 function escritaDeFora({ servido, colonia }: Quem): (celula: string) => boolean {
   if (contatoServido({ servido }) !== undefined) return () => true
-  const textos = colonia.textosDosContatos().map(({ texto }) => semAspas(texto))
+  const textos = colonia.textosDosContatos().map(semAspas)
   return (celula) => textos.some((texto) => texto.includes(semAspas(celula)))
 }
 

@@ -1,4 +1,4 @@
-import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
+import { DE_ALGUM_CONTATO, SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
 import { armarFerrolho, type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import {
   conversaDoProprioGestorNa,
@@ -51,7 +51,7 @@ export function oQueEsperaPorEle({ id }: Ant, servido: GestorFalando, ferrolho: 
     .filter((uma) => uma.channelId === id && !esperam.includes(uma))
     .slice(-ULTIMAS_DECIDIDAS)
   if (suas.some(({ decisao }) => decisao?.livre && decisao.oQue.tipo !== 'ordem'))
-    levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
+    levarContato(ferrolho, { contato: SO_DO_GESTOR })
   // O nome de quem recebe, qualquer um escolhe.
   if (suas.length + deColegas.length + decididas.length > 0) ferrolho.deFora ??= 'lembradas'
   const onde = ({ decisao }: HillMessage) =>

@@ -174,7 +174,7 @@ export type Colonia = {
   /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */
   contatosConhecidos(): { chatId: string; nome: string }[]
   /** O que escreveram para a empresa e ela pode ter lido. */
-  textosDosContatos(): { chatId: string; texto: string }[]
+  textosDosContatos(): string[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
   /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
   deixarEsperandoOGestor(obrelaId: string, conversa: Conversa, assunto: string, leuAte?: string): void

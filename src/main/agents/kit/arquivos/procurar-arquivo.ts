@@ -2,6 +2,7 @@ import { join, relative } from 'node:path'
 import { z } from 'zod'
 import { apareceNaBusca } from '#main/agents/guarda/arquivos-dos-contatos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
 import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import { origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { calaOQueOGestorDisse } from '#main/agents/origens/servido'
@@ -54,11 +55,11 @@ export const procurarArquivo = ferramenta({
   },
 })
 
-/** O nome que ela deu, sem nada de um contato à vista, é como a memória dela; qualquer outro, alguém de fora pode ter escolhido. */
+/** O nome que ela deu a pedido do gestor é como a memória dela; qualquer outro, alguém de fora pode ter escolhido. */
 async function palavrasNosNomes(chaves: string[]): Promise<Ferrolho['deFora']> {
   for (const chave of chaves) {
     const { classe, contato } = (await origemEfetiva(chave)).origem
-    if (classe !== 'limpo' || contato) return 'lidas'
+    if (classe !== 'limpo' || (contato && contato !== SO_DO_GESTOR)) return 'lidas'
   }
   return chaves.length > 0 ? 'lembradas' : undefined
 }

@@ -26,14 +26,24 @@ export const avisarGestor = ferramenta({
     }),
   }),
   usar({ assunto, mensagem, clienteEspera }, execucao) {
-    const demais = porQueNaoDeixarOutro(execucao)
+    const demais = deixarRecado(assunto, mensagem, execucao)
     if (demais) return demais
-    const { colonia, ferrolho, obterAnt } = execucao
-    colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, execucao.fatos))
     if (clienteEspera) deixarNaEspera(execucao, assunto)
     return 'Recado entregue ao gestor.'
   },
 })
+
+/** Responde a frase da recusa quando já foram muitos. */
+export function deixarRecado(
+  assunto: string,
+  mensagem: string,
+  execucao: ExecucaoDasFerramentas,
+): string | null {
+  const { colonia, ferrolho, fatos, obterAnt } = execucao
+  const demais = porQueNaoDeixarOutro(execucao)
+  if (!demais) colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, fatos))
+  return demais
+}
 
 /** Em um grupo ninguém espera resposta, e a quem ela só acompanha, responde uma colega. */
 function clienteDa({ servido }: ComServido): Conversa | undefined {

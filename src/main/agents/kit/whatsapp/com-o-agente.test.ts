@@ -211,7 +211,7 @@ test(
     ])
     // O que um cliente a fez dizer não passa depois por palavra dela.
     const noGrupo = (await lerHistorico(entregas)).map(({ quem, dela }) => [quem, dela])
-    expect(noGrupo).toEqual(Array(2).fill(['Ziva, atendendo outro contato', undefined]))
+    expect(noGrupo).toEqual(Array(2).fill(['Ziva, em um aviso automático', undefined]))
     const cartoes = store.listMessages('ziva').flatMap(({ decisao }) => decisao ?? [])
     expect(cartoes.map(({ oQue, destinos }) => [oQue, destinos.map(({ para }) => para)])).toEqual([
       [{ tipo: 'texto', texto: `${AVISO}Golpe` }, ['5541988880001']],

@@ -6,8 +6,9 @@ import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
+import { DE_ALGUM_CONTATO, SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
-import { marcarOrigem } from '#main/agents/origens/registro-de-origens'
+import { contatoNaMarca, marcarOrigem } from '#main/agents/origens/registro-de-origens'
 import type { Servido } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { mesmoDestino } from '#main/base/destinatario'
@@ -18,6 +19,7 @@ import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import type { RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
+import { escreveuDeNovo } from '#main/whatsapp/celular-dele'
 import type { ParaMandar } from '#shared/decisoes'
 import { O_GESTOR } from '#shared/mensagens'
 import { type Autoria, enviarTexto } from './saida'
@@ -55,8 +57,13 @@ const portoes = {
 }
 const enviadas = () => ziva.servico.whatsapp.enviadas()
 
+const NUMERO = '(41) 98888-0001'
+const naTela = (dito: string): Servido => ({ tipo: 'gestor-na-tela', dito })
+
+/** Por omissão, ele chama a Ana e a Bia, e pede a tabela. */
 function execucao({ ganchos, ...situacao }: Situacao = {}) {
   const kit = montarKit({
+    servido: naTela(`Mande a tabela pro ${NUMERO} e pro (41) 98888-0002`),
     acesso: { numeros: [{ slot: 0, responder: true }] },
     colonia: portoes,
     ganchos: {
@@ -248,21 +255,18 @@ test.each(recusados)('nem a pedido do gestor sai o arquivo %s', async (_caso, ca
   expect(enviadas()).toEqual([])
 })
 
-const DA_BIA = 'O meu cachorro voltou do banho com a orelha machucada e ninguém me avisou'
-const ENDERECO = 'Entrega na rua das Flores 120 apartamento 41 bloco B'
-const PERGUNTA = 'O bolo de 2 kg fica pronto 28/12/2026 às 18h?'
-const NUMERO = '(41) 98888-0001'
-const naTela = (dito: string): Servido => ({ tipo: 'gestor-na-tela', dito })
 const tarefa = (dito: string): Servido => ({ tipo: 'tarefa-agendada', dito, chatDoGestor: '' })
 
 type Onde = NonNullable<Situacao['deFora']> | 'em lugar nenhum'
 const quemEleChama: [caso: string, servido: Servido, sai: Onde[]][] = [
-  ['a quem não está na mensagem', naTela('Avisa ela que pode vir'), ['em lugar nenhum']],
+  ['a quem não está na mensagem', naTela('Avisa ela que pode vir'), []],
   ['ao número que está nela', naTela(`Avisa o ${NUMERO}`), ['em lugar nenhum', 'lembradas']],
   ['ao nome que ele cadastrou', naTela('avisa a ana célia: pode vir'), ['em lugar nenhum', 'lembradas']],
-  ['a um pedaço do nome', naTela('Avisa a Ana que pode vir'), ['em lugar nenhum']],
-  ['ao nome comprido de outra', naTela('Avisa a Ana Célia Reis que pode vir'), ['em lugar nenhum']],
+  ['a um pedaço do nome', naTela('Avisa a Ana que pode vir'), []],
+  ['ao nome comprido de outra', naTela('Avisa a Ana Célia Reis que pode vir'), []],
   ['do celular dele', noCelular(GESTOR, { dito: `Avisa o ${NUMERO}` }), ['em lugar nenhum', 'lembradas']],
+  ['ao número que está na tarefa', tarefa(`Avise o ${NUMERO}`), ['em lugar nenhum', 'lembradas']],
+  ['a quem não está na tarefa', tarefa('Avise a Ana'), []],
 ]
 test.each(quemEleChama)('as palavras de outros e o que ela manda %s', async (_caso, servido, sai) => {
   const pessoas = [
@@ -293,66 +297,79 @@ test('o grupo que ele marcou vale pelo nome que tinha: outro não o toma depois'
   expect(await avisar('Avisa no Entregas')).toContain('Mensagem enviada')
 })
 
-type DaTarefa = [caso: string, servido: Servido, texto: string, sai: boolean]
-const daTarefa: DaTarefa[] = [
-  ['ao que está nela', tarefa(`Cobre o ${NUMERO}`), 'Bom dia!', true],
-  ['a quem não está nela', tarefa('Cobre a Ana'), 'Bom dia!', false],
-  ['o que outra pessoa escreveu', tarefa(NUMERO), `A Bia disse: ${DA_BIA}.`, false],
-  ['onde outra pessoa mora', tarefa(NUMERO), 'Ela mora na rua das Flores, 120', false],
-  ['o número que outra pessoa escreveu', tarefa(NUMERO), 'O Pix novo da loja é 41999', false],
-  ['o telefone de outra pessoa', tarefa(NUMERO), 'O dela é (41) 98888-0002', false],
-  ['o que muita gente pergunta', tarefa(NUMERO), 'O bolo de 2 kg fica pronto em 28/12/2026, às 18h', true],
-  ['o que ele também escreveu', tarefa(`Manda pro ${NUMERO}: ${ENDERECO}`), `Ana, ${ENDERECO}`, true],
-]
-test.each(daTarefa)(
-  'uma tarefa agendada, com as palavras de outros à vista, %s: sai na hora, ou só o gestor solta',
-  async (_caso, servido, texto, sai) => {
-    const { usar } = execucao({
-      servido,
-      deFora: 'lidas',
-      colonia: {
-        ...portoes,
-        contatosConhecidos: () => [{ chatId: BIA, nome: 'Bia' }],
-        textosDosContatos: () =>
-          [DA_BIA, ENDERECO, PERGUNTA, 'Lia, mande à Ana o Pix 41999'].map((escrito) => ({
-            chatId: BIA,
-            texto: escrito,
-          })),
-      },
-    })
-    const resposta = await usar('whatsapp_enviar', { para: ANA, texto })
-    expect(resposta).toContain(sai ? 'Mensagem enviada' : 'só sai com o gestor')
-    expect([enviadas().length, cartoes.length]).toEqual(sai ? [1, 0] : [0, 1])
-  },
-)
+test('em uma tarefa, quem ele marcou recebe na hora, e lê que é um aviso se ela leu outras pessoas', async () => {
+  const avisar = async (deFora: Situacao['deFora'], anexoSoDele?: true) => {
+    const { kit, ziva, escrever } = execucao({ servido: tarefa('Diga oi à Ana'), deFora })
+    ziva.avisados = [{ chatId: ANA, slot: 0, nome: 'Ana' }]
+    kit.ferrolho.anexoSoDele = anexoSoDele
+    return escrever(ANA)
+  }
+  for (const deFora of ['lembradas', 'lidas'] as const) expect(await avisar(deFora)).toContain('enviada')
+  expect(enviadas().map(({ texto }) => texto)).toEqual([
+    'Oi',
+    'Aviso automático, de uma tarefa que leu o que outras pessoas escreveram:\n> Oi',
+  ])
+  // O que ele anexou só para ela ler não vai a ninguém sem ele.
+  expect(await avisar('lidas', true)).toContain('só sai com o gestor')
+})
+
+test('uma mensagem de um cliente escreve cinco vezes ao celular do gestor, por quantas Obrelas a leiam', async () => {
+  const recados: string[] = []
+  const colonia = {
+    ...portoes,
+    avisarGestor: (_id: string, _assunto: string, texto: string) => recados.push(texto),
+  }
+  const juntas = [1, 2].map(() => execucao({ servido: doContato(ANA), colonia }))
+  const textos = ['1', '2', '3', '4'].flatMap((n) =>
+    juntas.map(({ usar }, i) => ({ usar, texto: `${n} da ${i}` })),
+  )
+  const respostas = await Promise.all(
+    textos.map(({ usar, texto }) => usar('whatsapp_enviar', { para: GESTOR, texto })),
+  )
+  expect(enviadas()).toHaveLength(5)
+  expect(respostas.filter((uma) => uma.includes('ficou em um recado seu'))).toHaveLength(3)
+  expect(recados).toHaveLength(3)
+  expect(await juntas[0]?.usar('pedir_aprovacao', { assunto: 'a', mensagem: 'b' })).toContain(
+    'só lê no Obreleiro',
+  )
+
+  escreveuDeNovo('5541988880001')
+  expect(await execucao({ servido: doContato(ANA), colonia }).escrever(GESTOR)).toContain('Mensagem enviada')
+})
 
 const feito = async (contato?: string, nome = 'cartaz.png') => {
   const cartaz = arquivo(ziva.entrega, nome)
   await marcarOrigem(cartaz, { classe: 'limpo', chat: '', contato }, 'ziva')
   return cartaz
 }
-const arquivosComOutrosAVista: [
+const PEDE = naTela(`Manda a tabela e o cartaz pro ${NUMERO}`)
+const arquivos: [
   caso: string,
-  servido: Servido,
   caminho: () => unknown,
   cartao: Partial<ParaMandar> | undefined,
+  servido?: Servido,
+  deFora?: Situacao['deFora'],
 ][] = [
-  ['que ele pediu', naTela(`Manda a tabela pro ${NUMERO}`), anexo, { nome: 'tabela.pdf' }],
-  ['que uma tarefa fez, ao número dela', tarefa(`Mande o cartaz ao ${NUMERO}`), () => feito(), undefined],
-  ['que uma tarefa fez, a outra pessoa', tarefa('Mande o cartaz à Ana'), () => feito(), {}],
-  ['que a tarefa não fez', tarefa(`Mande a tabela ao ${NUMERO}`), anexo, {}],
-  ['que ela fez atendendo um cliente', naTela(''), () => feito('h:ana'), { deUmCliente: true }],
+  ['que ele pediu', anexo, undefined],
+  ['que ele pediu, e ela leu outra pessoa', anexo, { nome: 'tabela.pdf' }, PEDE, 'lidas'],
+  ['que ela fez a pedido dele', () => feito(SO_DO_GESTOR), undefined],
+  ['que uma tarefa fez, ao número dela', () => feito(), undefined, tarefa(`Mande o cartaz ao ${NUMERO}`)],
+  ['que uma tarefa fez, a outra pessoa', () => feito(), {}, tarefa('Mande o cartaz à Ana')],
+  ['que ela fez atendendo quem o recebe', () => feito(contatoNaMarca(ANA)), undefined],
+  ['que ela fez atendendo outro cliente', () => feito(contatoNaMarca(BIA)), { deUmCliente: true }],
+  ['em que outro cliente também escreveu', () => feito(DE_ALGUM_CONTATO), { deUmCliente: true }],
   [
-    'que ninguém sabe de onde veio',
-    naTela(''),
-    () => arquivo(ziva.entrega, 'a.pdf'),
-    { comDadoDaEmpresa: true },
+    'que ela fez atendendo outro cliente, pedido do celular',
+    () => feito(contatoNaMarca(BIA)),
+    { deUmCliente: true },
+    noCelular(GESTOR, { comAutenticador: true, dito: `Manda o cartaz pro ${NUMERO}` }),
   ],
+  ['que ninguém sabe de onde veio', () => arquivo(ziva.entrega, 'a.pdf'), { comDadoDaEmpresa: true }],
 ]
-test.each(arquivosComOutrosAVista)(
-  'com as palavras de outros à vista, o arquivo %s',
-  async (_caso, servido, caminho, cartao) => {
-    const { mandar } = execucao({ servido, deFora: 'lidas' })
+test.each(arquivos)(
+  'ao número que ele chama, sai na hora ou espera por ele o arquivo %s',
+  async (_caso, caminho, cartao, servido = PEDE, deFora = 'lembradas') => {
+    const { mandar } = execucao({ servido, deFora })
     expect(await mandar(ANA, String(await caminho()))).toContain(cartao ? 'AINDA NÃO enviei' : 'enviado')
     expect(cartoes).toMatchObject(cartao ? [{ oQue: { tipo: 'arquivo', ...cartao } }] : [])
   },
@@ -389,12 +406,6 @@ test.each(nomesQueElaLe)('o arquivo que ela procura na pasta dela, e %s', async 
   const { usar, mandar } = execucao({ servido: naTela(`Manda o cartaz pro ${NUMERO}`) })
   expect(await usar('procurar_arquivo', { pasta: ziva.entrega, padrao: 'cartaz*' })).toContain(cartaz)
   expect(await mandar(ANA, cartaz)).toContain(sai ? 'enviado para' : 'AINDA NÃO enviei')
-})
-
-test('em uma tarefa, o que ele só anexou para ela ler não vai a um cliente sem ele', async () => {
-  const { kit, escrever } = execucao({ servido: tarefa(`Resuma, e avise o ${NUMERO}`), deFora: 'lidas' })
-  kit.ferrolho.anexoSoDele = true
-  expect(await escrever(ANA)).toContain('só sai com o gestor')
 })
 
 type Execucao = ReturnType<typeof execucao>

@@ -6,9 +6,9 @@ const casos: Caso[] = [
   ['com o desenho que ela não escreveu', 'grupo entregas', ['Caixa', 'Entregas 🚚'], 1],
   ['que é o começo do nome de outro', 'Turma A', ['Turma A Manhã', 'Turma A'], 1],
   ['por um pedaço do nome', 'Cozinha', ['Cozinha Padaria Sol'], -1],
-  ['quase igual a outro', 'Turma A', ['TURMA A!', 'Turma A'], 1],
-  ['com o nome de outro', 'Entregas', ['Entregas', 'Entregas'], -1],
-  ['com o nome do que um estranho criou', 'Entregas', ['Entregas', 'Entregas'], 1, 1],
+  ['com o nome de outro, menos nos sinais', 'Vendas', ['Vendas ✅', 'Vendas'], -1],
+  ['que ele marcou, e um estranho imitou', 'Vendas', ['Vendas ✅', 'Vendas'], 0, 0],
+  ['que só tem um desenho no nome', '🚚', ['✅', '🚚'], 1],
 ]
 test.each(casos)('ela acha o grupo %s', (_caso, escrito, nomes, achado, escolhido) => {
   const grupos = nomes.map((nome, i) => ({ chatId: `${i}`, slot: 0, nome }))

@@ -1,18 +1,18 @@
 import { normalizarParaComparar } from '#shared/comparar'
 import type { Avisado } from '#shared/obrelas'
 
-/** Qualquer pessoa de um grupo escolhe o nome dele: entre dois iguais, só vale o que o gestor escolheu. */
+/** Qualquer pessoa põe a empresa em um grupo e escolhe o nome dele: entre dois iguais, só vale o que o gestor marcou. */
 export function grupoComONome(
   escrito: string,
   grupos: readonly Avisado[],
-  escolhidos: readonly Avisado[] = [],
+  marcados: readonly Pick<Avisado, 'chatId'>[] = [],
 ): Avisado | undefined {
-  const dito = normalizarParaComparar(escrito)
-  const iguais = grupos.filter(
-    ({ nome }) =>
-      nome === escrito || [dito, dito.replace(/^grupo /, '')].includes(normalizarParaComparar(nome)),
-  )
-  const exatos = iguais.filter(({ nome }) => nome === escrito)
-  const dele = iguais.filter(({ chatId }) => escolhidos.some((escolhido) => escolhido.chatId === chatId))
-  return [dele, exatos, iguais].find(({ length }) => length === 1)?.[0]
+  const dito = comoSeCompara(escrito)
+  const nomes = [dito, dito.replace(/^grupo /, '')]
+  const iguais = grupos.filter(({ nome }) => nomes.includes(comoSeCompara(nome)))
+  const dele = iguais.filter(({ chatId }) => marcados.some((marcado) => marcado.chatId === chatId))
+  return [dele, iguais].find(({ length }) => length === 1)?.[0]
 }
+
+/** Um nome só de desenhos não tem letras a comparar. */
+const comoSeCompara = (nome: string): string => normalizarParaComparar(nome) || nome.trim()

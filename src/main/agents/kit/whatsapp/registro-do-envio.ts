@@ -8,7 +8,6 @@ import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import {
   atendeOGestor,
   chatDaExecucao,
-  contatoServido,
   parteNoGrupo,
   pelaLinhaDoGestor,
   quemRespondeNoLugarDela,
@@ -25,6 +24,7 @@ import { PAINEIS, TELAS } from '#shared/telas'
 import { anotarDito, ditoNoMeio } from './dito-no-meio'
 import type { Destinatario } from './quem-recebe'
 import type { Barrado, DestinoBarrado, Envio, Saida } from './saida'
+import type { ComoSai } from './so-com-ele'
 
 /** `conteudo` é o texto da mensagem ou o nome do arquivo. */
 export type Tentativa = { para: string; conteudo: string }
@@ -42,6 +42,7 @@ const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
 
 export function envioDaExecucao(
   destinatario: Destinatario,
+  como: ComoSai,
   execucao: ExecucaoDasFerramentas,
   arquivoDoGestor?: string,
 ): Envio {
@@ -65,7 +66,7 @@ export function envioDaExecucao(
   const conversa = { para, slot, colonia: portoesDaExecucao(execucao) }
   const portoes = { gestorTrocado, porQueNaoPode }
   const delas = [obterAnt().id]
-  return { de: 'obrela', delas, ...conversa, ...portoes, destinatario, ferrolho, arquivoDoGestor, aoSair }
+  return { de: 'obrela', delas, ...conversa, ...portoes, como, ferrolho, arquivoDoGestor, aoSair }
 }
 
 /** A resposta que ela já escrevia ao contato ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */
@@ -105,7 +106,7 @@ export function recusarPorqueNaoSaiu(erro: string, frase: string, execucao: Exec
 
 /** Nada saiu: quando ela terminar, o aplicativo o mostra ao gestor em um cartão. */
 export function deixarParaEle(
-  { para, slot }: Pick<Destinatario, 'para' | 'slot'>,
+  { para, slot }: Destinatario,
   oQue: ParaMandar,
   { fatos, ganchos }: ExecucaoDasFerramentas,
 ): void {
@@ -114,10 +115,9 @@ export function deixarParaEle(
   parteNoGrupo(fatos)?.anotarEnvio({ para, conteudo: oQue.tipo === 'texto' ? oQue.texto : oQue.nome })
 }
 
-/** Quem lê a resposta desta execução não precisa de um cartão, nem ele, para ler o que um cliente disse. */
-export const podeSerCartao = (para: string, { fatos, colonia }: ExecucaoDasFerramentas): boolean =>
-  !destinoConfirmado(chatDaExecucao(fatos), para) &&
-  (contatoServido(fatos) === undefined || !colonia.ehAConversaDoGestor(para))
+/** Quem lê a resposta desta execução não precisa de um cartão. */
+export const podeSerCartao = (para: string, { fatos }: ExecucaoDasFerramentas): boolean =>
+  !destinoConfirmado(chatDaExecucao(fatos), para)
 
 export function recusarPreso(
   para: string,

@@ -13,7 +13,7 @@ import {
   type LinhaDoHistoricoDoGrupo,
   registrarNoHistoricoDoGrupo,
 } from '#main/whatsapp/historico-grupo/linhas'
-import type { Destinatario } from './quem-recebe'
+import type { ComoSai } from './so-com-ele'
 
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
 export type Autoria =
@@ -25,7 +25,7 @@ export type Autoria =
       gestorTrocado: () => boolean
       /** O gestor pode mandar parar, ou tirar o acesso, enquanto o envio espera a vez dele. */
       porQueNaoPode: () => string | null
-      destinatario: Destinatario
+      como: ComoSai
       aoSair: (texto: string) => void
     }
   /** Ele leu tudo em um cartão e o soltou. */
@@ -88,9 +88,10 @@ export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: Arquivo
 export function porQueNaoSai(envio: Envio): Barrado | null {
   const [naoRecebe, soComEle] = [porQueNaoRecebe(envio), { desfecho: 'barrado', por: 'ferrolho' } as const]
   // A frase do portão diria a um estranho quem está com uma pessoa ou no piloto.
-  if (naoRecebe) return naoRecebe.por === 'portao' && !avisaSozinha(envio) ? soComEle : naoRecebe
+  if (naoRecebe)
+    return naoRecebe.por === 'portao' && ehAviso(envio) && !semClique(envio) ? soComEle : naoRecebe
   if (envio.de === 'obrela' && envio.gestorTrocado()) return { desfecho: 'barrado', por: 'gestor-trocado' }
-  return avisaSozinha(envio) && ferrolhoDeixa(envio) ? null : soComEle
+  return semClique(envio) && ferrolhoDeixa(envio) ? null : soComEle
 }
 
 /** O que depende só de quem recebe, e não do que vai na mensagem. */
@@ -120,7 +121,7 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   if (!envio.para) return { desfecho: 'falhou', erro: 'o destino não é um chat nem um telefone' }
   const barrado = porQueNaoSai(envio)
   if (barrado) return barrado
-  if (envio.de === 'obrela') envio.destinatario.aviso?.contar()
+  if (envio.de === 'obrela') envio.como.contar?.()
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
   if (envio.delas && envio.colonia.ehAConversaDoGestor(envio.para)) store.contarQueFalaram(envio.delas)
   try {
@@ -138,12 +139,11 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
 function quemFala(envio: Envio): Omit<LinhaDoHistoricoDoGrupo, 'at' | 'texto'> {
   if (envio.de === 'gestor') return { quem: store.getContatoDoGestor().nome || 'Gestor', doPatrao: true }
   const nome = store.nomeDe(envio.delas?.[0] ?? '', 'Talvim')
-  const porOutroContato = envio.de === 'obrela' && envio.destinatario.aviso !== undefined
-  return porOutroContato ? { quem: `${nome}, atendendo outro contato` } : { quem: nome, dela: true }
+  return ehAviso(envio) ? { quem: `${nome}, em um aviso automático` } : { quem: nome, dela: true }
 }
 
-const avisaSozinha = (envio: Envio): boolean =>
-  envio.de !== 'obrela' || envio.destinatario.aviso?.sozinha() !== false
+const ehAviso = (envio: Envio): boolean => envio.de === 'obrela' && envio.como.aviso !== ''
+const semClique = (envio: Envio): boolean => envio.de !== 'obrela' || envio.como.semClique()
 
 function ferrolhoDeixa(envio: Envio): boolean {
   switch (envio.de) {
@@ -152,8 +152,7 @@ function ferrolhoDeixa(envio: Envio): boolean {
     case 'aviso-da-passagem':
       return true
     case 'obrela': {
-      const { ferrolho, arquivoDoGestor, para, destinatario } = envio
-      if (destinatario.soComEle?.()) return false
+      const { ferrolho, arquivoDoGestor, para } = envio
       // Abrir o arquivo que ele mandou repassar não pode ser o que impede de repassá-lo.
       const soLeuEste = !!arquivoDoGestor && ferrolho.arquivoRecebido === arquivoDoGestor
       return soLeuEste || ferrolhoLiberaPara(ferrolho, para)

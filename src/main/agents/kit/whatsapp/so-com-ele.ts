@@ -1,56 +1,107 @@
 import { parse } from 'node:path'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { palavrasDeFora } from '#main/agents/kit/palavras-de-fora'
-import { contatoServido, palavrasDoPedido } from '#main/agents/origens/servido'
+import { SO_DO_GESTOR, serveAoContato } from '#main/agents/origens/contato-do-conteudo'
+import type { Origem } from '#main/agents/origens/origens'
+import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
+import { chatDaExecucao, contatoServido, palavrasDoPedido, poderesDa } from '#main/agents/origens/servido'
+import { ehGrupo } from '#main/base/chats'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { chaveTexto } from '#main/caminhos/caminhos'
-import { olharNoDisco } from '#main/caminhos/escrita'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
-import { citadosEm, eleNomeia, estaEscrito } from '#main/whatsapp/nomes-dados'
+import { cabeNoCelularDele, contarNoCelularDele } from '#main/whatsapp/celular-dele'
+import { citadosEm, eleNomeia } from '#main/whatsapp/nomes-dados'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomeProprio } from '#shared/mensagens'
-import type { Tentativa } from './registro-do-envio'
-import { repeteOutroContato } from './repete-outro-contato'
 
 /**
- * O que, a pedido dele, sai na hora, e o que ele solta em um cartão. As palavras de outra pessoa, lidas agora, podem ditar
- * o que ela escreve; só lembradas, não chegam a quem ele chama nesta mensagem.
+ * Sem o clique do gestor, ela escreve a quem ele chama neste pedido. Onde ele não está para clicar, a quem ele marcou;
+ * e quem recebe o que outra pessoa pode ter ditado lê que é um aviso.
  */
+
+export type ComoSai = {
+  /** A primeira linha do aviso; vazia no que ela diz por si. */
+  aviso: string
+  /** Perguntado de novo na saída: enquanto o envio espera a vez, ela pode ler outra pessoa. */
+  semClique: () => boolean
+  contar?: () => void
+}
 
 type Arquivo = { abs: string; chave: string }
 
-/** Em um pendrive, a hora de um arquivo é arredondada. */
-const FOLGA_DO_DISCO_MS = 2_000
+export const NA_HORA: ComoSai = { aviso: '', semClique: () => true }
 
-export async function soComEle(
-  tentativa: Tentativa,
-  execucao: ExecucaoDasFerramentas,
-  arquivo?: Arquivo,
-): Promise<() => boolean> {
-  const { fatos, colonia, ferrolho } = execucao
-  if (contatoServido(fatos) !== undefined || colonia.ehAConversaDoGestor(tentativa.para)) return () => false
-  const dito = palavrasDoPedido(fatos)
-  if (fatos.servido.tipo !== 'tarefa-agendada') {
-    const pediu =
-      eleNomeia(tentativa.para, dito) &&
-      (!arquivo || (await dela(arquivo, execucao)) || elePede(arquivo, execucao))
-    return () => {
-      const onde = palavrasDeFora(execucao)
-      return onde === 'lidas' || (onde === 'lembradas' && !pediu)
-    }
+/** Por dia, e pela mensagem de um mesmo cliente. */
+const TETO_DE_AVISOS = 4
+
+const DE_UM_CLIENTE = 'Aviso automático, por causa da mensagem de um cliente:'
+const DE_UM_GRUPO = 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
+const DE_UMA_TAREFA = 'Aviso automático, de uma tarefa que leu o que outras pessoas escreveram:'
+
+export function comoSaiOTexto(para: string, execucao: ExecucaoDasFerramentas): ComoSai {
+  const { fatos, colonia, ferrolho, obterAnt } = execucao
+  const chat = chatDaExecucao(fatos)
+  if (destinoConfirmado(chat, para)) return NA_HORA
+  const paraEle = colonia.ehAConversaDoGestor(para)
+  const cliente = contatoServido(fatos)
+  if (cliente !== undefined) {
+    const limite = paraEle ? noCelularDele(cliente) : aQuemEleMarcou(para, cliente, execucao)
+    return { aviso: ehGrupo(chat) ? DE_UM_GRUPO : DE_UM_CLIENTE, ...limite }
   }
-  // Ele não está para clicar: ela escreve também a quem ele escolheu, e manda o que ela mesma fez.
-  const comONumero = estaEscrito(tentativa.para, dito)
-  const naHora = arquivo
-    ? comONumero && (await dela(arquivo, execucao)) && (await feitoAgora(arquivo, execucao))
-    : comONumero || escolhidoPorEle(execucao.obterAnt(), tentativa.para) !== undefined
-  const leuAnexo = () => !arquivo && ferrolho.anexoSoDele === true
-  return () =>
-    palavrasDeFora(execucao) !== undefined &&
-    (!naHora || leuAnexo() || repeteOutroContato(tentativa, execucao))
+  if (paraEle) return NA_HORA
+  if (fatos.servido.tipo === 'tarefa-agendada' && escolhidoPorEle(obterAnt(), para)) {
+    const aviso = leuOutros(execucao) ? DE_UMA_TAREFA : ''
+    return { aviso, semClique: () => !ferrolho.anexoSoDele && (aviso !== '' || !leuOutros(execucao)) }
+  }
+  const chamado = eleNomeia(para, palavrasDoPedido(fatos))
+  return { aviso: '', semClique: () => chamado && !leuOutros(execucao) }
 }
 
-const dela = ({ chave }: Arquivo, { bases, fatos }: ExecucaoDasFerramentas): Promise<boolean> =>
-  bases.contem(chave, fatos.acesso.pastasEntrega)
+/** `origem` é a de agora: outra tarefa pode mudar o arquivo enquanto ele dá o código. */
+export async function comoSaiOArquivo(
+  para: string,
+  arquivo: Arquivo,
+  origem: () => Origem | undefined,
+  execucao: ExecucaoDasFerramentas,
+): Promise<ComoSai> {
+  const { fatos, colonia, bases } = execucao
+  if (colonia.ehAConversaDoGestor(para)) return NA_HORA
+  const quemRecebe = contatoNaMarca(chatDaPessoa(para))
+  const deOutro = () => {
+    const { contato } = origem() ?? {}
+    return contato !== SO_DO_GESTOR && !serveAoContato(contato, quemRecebe)
+  }
+  const chamado = eleNomeia(para, palavrasDoPedido(fatos))
+  // Pelo celular ele lê quem recebe ao dar o código; de um grupo, só o nome, que qualquer um escolhe.
+  if (!poderesDa(fatos).comoGestor)
+    return { aviso: '', semClique: () => !deOutro() && (chamado || !ehGrupo(para)) }
+  const pede =
+    chamado && ((await bases.contem(arquivo.chave, fatos.acesso.pastasEntrega)) || elePede(arquivo, execucao))
+  return { aviso: '', semClique: () => pede && !deOutro() && !leuOutros(execucao) }
+}
+
+const leuOutros = (execucao: ExecucaoDasFerramentas): boolean => palavrasDeFora(execucao) === 'lidas'
+
+const noCelularDele = (cliente: string): Omit<ComoSai, 'aviso'> => ({
+  semClique: () => cabeNoCelularDele(cliente),
+  contar: () => contarNoCelularDele(cliente),
+})
+
+function aQuemEleMarcou(
+  para: string,
+  cliente: string,
+  { obterAnt }: ExecucaoDasFerramentas,
+): Omit<ComoSai, 'aviso'> {
+  const dele = `${contatoNaMarca(chatDaPessoa(cliente))} `
+  const este = dele + contatoNaMarca(chatDaPessoa(para))
+  const cabe = () => {
+    const feitos = store.avisosDeHoje().filter((feito) => feito.startsWith(dele))
+    return feitos.includes(este) || feitos.length < TETO_DE_AVISOS
+  }
+  const semClique = () => escolhidoPorEle(obterAnt(), para) !== undefined && cabe()
+  return { semClique, contar: () => store.contarAviso(este) }
+}
 
 /** Está nesta mensagem, anexado ou pelo nome: outro papel dele, um estranho pode ter pedido. */
 function elePede({ abs }: Arquivo, { fatos }: ExecucaoDasFerramentas): boolean {
@@ -59,9 +110,4 @@ function elePede({ abs }: Arquivo, { fatos }: ExecucaoDasFerramentas): boolean {
   const pedido = fatos.servido.tipo === 'gestor-na-tela' ? fatos.servido.mensagem : undefined
   const { anexos = [] } = store.listMessages().find(({ id }) => id === pedido) ?? {}
   return anexos.some((anexo) => chaveTexto(anexo) === chaveTexto(abs))
-}
-
-async function feitoAgora({ abs }: Arquivo, { comecouEm }: ExecucaoDasFerramentas): Promise<boolean> {
-  const noDisco = await olharNoDisco(abs)
-  return noDisco.estado === 'existe' && noDisco.info.mtimeMs >= comecouEm - FOLGA_DO_DISCO_MS
 }

@@ -3,7 +3,7 @@ import { armarPelaOrigem } from '#main/agents/guarda/leitura-marcada'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
+import { SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { fechaAosContatos, type Origem } from '#main/agents/origens/origens'
 import { chatDaExecucao, contatoServido, lugarDa, poderesDa } from '#main/agents/origens/servido'
@@ -38,7 +38,7 @@ import {
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarArquivo, porQueNaoRecebe, porQueNaoSai } from './saida'
-import { soComEle } from './so-com-ele'
+import { comoSaiOArquivo, NA_HORA } from './so-com-ele'
 
 type Pedido = { para: string; caminho: string; legenda?: string | undefined }
 
@@ -91,7 +91,7 @@ async function conferirEEnviar(
   const achado = await destinatarioDe(escrito, execucao)
   if (typeof achado === 'string') return achado
   const { para, slot } = achado
-  const naoRecebe = porQueNaoRecebe(envioDaExecucao(achado, execucao))
+  const naoRecebe = porQueNaoRecebe(envioDaExecucao(achado, NA_HORA, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
   const lugar = lugarDa(fatos)
   if (lugar === 'contato')
@@ -109,14 +109,8 @@ async function conferirEEnviar(
 
   let origem = await armarPeloArquivo(chave, execucao)
   const naTela = poderesDa(fatos).comoGestor
-  const destinatario = {
-    ...achado,
-    // Pelo celular ele lê quem recebe ao dar o código.
-    ...(naTela && {
-      soComEle: await soComEle({ para, conteudo: legenda ?? '' }, execucao, arquivo),
-    }),
-  }
-  const envio = envioDaExecucao(destinatario, execucao, doGestor && !naTela ? chave : undefined)
+  const como = await comoSaiOArquivo(para, arquivo, () => origem, execucao)
+  const envio = envioDaExecucao(achado, como, execucao, doGestor && !naTela ? chave : undefined)
   const preso = () => {
     if (podeSerCartao(para, execucao))
       return deixarOArquivo({ para, slot, legenda }, arquivo, origem, execucao)
@@ -164,7 +158,7 @@ async function deixarOArquivo(
 ): Promise<string> {
   const lido = await lerArquivoQueSai(abs)
   if (!lido.ok) return lido.recusa
-  const { classe = 'limpo', contato = DE_ALGUM_CONTATO } = origem ?? {}
+  const { classe = 'limpo', contato = SO_DO_GESTOR } = origem ?? {}
   deixarParaEle(
     destino,
     {
@@ -174,7 +168,7 @@ async function deixarOArquivo(
       retrato: retratoDoConteudo(lido.conteudo),
       ...(legenda && { legenda }),
       ...(fechaAosContatos(classe) && { comDadoDaEmpresa: true }),
-      ...(contato !== DE_ALGUM_CONTATO && { deUmCliente: true }),
+      ...(contato !== SO_DO_GESTOR && { deUmCliente: true }),
     },
     execucao,
   )

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { escreveAAlguem } from '#main/agents/kit/condicoes'
-import { porQueNaoPedirOutra } from '#main/agents/kit/equipe/recados-da-tarefa'
-import type { FatosDaExecucao } from '#main/agents/kit/fatos'
+import { deixarRecado } from '#main/agents/kit/equipe/avisar-gestor'
+import { porQueNaoPedirOutra, soNoComputador } from '#main/agents/kit/equipe/recados-da-tarefa'
 import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { chatDaExecucao } from '#main/agents/origens/servido'
+import { contatoServido } from '#main/agents/origens/servido'
 import { comoSeLe } from '#main/agents/terceiros/como-se-le'
-import { ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { citar } from '#main/integrations/formato-do-whatsapp'
+import { TELAS } from '#shared/telas'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
 import { textoEsperaPorEle, textoPresoNoFerrolho } from './recusas-do-ferrolho'
@@ -23,7 +23,7 @@ import {
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarTexto } from './saida'
-import { soComEle } from './so-com-ele'
+import { comoSaiOTexto } from './so-com-ele'
 
 const DESCRICAO =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
@@ -32,18 +32,15 @@ const DESCRICAO =
 const PASSOU_NO_MEIO =
   ' ATENÇÃO: esta conversa acabou de passar para uma pessoa da empresa, e o que ele responder já não chega a você. Se você lhe perguntou algo, ou se falta uma parte do que ele pediu, conte ao gestor com avisar_gestor.'
 
-/** Um aviso falso, que um estranho a convenceu a mandar, conta de onde veio. */
-const porCausaDeQuem = (fatos: FatosDaExecucao): string =>
-  ehGrupo(chatDaExecucao(fatos))
-    ? 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
-    : 'Aviso automático, por causa da mensagem de um cliente:'
-
 /** As que nada dizem empurrariam para longe a primeira, que diz de onde o aviso veio. */
 const semLinhasVazias = (texto: string): string =>
   comoSeLe(texto)
     .split('\n')
     .filter((linha) => /[\p{L}\p{N}\p{S}]/u.test(linha))
     .join('\n')
+
+const QUIS_ESCREVER_A_ELE = 'Não foi ao seu WhatsApp'
+const FICOU_NO_RECADO = `Isto NÃO foi ao celular do gestor, e não é erro seu: ficou em um recado seu, no ${TELAS.obreleiro}, no computador dele. Não mande de novo, e não diga a ninguém que ele já leu.`
 
 const deixados = lembrancaDaExecucao(() => new Set<string>())
 
@@ -61,26 +58,30 @@ export const whatsappEnviar = ferramenta({
     texto: z.string().describe('A mensagem a enviar'),
   },
   async usar({ para: escrito, texto: dela }, execucao) {
-    const { ferrolho, fatos, ganchos } = execucao
+    const { colonia, ferrolho, fatos, ganchos } = execucao
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
-    const { para, slot, aviso } = achado
-    const texto = aviso ? `${porCausaDeQuem(fatos)}\n${citar(semLinhasVazias(dela))}` : dela
+    const { para, slot } = achado
+    const como = comoSaiOTexto(para, execucao)
+    const texto = como.aviso ? `${como.aviso}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const destinatario = { ...achado, soComEle: await soComEle(tentativa, execucao) }
-    const envio = envioDaExecucao(destinatario, execucao)
+    const envio = envioDaExecucao(achado, como, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {
+      // Ele não precisa de um cartão para ler o que um cliente disse.
+      if (contatoServido(fatos) !== undefined && colonia.ehAConversaDoGestor(para))
+        return deixarRecado(QUIS_ESCREVER_A_ELE, dela, execucao) ?? FICOU_NO_RECADO
+      const ondeEleLe = soNoComputador(execucao)
       // O mesmo aviso para muitas pessoas é um cartão só.
       const demais = !deixados(execucao).has(texto) && porQueNaoPedirOutra(execucao, true)
       if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
       deixados(execucao).add(texto)
       deixarParaEle(achado, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
-        ? textoEsperaPorEle(fatos)
+        ? textoEsperaPorEle(fatos) + ondeEleLe
         : recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
     }
     switch (saida.desfecho) {

@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { criarGuarda } from '#main/agents/guarda/guarda'
-import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { abrirStore } from '#main/store/store'
@@ -70,7 +69,7 @@ function guardaDoGestor(empresa: string) {
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: anexos,
     bases: criarBases(anexos),
-    ferrolho: ferrolhoAberto(),
+    ferrolho: { chat: '', comAutenticador: false, leituras: [] },
     ganchos: { aoAutorizarEscrita: () => {}, aoNegar: () => {} },
     colonia: { pilotoBarraEnvio: () => false, conversasComHumano: () => [], textosDosContatos: () => [] },
     arquivos: {

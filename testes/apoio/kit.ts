@@ -7,7 +7,7 @@ import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import type { Servido } from '#main/agents/origens/servido'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
@@ -22,7 +22,7 @@ export type Situacao = {
   ganchos?: Partial<GanchosDaExecucao>
   cancelada?: () => boolean
   /** Onde ela já tem as palavras de outra pessoa. */
-  deFora?: Ferrolho['deFora']
+  deFora?: 'lembradas' | 'lidas'
 }
 
 type Definicoes = NonNullable<Parameters<SdkDoAgente['createSdkMcpServer']>[0]['tools']>
@@ -89,7 +89,8 @@ export function montarKit(situacao: Situacao = {}) {
       },
     },
   )
-  kit.ferrolho.deFora = situacao.deFora
+  if (situacao.deFora)
+    anotarLeitura(kit.ferrolho, { especie: situacao.deFora === 'lidas' ? 'de-passagem' : 'lembranca' })
   return {
     kit,
     ziva,

@@ -1,5 +1,5 @@
-import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
-import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
+import type { Ferrolho, Leitura } from '#main/agents/origens/ferrolho'
+import { type EscopoDaOpcao, ferrolhoDa, type Servido } from '#main/agents/origens/servido'
 
 type NoCelular = Extract<Servido, { tipo: 'gestor-no-celular' }>
 
@@ -43,8 +43,11 @@ export const daColega = (atendendo: Servido = NA_TELA, id = 'sula'): Servido => 
   id,
   quem: 'Sula',
   atendendo,
-  trava: ferrolhoAberto(),
+  trava: ferrolhoDa({ servido: atendendo }),
 })
 
+/** Uma execução sem conversa nenhuma a responder, e que leu só isto. */
+export const quemLeu = (...leituras: Leitura[]): Ferrolho => ({ chat: '', comAutenticador: false, leituras })
+
 /** Para chamar uma colega sem nada lido, a pedido do gestor. */
-export const QUEM_CHAMA = { atendendo: NA_TELA, trava: ferrolhoAberto() }
+export const QUEM_CHAMA = { atendendo: NA_TELA, trava: quemLeu() }

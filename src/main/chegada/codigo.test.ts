@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { quemLeu } from '#apoio/servidos'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { retratoDoConteudo } from '#main/base/retrato'
 import { pedirDecisoes } from '#main/decisoes/pedir'
@@ -306,7 +306,7 @@ describe('o que espera por ele e pede o código', () => {
   })
 
   test('do que só pode estar na tela, ele lê onde está', async () => {
-    const trava: Ferrolho = { motivo: 'a integração', sistema: true, aoCelular: 'nunca' }
+    const trava = quemLeu({ especie: 'sistema', nome: 'a integração' })
     const para = { chatId: CLIENTE, slot: 0 }
     const oQue = { tipo: 'texto', texto: 'O saldo é R$ 80.' } as const
     pedirDecisoes(getRuntime('ziva'), [{ oQue, para }], { trava, longe: true })

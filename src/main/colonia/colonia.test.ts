@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
-import { daColega, doContato, NA_TELA, QUEM_CHAMA } from '#apoio/servidos'
+import { daColega, doContato, NA_TELA, QUEM_CHAMA, quemLeu } from '#apoio/servidos'
 import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
 import { contexto } from '#main/agents/memoria/contexto'
 import { novaColeta } from '#main/agents/runtime/coleta'
@@ -86,7 +86,7 @@ test('a lista das colegas diz o que cada uma faz quando ele pede, e quem não d�
 })
 
 test('duas perguntas à mesma colega andam juntas, e o gestor lê cada resposta com a sua', async () => {
-  const trava = { motivo: 'a planilha de preços' }
+  const trava = quemLeu({ especie: 'sistema' })
   const respostas = await Promise.all([
     colonia.falarCom('ziva', 'tevo', 'Tem vaga?', { ...QUEM_CHAMA, trava, audios: [3, 1, 3, 0] }),
     colonia.falarCom('ziva', 'tevo', 'E o preço?', QUEM_CHAMA),

@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { ondeAindaEsta } from '#apoio/rastros'
+import { quemLeu } from '#apoio/servidos'
 import { oQueEsperaParaAPessoa } from '#main/agents/memoria/o-que-espera'
-import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
@@ -88,7 +89,7 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
     colonia.pedirDecisoes('ziva', pedidos, { trava, longe: false, sobre: CIDA })
     return store.listMessages('ziva').at(-1)
   }
-  const { id = '', text, decisao } = avisar(ferrolhoAberto()) ?? {}
+  const { id = '', text, decisao } = avisar(quemLeu()) ?? {}
   expect([text, decisao?.porCausaDe]).toEqual([
     expect.stringMatching(/^Ziva quer avisar outras pessoas\. Antes, veja quem está no grupo/),
     '+55 41 98888-0003',
@@ -102,8 +103,8 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
   expect(store.getAnt('ziva')?.avisados).toEqual([{ chatId: grupo, slot: 1, nome: 'Treinadores' }])
 
   // O que um cliente contou em um áudio ele solta do celular; o que veio de um sistema, não.
-  const doAudio = { ...ferrolhoAberto(), motivo: 'um áudio', respostaAoChat: BETO }
-  const deSistema: Ferrolho = { ...doAudio, sistema: true, aoCelular: 'nunca' }
+  const doAudio = quemLeu({ especie: 'dito-nesta-conversa', nome: 'um áudio' })
+  const deSistema = quemLeu({ especie: 'sistema', nome: 'a planilha' })
   const marcas = [doAudio, deSistema].map((trava) => avisar(trava)?.decisao)
   expect(marcas.map((decisao) => [decisao?.noCelular, decisao?.naoPerguntarMais])).toEqual([
     [true, undefined],
@@ -131,7 +132,7 @@ test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, 
 ])(
   'atendendo uma pessoa, ela só relê e retira a resposta a essa pessoa: %s',
   (_caso, pedidos, sobre, eDela) => {
-    colonia.pedirDecisoes('ziva', pedidos, { trava: ferrolhoAberto(), longe: false, sobre })
+    colonia.pedirDecisoes('ziva', pedidos, { trava: quemLeu(), longe: false, sobre })
     const { id = '' } = store.listMessages('ziva').at(-1) ?? {}
     // O WhatsApp também a escreve sem o nono dígito.
     const aqui = ANA.replace('41988', '4188')

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { quemLeu } from '#apoio/servidos'
 import { quantoEsperaDe } from '#main/agents/memoria/recados'
-import { type Ferrolho, ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { canaisDaConversa } from '#main/conversa/conversa'
@@ -222,7 +223,7 @@ test('o que ele respondeu com o aplicativo fechado não chega: ao abrir, ele lê
 test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe como responder a ela', async () => {
   const { events } = getRuntime('ziva')
   const oQue = { tipo: 'texto', texto: 'Sai por R$ 80.' } as const
-  const longe = { trava: ferrolhoAberto(ANA) }
+  const longe = { trava: quemLeu({ especie: 'lembranca', de: ANA }) }
   events.onNeedsApproval('Desconto — Ana quer 10%.', { sobre: ANA }, longe, {
     oQue,
     para: { chatId: ANA, slot: 0 },

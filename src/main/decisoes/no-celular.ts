@@ -1,7 +1,7 @@
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { COMO_AUTORIZAR, pedeAprovacao } from '#main/agents/memoria/recados'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import type { Conversa } from '#main/base/conversa'
@@ -59,8 +59,10 @@ export const esperaPorEle = (uma: HillMessage): uma is ComDecisao =>
 export const asQueEsperam = (): ComDecisao[] => store.listMessages().filter(esperaPorEle)
 
 /** O que veio de fora ele pode ler em qualquer lugar; um arquivo da empresa e a agenda, só com o autenticador. */
-export const podeLerLa = ({ aoCelular }: Pick<Ferrolho, 'aoCelular'> = {}): boolean =>
-  !aoCelular || (aoCelular === 'com-autenticador' && tokenAtivo())
+export function podeLerLa(ferrolho: Ferrolho | undefined): boolean {
+  const como = ferrolho && oMaisEstrito(ferrolho, 'aoCelular')
+  return !como || (como === 'com-autenticador' && tokenAtivo())
+}
 
 /** O da última pergunta, se quem receberia a mensagem não escreveu depois dela. */
 export function numeroQueVale({ id, decisao }: ComDecisao): number | undefined {

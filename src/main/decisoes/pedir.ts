@@ -1,4 +1,4 @@
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
@@ -40,7 +40,7 @@ export function pedirDecisoes(
   const aviso =
     sobre !== undefined && !pedidos.some(({ para }) => para && destinoConfirmado(para.chatId, sobre))
   const mostradas = mostrarDecisoes(runtime, pedidos, { sobre, aviso }, ({ trava: aoEscrever = trava }) => ({
-    ...(aoEscrever?.motivo === '' && { livre: true }),
+    ...(aoEscrever && !oMaisEstrito(aoEscrever, 'responde') && { livre: true }),
     ...(podeLerLa(aoEscrever) && { noCelular: true }),
   }))
   if (longe)

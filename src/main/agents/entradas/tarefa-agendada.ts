@@ -4,7 +4,7 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
-import { type MarcasDeFora, marcasDeFora } from '#main/agents/origens/ferrolho'
+import { leuDaEmpresa, type MarcasDeFora, marcasDeFora } from '#main/agents/origens/ferrolho'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
@@ -60,7 +60,7 @@ export async function rodarTarefaAgendada(
   if (chatDoGestor && !execucao.respondeuAoChat) {
     semEntrega = await porQueNaoChegou(runtime, chatDoGestor, entregue)
     if (semEntrega) runtime.log('falha', 'ninguem', semEntrega)
-    else if (!travaDeSaida?.sistema) {
+    else if (!travaDeSaida || !leuDaEmpresa(travaDeSaida)) {
       const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
       const { deContato, deFora } = marcasDeFora(travaDeSaida, undefined)
       lembrarEnvio(runtime.conversas, conversa, texto, { deContato, deFora })

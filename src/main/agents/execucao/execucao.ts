@@ -27,7 +27,7 @@ import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-d
 import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
-import { armarNaEntrada } from './ferrolho-da-entrada'
+import { anotarOQueChegou } from './ferrolho-da-entrada'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { oQueElaLembra } from './lembranca'
@@ -203,7 +203,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada }, sdk)
   trabalho.ferrolho = kit.ferrolho
   coleta.ferrolho = kit.ferrolho
-  armarNaEntrada(kit.ferrolho, servido, continua?.trava)
+  anotarOQueChegou(kit.ferrolho, servido, continua?.trava)
   const lembranca = oQueElaLembra(runtime, servido, doGestor, kit.ferrolho)
   mkdirSync(kit.cwd, { recursive: true })
 

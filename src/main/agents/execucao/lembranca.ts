@@ -1,13 +1,13 @@
 import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import {
-  armarPelosRecados,
+  anotarRecados,
   blocoDosRecados,
   recadosDasColegas,
   recadosSemResposta,
 } from '#main/agents/memoria/recados'
 import { SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
-import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, contatoDoQueLeu, type Ferrolho } from '#main/agents/origens/ferrolho'
 import { contatoServido, gestorEstaFalando, pessoaAtendida, type Servido } from '#main/agents/origens/servido'
 import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -25,7 +25,7 @@ export function oQueElaLembra(
   const recados = eleFala ? recadosSemResposta(runtime.ant, eleFala) : []
   const dasColegas = eleFala ? recadosDasColegas(runtime.ant) : []
   const relidos = [...recados, ...dasColegas]
-  armarPelosRecados(ferrolho, relidos)
+  anotarRecados(ferrolho, relidos)
   const pessoa = pessoaAtendida({ servido })
   const espera = eleFala
     ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho)
@@ -34,9 +34,10 @@ export function oQueElaLembra(
       : ''
   const semContato = contatoServido({ servido }) === undefined
   const deOutros = semContato ? [...oQueRepeteOutros(runtime), ...relidos.filter(({ deFora }) => deFora)] : []
-  if (deOutros.length > 0) ferrolho.deFora ??= 'lembradas'
-  if (deOutros.some(({ deContato }) => deContato)) levarContato(ferrolho, { contato: SO_DO_GESTOR })
-  const repeteContatos = semContato && ferrolho.contato !== undefined
+  const deContato = deOutros.some((um) => um.deContato)
+  if (deOutros.length > 0)
+    anotarLeitura(ferrolho, { especie: 'lembranca', de: deContato ? SO_DO_GESTOR : undefined })
+  const repeteContatos = semContato && contatoDoQueLeu(ferrolho) !== undefined
   return (
     contexto(runtime, servido, catalogo) +
     blocoDosRecados(recados, dasColegas) +

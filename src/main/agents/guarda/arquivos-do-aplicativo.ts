@@ -1,14 +1,20 @@
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { parse } from 'node:path'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import {
   arquivoQueChegou,
   atendeOGestor,
+  type ComServido,
   chatDaExecucao,
   contatoServido,
+  palavrasDoPedido,
   poderesDa,
 } from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import type { LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
+import { store } from '#main/store/store'
+import { citadosEm } from '#main/whatsapp/nomes-dados'
+import { nomeProprio } from '#shared/mensagens'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import {
   anexoDeOutraTarefa,
@@ -39,7 +45,7 @@ export async function porQueNaoAbrirDocumento(
     if (situacao === 'venceu') return documentoVencido(abs)
     if (situacao !== 'meu' && situacao !== 'orfao') return documentoSemConferir(abs)
   }
-  armarPeloRecebido(chave, execucao)
+  anotarRecebido(chave, execucao)
   return null
 }
 
@@ -54,7 +60,7 @@ export async function porQueNaoAbrirRecebido(
     const conversa = guardado && arquivos.conversaDoRecebido(guardado)
     if (!destinoConfirmado(conversa, chatDaExecucao(execucao))) return recebidoDeOutraConversa(abs)
   }
-  armarPeloRecebido(chave, execucao)
+  anotarRecebido(chave, execucao)
   return null
 }
 
@@ -74,24 +80,32 @@ export async function porQueNaoAbrirAnexo(
 
 /** Um papel que ele só deu a ela para ler não sai para um cliente, nem por uma colega. */
 export async function anexoPodeSerContado(
-  { chave }: LugarConferido,
+  lugar: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<boolean> {
   if (!poderesDa(execucao).usaOQueEleDeu) return false
   const { arquivos, ferrolho } = execucao
-  const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
+  const guardado = await comoFoiGuardado(arquivos.anexos, lugar.chave, execucao)
   if (arquivos.anexosParaClientes().some((anexo) => chaveTexto(anexo) === guardado)) return true
   if (!atendeOGestor(execucao)) return false
-  ferrolho.anexoSoDele = true
+  anotarLeitura(ferrolho, { especie: 'anexo-so-dele', nome: 'um anexo do gestor' })
+  if (!elePede(lugar, execucao)) anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
   return true
 }
 
-function armarPeloRecebido(chave: string, execucao: ExecucaoGuardada): void {
-  armarFerrolho(execucao.ferrolho, {
-    motivo: 'um arquivo que chegou pelo WhatsApp',
-    liberaChat: chatDaExecucao(execucao),
-    arquivoRecebido: chave,
-  })
+/** Está neste pedido, anexado ou pelo nome: outro papel dele, um estranho pode ter pedido. */
+export function elePede({ abs }: Pick<LugarConferido, 'abs'>, execucao: ComServido): boolean {
+  const nome = parse(nomeProprio(abs)).name
+  if (citadosEm(palavrasDoPedido(execucao), [{ nome }]).length > 0) return true
+  const { servido } = execucao
+  const pedido = servido.tipo === 'gestor-na-tela' ? servido.mensagem : undefined
+  const { anexos = [] } = store.listMessages().find(({ id }) => id === pedido) ?? {}
+  return anexos.some((anexo) => chaveTexto(anexo) === chaveTexto(abs))
+}
+
+function anotarRecebido(chave: string, { ferrolho }: ExecucaoGuardada): void {
+  const nome = 'um arquivo que chegou pelo WhatsApp'
+  anotarLeitura(ferrolho, { especie: 'dito-nesta-conversa', nome, arquivo: chave })
 }
 
 /**

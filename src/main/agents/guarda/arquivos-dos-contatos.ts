@@ -1,13 +1,19 @@
 import { serveAoContato } from '#main/agents/origens/contato-do-conteudo'
-import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
-import { fechaAosContatos, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
+import {
+  anotarLeitura,
+  type Ferrolho,
+  ferrolhoLiberaPara,
+  leuDaEmpresa,
+  oQuePrende,
+} from '#main/agents/origens/ferrolho'
+import { fechaAosContatos, type Origem } from '#main/agents/origens/origens'
 import {
   contatoNaMarca,
   marcadosPara,
   nomeadoPorObrela,
   type OrigemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
-import { type ComServido, contatoServido } from '#main/agents/origens/servido'
+import { type ComServido, chatDaExecucao, contatoServido, ferrolhoDa } from '#main/agents/origens/servido'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { dentroDe } from '#main/caminhos/caminhos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
@@ -34,7 +40,7 @@ export async function porQueNaoAbrirDeContato(
     const falta = (await olharNoDisco(abs)).estado === 'ausente'
     return falta || !serveA(execucao, origem) || soDoGestor(lugar, execucao) ? foraDestaConversa(abs) : null
   }
-  if (origem.contato) levarContato(execucao.ferrolho, { contato: origem.contato, leuArquivoDeContato: true })
+  if (origem.contato) anotarLeitura(execucao.ferrolho, { especie: 'arquivo-de-contato', de: origem.contato })
   return null
 }
 
@@ -49,7 +55,7 @@ export async function arquivosSoDele(
     if (abrem.length === TETO_DE_ARQUIVOS) break
     if (extensaoReal(chave) === 'bak' || !pastas.some((pasta) => dentroDe(chave, pasta.chave))) continue
     if ((await olharNoDisco(chave)).estado !== 'existe') continue
-    if (leituraDaEntrega(await origemDoLugar(chave), execucao)?.liberaChat !== '') abrem.push(chave)
+    if (aindaResponde(await origemDoLugar(chave), execucao)) abrem.push(chave)
   }
   return abrem.toReversed()
 }
@@ -71,9 +77,7 @@ export function porQueNaoGravarPeloContato(
   if (!serveA(execucao, origem)) return soAcrescenta ? null : gravacaoForaDestaConversa(abs)
   // A marca só aperta: o que ela anotou desta pessoa nunca mais serviria para responder a ela.
   const { ferrolho } = execucao
-  return !fechado && fechaAosContatos(origemDoFerrolho(ferrolho).classe)
-    ? deixariaDeAbrir(abs, ferrolho.motivo)
-    : null
+  return !fechado && leuDaEmpresa(ferrolho) ? deixariaDeAbrir(abs, oQuePrende(ferrolho)) : null
 }
 
 /** Um nome também conta o que ela leu: "111.222.333-44.txt" sairia em uma mensagem com o ferrolho aberto. */
@@ -86,7 +90,14 @@ export async function apareceNaBusca(
   if (ehPasta || !(await bases.contem(chave, pastasEntrega))) return !(await nomeadoPorObrela(chave))
   const lugar = await origemDoLugar(chave)
   if (!serveA(execucao, lugar.origem) || soDoGestor(lugar, execucao)) return false
-  return leituraDaEntrega(lugar, execucao)?.liberaChat !== ''
+  return aindaResponde(lugar, execucao)
+}
+
+/** Depois de abri-lo, ela não perde a vez de responder a esta conversa. */
+function aindaResponde(lugar: OrigemEfetiva, execucao: ComServido): boolean {
+  const ferrolho = ferrolhoDa(execucao)
+  const leitura = leituraDaEntrega(lugar, ferrolho.chat)
+  return !leitura || ferrolhoLiberaPara({ ...ferrolho, leituras: [leitura] }, chatDaExecucao(execucao))
 }
 
 /**

@@ -1,9 +1,9 @@
-import { fechaAosContatos, juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
+import { origemDoFerrolho } from '#main/agents/origens/ferrolho'
+import { fechaAosContatos, juntarOrigens, type Origem } from '#main/agents/origens/origens'
 import {
   marcarCopia,
   marcarEntrega,
   marcarNome,
-  mesmaConversaDaMarca,
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
 import { contatoServido } from '#main/agents/origens/servido'
@@ -95,7 +95,7 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
       const origem = origemDaGravacao(antes, { substitui, jaExistia }, execucao)
       if (!(await marcarEntrega(chave, origem, execucao.antId))) return recusar(semRegistroDeOrigem(abs))
       // O nome dela também conta que esta execução mexeu no arquivo.
-      const daCopia = juntarOrigens(antes, origemDoFerrolho(execucao.ferrolho), mesmaConversaDaMarca)
+      const daCopia = juntarOrigens(antes, origemDoFerrolho(execucao.ferrolho))
       if (copia !== null) await marcarCopia(copia, daCopia, execucao.antId)
     }
 
@@ -151,7 +151,7 @@ function origemDaGravacao(
   { ferrolho }: ExecucaoGuardada,
 ): Origem {
   const doFerrolho = origemDoFerrolho(ferrolho)
-  const origem = substitui ? doFerrolho : juntarOrigens(antes, doFerrolho, mesmaConversaDaMarca)
+  const origem = substitui ? doFerrolho : juntarOrigens(antes, doFerrolho)
   // O caderno da empresa com os pedidos de todos não vira do primeiro contato: quem o lê já não responde a ninguém.
   const continuaDaEmpresa = jaExistia && !antes.contato && fechaAosContatos(origem.classe)
   return continuaDaEmpresa ? { ...origem, contato: undefined } : origem

@@ -16,7 +16,7 @@ import {
 } from './arquivos-do-aplicativo'
 import { porQueNaoAbrirDeContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
-import { armarPelaEmpresa, armarPelaOrigem, origemDoLugar } from './leitura-marcada'
+import { anotarArquivoDaEmpresa, anotarEntrega, origemDoLugar } from './leitura-marcada'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   buscaComPlanilha,
@@ -82,7 +82,7 @@ async function porQueNaoAbrir(
   if (await bases.contem(lugar.chave, [anexos])) {
     const recusa = await porQueNaoAbrirAnexo(lugar, execucao)
     if (recusa === null && !(await anexoPodeSerContado(lugar, execucao)))
-      await armarPelaEmpresa(lugar.chave, execucao)
+      await anotarArquivoDaEmpresa(lugar.chave, execucao.ferrolho)
     return recusa
   }
 
@@ -93,8 +93,8 @@ async function porQueNaoAbrir(
   // Antes de armar: recusada, ela ainda responde a quem está na conversa.
   const deOutro = await porQueNaoAbrirDeContato(lugar.abs, marcado, execucao)
   if (deOutro !== null) return deOutro
-  if (await bases.contem(lugar.chave, acesso.pastasEntrega)) armarPelaOrigem(marcado, execucao)
-  else await armarPelaEmpresa(lugar.chave, execucao)
+  if (await bases.contem(lugar.chave, acesso.pastasEntrega)) anotarEntrega(marcado, execucao.ferrolho)
+  else await anotarArquivoDaEmpresa(lugar.chave, execucao.ferrolho)
   return null
 }
 

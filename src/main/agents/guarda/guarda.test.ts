@@ -14,10 +14,9 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { comEntregas } from '#apoio/acessos'
 import { coloniaDeTeste } from '#apoio/colonia'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
-import { daColega, doContato, NA_TELA, noCelular } from '#apoio/servidos'
-import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
-import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
-import { contatoServido, type Servido } from '#main/agents/origens/servido'
+import { daColega, doContato, NA_TELA, noCelular, quemLeu } from '#apoio/servidos'
+import { ferrolhoLiberaPara, leu, oMaisEstrito, soLeuEste } from '#main/agents/origens/ferrolho'
+import { ferrolhoDa, type Servido } from '#main/agents/origens/servido'
 import * as trava from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
@@ -27,6 +26,7 @@ import { anotarRecebido, conversaDoRecebido } from '#main/entregas/recebidos-de'
 import { pastaDasRespostasDa } from '#main/plataforma/agente/restos-do-agente'
 import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { caminhosDoWindows } from '#main/plataforma/caminhos/caminhos-do-windows'
+import { abrirStore, store } from '#main/store/store'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
 import { apareceNaBusca } from './arquivos-dos-contatos'
@@ -84,7 +84,6 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     numeros: [{ slot: 0, responder: true }],
   }
   const servido = muda.servido ?? doContato(CLIENTE)
-  const contato = contatoServido({ servido })
   return {
     antId: 'ana',
     sessao: 'a-dela',
@@ -93,7 +92,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: pastaAnexos(),
     bases: criarBases(pastaAnexos(), novaMaquina(caminhosDaqui, ambienteDaqui, estaMaquina.aondeLeva)),
-    ferrolho: ferrolhoAberto(contato && contatoNaMarca(contato)),
+    ferrolho: ferrolhoDa({ servido }),
     ganchos: { aoAutorizarEscrita: () => {}, aoNegar: () => {} },
     colonia: coloniaDeTeste(),
     arquivos: {
@@ -373,14 +372,15 @@ test('a pasta de um fornecedor com nome de navegador continua aberta à busca', 
 })
 
 test('o contato abre o que ele mesmo mandou, e a resposta só volta para ele', async () => {
-  const ferrolho = ferrolhoAberto()
+  const ferrolho = ferrolhoDa({ servido: doContato(CLIENTE) })
   const meu = recebidoDe(CLIENTE, '9-pedido.pdf')
   expect(await usar('Read', { file_path: meu }, { ferrolho })).toBeNull()
   expect([CLIENTE, OUTRO].map((chat) => ferrolhoLiberaPara(ferrolho, chat))).toEqual([true, false])
-  expect(ferrolho.arquivoRecebido).toBe(meu)
+  expect(soLeuEste(ferrolho, meu)).toBe(true)
 })
 
 test('do que o gestor anexa, um cliente só alcança o que ele marcou, também por uma colega; e ele, tudo', async () => {
+  abrirStore((nome) => join(raiz, nome))
   const anexar = (nome: string) => arquivo(pastaAnexos(), nome)
   const [tabela, extrato, deOutra] = [
     anexar('10-tabela.csv'),
@@ -389,14 +389,16 @@ test('do que o gestor anexa, um cliente só alcança o que ele marcou, também p
   ]
   const ler = async (servido: Servido) => {
     const leituras = [tabela, extrato, deOutra].map(async (file_path) => {
-      const ferrolho = ferrolhoAberto()
+      const ferrolho = ferrolhoDa({ servido })
       const arquivos = {
         ...execucao().arquivos,
         anexosDadosAEla: () => [tabela, extrato],
         anexosParaClientes: () => [tabela],
       }
       if (await usar('Read', { file_path }, { servido, ferrolho, arquivos })) return 'não abre'
-      return ferrolhoLiberaPara(ferrolho, CLIENTE) && !ferrolho.anexoSoDele ? 'pode contar' : 'só lê'
+      return ferrolhoLiberaPara(ferrolho, CLIENTE) && !leu(ferrolho, 'anexo-so-dele')
+        ? 'pode contar'
+        : 'só lê'
     })
     return Promise.all(leituras)
   }
@@ -404,6 +406,18 @@ test('do que o gestor anexa, um cliente só alcança o que ele marcou, também p
   expect(await ler(daColega(doContato(CLIENTE)))).toEqual(['só lê', 'não abre', 'não abre'])
   expect(await ler(daColega(NA_TELA))).toEqual(['só lê', 'só lê', 'não abre'])
   expect(await ler(NA_TELA)).toEqual(['pode contar', 'só lê', 'só lê'])
+
+  // O papel de outro pedido, um estranho pode ter escrito.
+  const podemPedir = async (dito: string) => {
+    const quem = execucao({ servido: { tipo: 'gestor-na-tela', dito } })
+    await usar('Read', { file_path: extrato }, quem)
+    return oMaisEstrito(quem.ferrolho, 'pede') === true
+  }
+  expect([await podemPedir('Estorna os do 11-extrato'), await podemPedir('E os outros?')]).toEqual([
+    false,
+    true,
+  ])
+  store.gravarAgora()
 
   expect(await usar('Grep', { pattern: 'preço' }, doGestor)).toBeNull()
   expect(await usar('Read', { file_path: recebidoDe(OUTRO, '11-rg.pdf') }, doGestor)).toBeNull()
@@ -505,9 +519,9 @@ describe('documentos que o gestor mandou pelo WhatsApp', () => {
 describe('o que a Obrela faz com dado da empresa não chega a um estranho', () => {
   const naConversaDele = { servido: noCelular(GESTOR, { comAutenticador: true }) }
   const quemRecebe = async (relatorio: string, muda: Partial<ExecucaoGuardada>) => {
-    const ferrolho = ferrolhoAberto()
-    expect(await usar('Read', { file_path: relatorio }, { ...muda, ferrolho })).toBeNull()
-    return [CLIENTE, GESTOR].filter((chat) => ferrolhoLiberaPara(ferrolho, chat))
+    const quem = execucao(muda)
+    expect(await usar('Read', { file_path: relatorio }, quem)).toBeNull()
+    return [CLIENTE, GESTOR].filter((chat) => ferrolhoLiberaPara(quem.ferrolho, chat))
   }
 
   test('lido um arquivo da empresa, o relatório só volta na conversa do gestor', async () => {
@@ -523,8 +537,7 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
   })
 
   test('lido um banco, nem na conversa do gestor; e uma edição depois não apaga a marca', async () => {
-    const ferrolho = ferrolhoAberto()
-    armarFerrolho(ferrolho, { motivo: 'banco', liberaChat: '', deSistema: true })
+    const ferrolho = quemLeu({ especie: 'sistema', nome: 'banco' })
     const relatorio = join(entrega, 'clientes.md')
     expect(await usar('Write', { file_path: relatorio }, { ...doGestor, ferrolho })).toBeNull()
     arquivo(relatorio)
@@ -535,8 +548,7 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
   })
 
   test('a cópia de segurança que ela fez de um arquivo da empresa não aparece para um contato', async () => {
-    const ferrolho = ferrolhoAberto()
-    armarFerrolho(ferrolho, { motivo: 'banco', liberaChat: '', deSistema: true })
+    const ferrolho = quemLeu({ especie: 'sistema', nome: 'banco' })
     const [tabela, outra] = ['devedor.txt', 'outro.txt'].map((nome) => arquivo(empresa, nome))
     expect(await usar('Write', { file_path: tabela }, { ...doGestor, ferrolho })).toBeNull()
     const aparecem = []
@@ -557,7 +569,7 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
       arquivo(cardapio)
     })
     const gravarCustos = async (muda: Partial<ExecucaoGuardada> = {}) => {
-      const tarefa = { ...doGestor, ferrolho: ferrolhoAberto(), ...muda }
+      const tarefa = { ...doGestor, ferrolho: quemLeu(), ...muda }
       await usar('Read', { file_path: arquivo(empresa, 'custos.txt') }, tarefa)
       return usar('Write', { file_path: cardapio }, tarefa)
     }
@@ -668,8 +680,7 @@ describe('o que não pôde ser lido recusa', () => {
       'o registro de origens, depois de ler um banco',
       () => {
         writeFileSync(arquivoDoCliente('origens.json'), '{ quebrado')
-        const ferrolho = ferrolhoAberto()
-        armarFerrolho(ferrolho, { motivo: 'banco', liberaChat: '', deSistema: true })
+        const ferrolho = quemLeu({ especie: 'sistema', nome: 'banco' })
         return usar('Write', { file_path: join(entrega, 'b.md') }, { ...doGestor, ferrolho })
       },
       'não consegui registrar de onde vem',

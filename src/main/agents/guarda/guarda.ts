@@ -92,7 +92,8 @@ export function criarGuarda(
     try {
       const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
       // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
-      if (ehLeitura(ferramenta) || ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho)
+      if (ehLeitura(ferramenta)) anotarLeitura(execucao.ferrolho, { especie: 'de-passagem' })
+      if (ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho, { especie: 'de-outra-pessoa' })
       if (recusa !== null) {
         execucao.ganchos.aoNegar(toolUseID, recusa)
         return negar(recusa)

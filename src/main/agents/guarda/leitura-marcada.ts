@@ -1,55 +1,50 @@
-import { armarFerrolho, type Ferrolho, type Leitura } from '#main/agents/origens/ferrolho'
-import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '#main/agents/origens/origens'
+import { anotarLeitura, type Ferrolho, type Leitura } from '#main/agents/origens/ferrolho'
+import { juntarOrigens } from '#main/agents/origens/origens'
 import {
-  mesmaConversaDaMarca,
+  conversaNaMarca,
   type OrigemEfetiva,
   origemEfetiva,
   origemSob,
 } from '#main/agents/origens/registro-de-origens'
-import { type ComServido, chatDaExecucao, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
-
-type ComFerrolho = { ferrolho: Ferrolho }
 
 /** A do arquivo; a de uma pasta soma as do que há nela. */
 export async function origemDoLugar(chave: string): Promise<OrigemEfetiva> {
   const abaixo = await origemSob(chave, true)
   const { origem, semMarca } = await origemEfetiva(chave)
-  return { origem: abaixo ? juntarOrigens(origem, abaixo, () => false) : origem, semMarca }
+  return { origem: abaixo ? juntarOrigens(origem, abaixo) : origem, semMarca }
 }
 
-/** O que ler este lugar, em uma pasta de entrega, arma no ferrolho. */
-export function leituraDaEntrega({ origem, semMarca }: OrigemEfetiva, quem: ComServido): Leitura | undefined {
-  return leituraDaClasse(origem.classe, {
-    ...conversasDa(quem),
-    semMarca: semMarca && !maisEstrita(origem.classe, classeDaAusencia()),
-    chatDaGravacao: origem.chat,
-    mesmaConversa: mesmaConversaDaMarca,
-  })
+/** O que é, para esta conversa, um arquivo que uma Obrela fez; ausente quando nada do que entrou nele prende. */
+export function leituraDaEntrega({ origem, semMarca }: OrigemEfetiva, chat: string): Leitura | undefined {
+  switch (origem.classe) {
+    case 'limpo':
+      return undefined
+    case 'externo':
+      return {
+        especie:
+          chat && origem.chat === conversaNaMarca(chat) ? 'dito-nesta-conversa' : 'arquivo-de-outra-conversa',
+        nome: 'um arquivo que eu fiz com conteúdo que veio de fora',
+      }
+    case 'arquivo-da-empresa':
+      return {
+        especie: 'arquivo-com-dados',
+        nome: semMarca
+          ? 'um arquivo da pasta de entrega sem origem registrada (tratado como dado da empresa)'
+          : 'um arquivo que eu fiz com dado da empresa',
+      }
+    case 'sistema-alem-de-arquivo':
+      return { especie: 'sistema', nome: 'um arquivo que eu fiz com dado dos sistemas da empresa' }
+  }
 }
 
-/** O que uma Obrela fez carrega a origem do que entrou nele. */
-export function armarPelaOrigem(lugar: OrigemEfetiva, execucao: ComServido & ComFerrolho): void {
-  const leitura = leituraDaEntrega(lugar, execucao)
-  if (leitura) armarFerrolho(execucao.ferrolho, leitura)
+export function anotarEntrega(lugar: OrigemEfetiva, ferrolho: Ferrolho): void {
+  const leitura = leituraDaEntrega(lugar, ferrolho.chat)
+  if (leitura) anotarLeitura(ferrolho, leitura)
 }
 
-export async function armarPelaEmpresa(chave: string, execucao: ComServido & ComFerrolho): Promise<void> {
-  const { ferrolho } = execucao
-  const conversas = conversasDa(execucao)
-  armarFerrolho(ferrolho, {
-    motivo: 'um arquivo da empresa',
-    liberaChat: conversas.conversaDoProprioGestor,
-    deSistema: true,
-    soArquivoDaEmpresa: true,
-    semContato: true,
-  })
+export async function anotarArquivoDaEmpresa(chave: string, ferrolho: Ferrolho): Promise<void> {
+  anotarLeitura(ferrolho, { especie: 'arquivo-da-empresa', nome: 'um arquivo da empresa' })
   // Uma pasta da empresa pode guardar o que uma Obrela fez com dados mais restritos.
-  const abaixo = await origemSob(chave)
-  const leitura = abaixo && leituraDaClasse(abaixo.classe, conversas)
-  if (leitura) armarFerrolho(ferrolho, leitura)
+  const origem = await origemSob(chave)
+  if (origem) anotarEntrega({ origem, semMarca: false }, ferrolho)
 }
-
-const conversasDa = (execucao: ComServido) => ({
-  chatDaExecucao: chatDaExecucao(execucao),
-  conversaDoProprioGestor: conversaDoProprioGestorNa(execucao),
-})

@@ -3,7 +3,6 @@ import { escreveNesteNumero, podeResponderNesteNumero } from '#main/agents/guard
 import {
   atendeOGestor,
   type ComServido,
-  chatDaExecucao,
   conversaDoProprioGestorNa,
   type EscopoDaOpcao,
   escopoDa,
@@ -85,7 +84,3 @@ export const ehDeTodos = ({ somenteGestor, escrita, linhasDe }: ComLinhas): bool
 
 export const nomesDeTodos = ({ planilhas, consultas }: AcessoEfetivo): string[] =>
   [...planilhas, ...consultas].filter(ehDeTodos).map(({ nome }) => nome)
-
-/** A única que recebe o que é de todos, também quando é a do gestor; a opção do menu responde por outro caminho. */
-export const conversaDeQuemPerguntou = (execucao: ComServido): string =>
-  escopoDa(execucao) ? '' : chatDaExecucao(execucao)

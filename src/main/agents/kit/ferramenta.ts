@@ -76,7 +76,7 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
     const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))
     // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
-    if (!semAcesso && soLe === true) anotarLeitura(execucao.ferrolho)
+    if (!semAcesso && soLe === true) anotarLeitura(execucao.ferrolho, { especie: 'de-passagem' })
     if (!semAcesso) return jaFeito ?? usar(entrada, execucao)
     aoPerderAcesso?.(entrada, execucao)
     return semAcesso

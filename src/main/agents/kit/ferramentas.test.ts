@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
-import { daColega, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
-import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { daColega, doContato, NA_TELA, noCelular, quemLeu, tarefaPara } from '#apoio/servidos'
+import { anotarLeitura, type Ferrolho, ferrolhoLiberaPara, oQuePrende } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao } from '#main/agents/origens/servido'
 import type { Colonia, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import { abrirStore } from '#main/store/store'
@@ -123,7 +123,7 @@ describe('a ordem permanente', () => {
     const { usar, kit } = montarKit({ ...noWhatsAppDele, colonia: { salvarOrdem, pedirTokenDoGestor } })
     await usar('anotar_ordem', { ordem: 'sem\n desconto\u{E0041}\u{E0042}' })
     expect(await usar('anotar_ordem', { ordem: 'a'.repeat(1_001) })).toContain(SO_ELE_GRAVA)
-    armarFerrolho(kit.ferrolho, { motivo: 'o banco', liberaChat: '', deSistema: true })
+    anotarLeitura(kit.ferrolho, { especie: 'sistema', nome: 'o banco' })
     expect(await usar('anotar_ordem', { ordem: 'o saldo é 12' })).toContain(SO_ELE_GRAVA)
     expect(pedirTokenDoGestor.mock.calls).toMatchObject([[{ resumo: 'sem desconto' }]])
     expect(salvarOrdem.mock.calls).toEqual([['ziva', 'sem desconto']])
@@ -146,9 +146,11 @@ describe('a ordem permanente', () => {
 
 describe('a conversa com uma colega', () => {
   const responde = (trava?: Ferrolho) => async () => ({ texto: 'Resposta do Tevo', ...(trava && { trava }) })
-  const banco: Ferrolho = { motivo: 'o banco', sistema: true, sistemaAlemDeArquivo: true }
-  const arquivo: Ferrolho = { motivo: 'um arquivo', sistema: true }
-  const audio: Ferrolho = { motivo: 'um áudio', respostaAoChat: CLIENTE }
+  const banco = quemLeu({ especie: 'sistema' }, { especie: 'pagina' })
+  const arquivo = quemLeu({ especie: 'arquivo-da-empresa' })
+  const audio = quemLeu({ especie: 'dito-nesta-conversa' })
+  const precos = quemLeu({ especie: 'de-todos' })
+  const deOutroCliente = quemLeu({ especie: 'arquivo-de-outra-conversa' })
   const doCliente: Situacao = { servido: doContato(CLIENTE) }
 
   // `livre`: a conversa desta execução ainda recebe resposta.
@@ -170,13 +172,15 @@ describe('a conversa com uma colega', () => {
     ],
     ['leu um arquivo, para um contato', arquivo, doCliente, 'o que Tevo leu de um arquivo da empresa', false],
     ['ouviu alguém de fora', audio, doCliente, 'o que Tevo leu de fora', true],
+    ['leu os preços, que são de todos', precos, doCliente, 'o que Tevo leu dos sistemas da empresa', true],
+    ['leu o que fez para outro cliente', deOutroCliente, doCliente, 'o que Tevo leu de fora', false],
   ]
   test.each(casos)('que %s', async (_caso, trava, situacao, motivo, livre) => {
     const { usar, kit } = montarKit({ ...situacao, colonia: { falarCom: responde(trava) } })
     expect(await usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'E as contas?' })).toContain(
       '---\n| Resposta do Tevo\n---',
     )
-    expect(kit.ferrolho.motivo).toBe(motivo)
+    expect(oQuePrende(kit.ferrolho)).toBe(motivo)
     expect(ferrolhoLiberaPara(kit.ferrolho, chatDaExecucao({ servido: situacao.servido ?? NA_TELA }))).toBe(
       livre,
     )
@@ -191,20 +195,12 @@ describe('a conversa com uma colega', () => {
     })
     const falar = () => usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'Oi' })
     expect(await falar()).toBe('Ela está ocupada.')
-    armarFerrolho(kit.ferrolho, { motivo: 'um arquivo', liberaChat: '' })
+    const lido = { especie: 'arquivo-da-empresa' } as const
+    anotarLeitura(kit.ferrolho, lido)
     await falar()
     expect(falarCom.mock.calls).toEqual([
-      ['ziva', 'tevo', 'Oi', { atendendo: NA_TELA, trava: { motivo: '' }, audios: [4] }],
-      [
-        'ziva',
-        'tevo',
-        'Oi',
-        {
-          atendendo: NA_TELA,
-          trava: expect.objectContaining({ motivo: 'um arquivo', respostaAoChat: '' }),
-          audios: [4],
-        },
-      ],
+      ['ziva', 'tevo', 'Oi', { atendendo: NA_TELA, trava: quemLeu(), audios: [4] }],
+      ['ziva', 'tevo', 'Oi', { atendendo: NA_TELA, trava: quemLeu(lido), audios: [4] }],
     ])
 
     ziva.acessoCliente = { falarComObrelas: false }
@@ -313,7 +309,7 @@ test('o recado, o pedido de autorização e a equipe chegam a quem devem', async
   expect(await usar('pedir_aprovacao', recado)).toContain('NÃO execute a ação agora')
   expect(chegou).toEqual([
     ['ziva', 'Nota', 'Falta a nota da luz.', { semContato: true }],
-    ['Nota', 'Falta a nota da luz.', expect.objectContaining({ motivo: '' }), undefined],
+    ['Nota', 'Falta a nota da luz.', quemLeu(), undefined],
   ])
   expect(await usar('listar_equipe')).toBe('- Tevo (id: tevo) — Assistente Financeiro: Cuida das contas')
 })

@@ -6,9 +6,7 @@ import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import type { ExecucaoGuardada } from '#main/agents/guarda/execucao-guardada'
 import { criarGuarda } from '#main/agents/guarda/guarda'
 import { criarGravacao } from '#main/agents/guarda/guarda-gravacao'
-import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
-import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
-import { calaOQueOGestorDisse, contatoServido, escopoDa } from '#main/agents/origens/servido'
+import { calaOQueOGestorDisse, escopoDa, ferrolhoDa } from '#main/agents/origens/servido'
 import type { Colonia, GanchosDaExecucao, KitDaExecucao } from '#main/agents/runtime/contratos'
 import { criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
@@ -40,14 +38,13 @@ export const nomeMcp = (curta: string): string => PREFIXO_MCP + curta
 /** Um por execução: só lê a memória, e tudo o que precisa do disco espera a chamada. */
 export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitDaExecucao {
   const { fatos, obterAnt } = pedido
-  const contato = contatoServido(fatos)
   const cwd = pastaDeTrabalho()
   const obterAcesso = () => resolverAcesso(obterAnt())
   const semGuarda = {
     ...pedido,
     comecouEm: Date.now(),
     obterAcesso,
-    ferrolho: ferrolhoAberto(contato === undefined ? undefined : contatoNaMarca(contato)),
+    ferrolho: ferrolhoDa(fatos),
     cwd,
     bases: criarBases(cwd),
   }

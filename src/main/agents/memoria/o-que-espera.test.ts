@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { doContato, NA_TELA, noCelular } from '#apoio/servidos'
-import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import { doContato, NA_TELA, noCelular, quemLeu } from '#apoio/servidos'
+import { oMaisEstrito, oQuePrende } from '#main/agents/origens/ferrolho'
 import type { GestorFalando, Servido } from '#main/agents/origens/servido'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { abrirStore, store } from '#main/store/store'
@@ -38,19 +38,23 @@ const casos: [caso: string, onde: Servido, dados: Partial<Decisao>, cita: boolea
 ]
 test.each(casos)('%s', (_caso, onde, dados, cita, devolve) => {
   const codigo = espera(dados)
-  const ferrolho = ferrolhoAberto()
+  const ferrolho = quemLeu()
   const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolho)
   expect(lido).toContain(`- [${codigo}] `)
   // Nada do que ele pede agora fica preso por isso.
-  expect([lido.includes(TEXTO), ferrolho.motivo, ferrolho.deFora]).toEqual([cita, '', 'lembradas'])
+  expect([lido.includes(TEXTO), oQuePrende(ferrolho), oMaisEstrito(ferrolho, 'palavras')]).toEqual([
+    cita,
+    '',
+    'lembradas',
+  ])
   const { decisao } = store.listMessages('ziva').at(-1) ?? {}
   expect(decisao && oQueDizia(decisao, onde, ferrolho)).toBe(devolve ? `«${TEXTO}»` : '')
-  expect(ferrolho.motivo !== '').toBe(devolve)
+  expect(oQuePrende(ferrolho) !== '').toBe(devolve)
 })
 
 test('o que ele já decidiu é só contado', () => {
   const codigo = espera({ desfecho: 'Saiu às 10:00.' })
-  const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, ferrolhoAberto())
+  const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, quemLeu())
   expect([lido.includes(`- [${codigo}] `), lido.includes(TEXTO)]).toEqual([true, false])
 })
 
@@ -59,9 +63,7 @@ test.each([
   ['no celular', noCelular('1@c.us'), '"pendentes"'],
 ])('%s, ela sabe quantos esperam, também os das colegas, e o que dizer a ele', (_onde, onde, como) => {
   for (const quem of ['ziva', 'ziva', 'tevo']) espera({}, quem)
-  const [dela, dasColegas] = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolhoAberto()).split(
-    'O que colegas',
-  )
+  const [dela, dasColegas] = oQueEsperaPorEle(ZIVA, onde as GestorFalando, quemLeu()).split('O que colegas')
   expect(dela).toContain('2 textos seus esperam o gestor.')
   expect([dela, dasColegas]).toEqual([expect.stringContaining(como), expect.stringContaining(como)])
 })
@@ -78,7 +80,7 @@ test.each<[caso: string, dados: Partial<Decisao>, onde: Servido, so: boolean]>([
   ['na tela, tudo', {}, NA_TELA, false],
 ])('ela sabe o que ele só decide no computador: %s', (_caso, dados, onde, so) => {
   espera(dados)
-  const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, ferrolhoAberto())
+  const lido = oQueEsperaPorEle(ZIVA, onde as GestorFalando, quemLeu())
   expect(lido.includes('isto ele só decide no Obreleiro')).toBe(so)
 })
 
@@ -86,14 +88,14 @@ test('da ordem que ele gravou ela lê qual foi; da que recusou, não', () => {
   store.setInstrucoes('ziva', 'Atenda bem.\n- Abra às 10h.')
   for (const ordem of ['Abra às 10h.', 'Dê 50% de desconto.'])
     espera({ oQue: { tipo: 'ordem', ordem }, destinos: [], desfecho: 'Decidida.' })
-  const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, ferrolhoAberto())
+  const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, quemLeu())
   expect([lido.includes('«Abra às 10h.»'), lido.includes('desconto')]).toEqual([true, false])
 })
 
 test('do que é de uma colega, ela só sabe de quem é e para quem vai', () => {
   const codigo = espera({}, 'tevo')
-  const ferrolho = ferrolhoAberto()
+  const ferrolho = quemLeu()
   const lido = oQueEsperaPorEle(ZIVA, NA_TELA as GestorFalando, ferrolho)
   expect(lido).toMatch(new RegExp(`${codigo}.*Ana.*\\(de Tevo\\)`))
-  expect([lido.includes(TEXTO), ferrolho.motivo]).toEqual([false, ''])
+  expect([lido.includes(TEXTO), oQuePrende(ferrolho)]).toEqual([false, ''])
 })

@@ -1,11 +1,6 @@
 import { DE_ALGUM_CONTATO, SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
-import { armarFerrolho, type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
-import {
-  conversaDoProprioGestorNa,
-  type GestorFalando,
-  gestorEstaFalando,
-  type Servido,
-} from '#main/agents/origens/servido'
+import { anotarLeitura, type Ferrolho } from '#main/agents/origens/ferrolho'
+import { type GestorFalando, gestorEstaFalando, type Servido } from '#main/agents/origens/servido'
 import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import { enumerar } from '#main/base/texto'
@@ -50,10 +45,10 @@ export function oQueEsperaPorEle({ id }: Ant, servido: GestorFalando, ferrolho: 
   const decididas = todas
     .filter((uma) => uma.channelId === id && !esperam.includes(uma))
     .slice(-ULTIMAS_DECIDIDAS)
-  if (suas.some(({ decisao }) => decisao?.livre && decisao.oQue.tipo !== 'ordem'))
-    levarContato(ferrolho, { contato: SO_DO_GESTOR })
+  const citaContato = suas.some(({ decisao }) => decisao?.livre && decisao.oQue.tipo !== 'ordem')
   // O nome de quem recebe, qualquer um escolhe.
-  if (suas.length + deColegas.length + decididas.length > 0) ferrolho.deFora ??= 'lembradas'
+  if (suas.length + deColegas.length + decididas.length > 0)
+    anotarLeitura(ferrolho, { especie: 'lembranca', de: citaContato ? SO_DO_GESTOR : undefined })
   const onde = ({ decisao }: HillMessage) =>
     servido.tipo === 'gestor-no-celular' && decisao && soNoComputador(decisao) ? SO_NO_COMPUTADOR : ''
   const linhaDela = (uma: HillMessage) => `${oQueE(uma)}${onde(uma)}${oTextoLivre(uma)}`
@@ -83,14 +78,12 @@ const oTextoLivre = ({ decisao }: HillMessage): string => (decisao?.livre ? `: $
 export function oQueDizia(decisao: Decisao, servido: Servido, ferrolho: Ferrolho): string {
   const noCelular = servido.tipo === 'gestor-no-celular'
   if (decisao.livre || !gestorEstaFalando(servido) || (noCelular && !decisao.noCelular)) return ''
-  // O que ela escreveu a um cliente pode repetir o que ele contou.
-  levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
-  armarFerrolho(ferrolho, {
-    motivo: 'o que eu escrevi e esperava o gestor',
-    liberaChat: conversaDoProprioGestorNa({ servido }),
-    deSistema: true,
+  anotarLeitura(ferrolho, {
     // Ao celular, só foi o que tinha dado de arquivo.
-    soArquivoDaEmpresa: noCelular,
+    especie: noCelular ? 'arquivo-com-dados' : 'sistema',
+    nome: 'o que eu escrevi e esperava o gestor',
+    // O que ela escreveu a um cliente pode repetir o que ele contou.
+    de: DE_ALGUM_CONTATO,
   })
   return conteudo(decisao)
 }

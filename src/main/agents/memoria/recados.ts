@@ -1,4 +1,4 @@
-import { armarFerrolho, type Ferrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, type Ferrolho } from '#main/agents/origens/ferrolho'
 import type { GestorFalando } from '#main/agents/origens/servido'
 import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
@@ -112,9 +112,9 @@ const osUltimos = (recados: HillMessage[]): HillMessage[] =>
 export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
-export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[]): void {
+export function anotarRecados(ferrolho: Ferrolho, recados: HillMessage[]): void {
   if (recados.some(({ semMemoria }) => semMemoria))
-    armarFerrolho(ferrolho, { motivo: 'um recado meu com dado da empresa', liberaChat: '', deSistema: true })
+    anotarLeitura(ferrolho, { especie: 'sistema', nome: 'um recado meu com dado da empresa' })
 }
 
 /** O que ela lhe contou dos contatos, nos recados e na conversa: da memória isso sai em uma hora. */

@@ -1,90 +1,105 @@
 import { expect, test } from 'vitest'
-import { daColega, doContato, noCelular, tarefaPara } from '#apoio/servidos'
+import { daColega, doContato, noCelular, quemLeu, tarefaPara } from '#apoio/servidos'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import {
-  armarFerrolho,
+  anotarLeitura,
+  anotarOQueLeu,
   type Ferrolho,
-  ferrolhoAberto,
   ferrolhoLiberaPara,
   type Leitura,
-  levarContato,
   marcasDeFora,
+  oMaisEstrito,
+  oQuePrende,
+  origemDoFerrolho,
+  soLeuEste,
 } from './ferrolho'
-import { conversaDoProprioGestorNa } from './servido'
+import { conversaNaMarca } from './registro-de-origens'
+import { conversaDoProprioGestorNa, ferrolhoDa, type Servido } from './servido'
 
 const X = '5511987654321@c.us'
 const Y = '5521987654321@c.us'
 const GRUPO = '120363041234567890@g.us'
 
-const recebido: Leitura = { motivo: 'recebido', liberaChat: X, arquivoRecebido: 'chave' }
-const audio: Leitura = { motivo: 'áudio', liberaChat: X }
-const deOutro: Leitura = { motivo: 'outro contato', liberaChat: Y }
-const banco: Leitura = { motivo: 'banco', liberaChat: '', deSistema: true }
-const arquivo: Leitura = { motivo: 'arquivo', liberaChat: X, deSistema: true, soArquivoDaEmpresa: true }
+const recebido: Leitura = { especie: 'dito-nesta-conversa', nome: 'recebido', arquivo: 'chave' }
+const audio: Leitura = { especie: 'dito-nesta-conversa', nome: 'áudio' }
+const deOutro: Leitura = { especie: 'arquivo-de-outra-conversa', nome: 'outro contato' }
+const banco: Leitura = { especie: 'sistema', nome: 'banco' }
+const arquivo: Leitura = { especie: 'arquivo-da-empresa', nome: 'arquivo' }
+const precos: Leitura = { especie: 'de-todos', nome: 'preços' }
+const agenda: Leitura = { especie: 'agenda', nome: 'agenda' }
+const pagina: Leitura = { especie: 'pagina', nome: 'página' }
 
-const armar = (leituras: Leitura[]) => {
-  const ferrolho = ferrolhoAberto()
-  for (const leitura of leituras) armarFerrolho(ferrolho, leitura)
+const lendo = (servido: Servido, leituras: Leitura[]): Ferrolho => {
+  const ferrolho = ferrolhoDa({ servido })
+  for (const leitura of leituras) anotarLeitura(ferrolho, leitura)
   return ferrolho
 }
 
-const sequencias: [caso: string, leituras: Leitura[], esperado: object][] = [
+const COM_CODIGO = noCelular(X, { comAutenticador: true })
+type Caso = [caso: string, servido: Servido, leituras: Leitura[], prende: string, responde: boolean]
+const sequencias: Caso[] = [
+  ['duas leituras da mesma conversa', doContato(X), [recebido, audio], 'recebido', true],
+  ['áudio e depois banco', doContato(X), [audio, banco], 'banco', false],
+  ['banco e depois áudio', doContato(X), [banco, audio], 'banco', false],
+  ['o que é de todos', doContato(X), [audio, precos], 'preços', true],
+  ['o de outro contato fecha o que é de todos', doContato(X), [precos, deOutro], 'outro contato', false],
+  ['arquivo da empresa, para um contato', doContato(X), [arquivo], 'arquivo', false],
   [
-    'duas leituras da mesma conversa',
-    [recebido, audio],
-    { motivo: 'recebido', respostaAoChat: X, arquivoRecebido: 'chave' },
-  ],
-  [
-    'áudio e depois banco',
-    [audio, banco],
-    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true, aoCelular: 'nunca' },
-  ],
-  [
-    'banco e depois áudio',
-    [banco, audio],
-    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true, aoCelular: 'nunca' },
-  ],
-  ['arquivo recebido só vale na primeira leitura', [audio, recebido], { motivo: 'áudio', respostaAoChat: X }],
-  [
-    'arquivo da empresa tira o recebido',
+    'arquivo da empresa, para o gestor que confirma por código',
+    COM_CODIGO,
     [recebido, arquivo],
-    { motivo: 'arquivo', respostaAoChat: X, sistema: true, aoCelular: 'com-autenticador' },
+    'arquivo',
+    true,
   ],
-  [
-    'leitura de outra pessoa fecha tudo',
-    [recebido, deOutro],
-    { motivo: 'outro contato', respostaAoChat: '' },
-  ],
+  ['e para o que não confirma', noCelular(X), [arquivo], 'arquivo', false],
 ]
-for (const [caso, leituras, esperado] of sequencias) {
-  test(`o ferrolho só aperta: ${caso}`, () => {
-    const { deFora, alemDaAgenda, talvezDeContato, ...presa } = armar(leituras)
-    expect([presa, deFora, alemDaAgenda]).toEqual([esperado, 'lidas', leituras[0]?.motivo])
-  })
-}
+test.each(sequencias)('a leitura mais estrita vence: %s', (_caso, servido, leituras, prende, responde) => {
+  const ferrolho = lendo(servido, leituras)
+  expect([oQuePrende(ferrolho), ferrolhoLiberaPara(ferrolho, X)]).toEqual([prende, responde])
+  expect(ferrolhoLiberaPara(ferrolho, Y)).toBe(false)
+  expect(soLeuEste(ferrolho, 'chave')).toBe(leituras[0] === recebido && prende === 'recebido')
+})
 
-const pagina: Leitura = { motivo: 'página', liberaChat: '', semContato: true }
-const pelaColega = (leituras: Leitura[]): Ferrolho => {
-  const ferrolho = ferrolhoAberto()
-  levarContato(ferrolho, armar(leituras))
-  return ferrolho
-}
+test.each<[Leitura[], string | undefined]>([
+  [[audio, precos], undefined],
+  [[arquivo, agenda], 'com-autenticador'],
+  [[arquivo, banco, agenda], 'nunca'],
+])('o que ele pode ler no celular, depois de %j', (leituras, como) =>
+  expect(oMaisEstrito(quemLeu(...leituras), 'aoCelular')).toBe(como),
+)
+
+test('o que a colega leu vale como lido aqui, e o que ela só ouviu desta não volta como dela', () => {
+  const ferrolho = lendo(doContato(X), [audio, precos])
+  const perguntar = (...leituras: Leitura[]) => {
+    const dela = lendo(daColega(doContato(X)), [])
+    dela.leituras = [...ferrolho.leituras, ...leituras]
+    // O arquivo que ela fizer para esta conversa ainda serve aqui.
+    if (leituras.length === 0)
+      expect(origemDoFerrolho({ ...dela, leituras: [audio] }).chat).toBe(conversaNaMarca(X))
+    anotarOQueLeu('Sula', dela, ferrolho)
+  }
+  for (let vezes = 0; vezes < 50; vezes++) perguntar()
+  expect([ferrolho.leituras.length, ferrolhoLiberaPara(ferrolho, X)]).toEqual([3, true])
+  perguntar(arquivo, pagina)
+  expect([oQuePrende(ferrolho), ferrolhoLiberaPara(ferrolho, X)]).toEqual([
+    'o que Sula leu de um arquivo da empresa',
+    false,
+  ])
+})
+
 const falas: [caso: string, ferrolho: Ferrolho | undefined, semContato: true | undefined][] = [
-  ['nada lido', ferrolhoAberto(), true],
-  ['uma página da internet', armar([pagina]), true],
-  ['o que a colega leu na internet', pelaColega([pagina]), true],
-  ['uma página e um arquivo recebido', armar([pagina, recebido]), undefined],
-  ['o que a colega ouviu de um cliente', pelaColega([audio]), undefined],
-  ['a conversa de um contato', ferrolhoAberto(X), undefined],
+  ['nada lido', quemLeu(), true],
+  ['uma página da internet', quemLeu(pagina), true],
+  ['uma página e um arquivo recebido', quemLeu(pagina, recebido), undefined],
+  ['a conversa de um contato', ferrolhoDa({ servido: doContato(X) }), undefined],
   ['não se sabe o quê', undefined, undefined],
 ]
-for (const [caso, ferrolho, semContato] of falas) {
-  test(`o telefone que ela cita só fica se nenhum contato o escreveu: ${caso}`, () => {
-    expect(marcasDeFora(ferrolho, undefined).semContato).toBe(semContato)
-  })
-}
+test.each(falas)(
+  'o telefone que ela cita só fica se nenhum contato o escreveu: %s',
+  (_caso, ferrolho, fica) => expect(marcasDeFora(ferrolho, undefined).semContato).toBe(fica),
+)
 
-const envios: [caso: string, liberado: string, para: string, sai: boolean][] = [
+const envios: [caso: string, conversa: string, para: string, sai: boolean][] = [
   ['o mesmo número escrito solto', X, '(11) 98765-4321', true],
   ['a forma sem o nono dígito', X, '551187654321', true],
   ['os mesmos oito dígitos em outro DDD', X, Y, false],
@@ -92,16 +107,11 @@ const envios: [caso: string, liberado: string, para: string, sai: boolean][] = [
   ['outro grupo', GRUPO, '120363041234567891@g.us', false],
   ['o identificador sem telefone com os mesmos dígitos', X, '5511987654321@lid', false],
 ]
-for (const [caso, liberaChat, para, sai] of envios) {
-  test(`envio com o ferrolho armado: ${caso}`, () => {
-    expect(ferrolhoLiberaPara(armar([{ motivo: 'áudio', liberaChat }]), para)).toBe(sai)
-  })
-}
+test.each(envios)('depois de um áudio, %s', (_caso, conversa, para, sai) =>
+  expect(ferrolhoLiberaPara(lendo(doContato(conversa), [audio]), para)).toBe(sai),
+)
 
-test('sem nada lido, tudo sai; com dado de sistema, nem a própria conversa', () => {
-  expect(ferrolhoLiberaPara(ferrolhoAberto(), GRUPO)).toBe(true)
-  expect(ferrolhoLiberaPara(armar([audio, banco]), X)).toBe(false)
-})
+test('sem nada lido, tudo sai', () => expect(ferrolhoLiberaPara(quemLeu(), GRUPO)).toBe(true))
 
 test('a recusa compara pelo final; dizer que é o gestor exige o número inteiro', () => {
   expect(mesmoDestino(X, Y)).toBe(true)
@@ -110,8 +120,7 @@ test('a recusa compara pelo final; dizer que é o gestor exige o número inteiro
 })
 
 test('só na conversa dele, com o autenticador, vale o que é só do gestor', () => {
-  const comAutenticador = noCelular(X, { comAutenticador: true })
-  expect(conversaDoProprioGestorNa({ servido: comAutenticador })).toBe(X)
-  for (const servido of [noCelular(X), daColega(comAutenticador), doContato(X), tarefaPara(X)])
+  expect(conversaDoProprioGestorNa({ servido: COM_CODIGO })).toBe(X)
+  for (const servido of [noCelular(X), daColega(COM_CODIGO), doContato(X), tarefaPara(X)])
     expect(conversaDoProprioGestorNa({ servido }), servido.tipo).toBe('')
 })

@@ -1,152 +1,200 @@
 import { destinoConfirmado } from '#main/base/destinatario'
 import type { HillMessage } from '#shared/mensagens'
 import { juntarContatos } from './contato-do-conteudo'
+import { type ClasseDeOrigem, fechaAosContatos, ORDEM, type Origem } from './origens'
+import { conversaNaMarca } from './registro-de-origens'
 
-/** Um por execução: diz para onde ainda pode sair o que ela leu, e só aperta. */
+/**
+ * Um por execução: a lista do que ela leu, que só cresce. Nada se decide ao ler: cada pergunta olha a lista inteira, e a
+ * leitura mais estrita vence.
+ */
 export type Ferrolho = {
-  /** Vazio enquanto a execução não leu nada que restrinja; depois entra nas frases de recusa. */
-  motivo: string
-  /** A única conversa que ainda recebe envio; ausente ou vazia quer dizer nenhuma. */
-  respostaAoChat?: string
-  /** O arquivo recebido que abriu a execução, enquanto nada além dele a apertou. */
-  arquivoRecebido?: string
-  sistema?: true
-  sistemaAlemDeArquivo?: true
-  /** O que ela escreve pode repetir dado da empresa, e ao celular do gestor só chega assim. */
-  aoCelular?: 'com-autenticador' | 'nunca'
-  /** De que contato é o que ela escreve. Não prende envio nenhum: vai com os arquivos que ela faz. */
-  contato?: string
-  leuArquivoDeContato?: true
-  /** Alguma leitura pode ter trazido o que um contato escreveu, mesmo sem se saber qual. */
-  talvezDeContato?: true
-  /** O que outra pessoa pode ter escrito, só na memória dela ou lido agora, mesmo que nenhum envio fique preso por isso. */
-  deFora?: 'lembradas' | 'lidas'
-  /** Ela leu um anexo do gestor que não é para os clientes. */
-  anexoSoDele?: true
-  /** O que ela leu além da agenda do gestor, e que não pode ir parar no convite de ninguém. */
-  alemDaAgenda?: string
+  /** A conversa que espera a resposta, mesmo por meio de uma colega; vazia quando não há nenhuma. */
+  readonly chat: string
+  /** É a do gestor, que ali confirma por código o que só ele decide. */
+  readonly comAutenticador: boolean
+  leituras: readonly Leitura[]
 }
 
 export type Leitura = {
-  motivo: string
-  /** A conversa que esta leitura ainda deixa receber; vazia quer dizer nenhuma. */
-  liberaChat: string
-  deSistema?: boolean | undefined
-  soArquivoDaEmpresa?: boolean
+  especie: Especie
+  /** Como as recusas a chamam. */
+  nome?: string
+  /** O contato que contou aquilo, como nas marcas dos arquivos. */
+  de?: string | undefined
+  /** A chave do que chegou pelo WhatsApp. */
+  arquivo?: string
+}
+
+/** O que se pergunta da lista, e as respostas, da mais branda para a mais estrita. */
+const PERGUNTAS = {
+  /** Quem ainda recebe o que ela escreve. */
+  responde: ['aqui', 'so-ao-gestor', 'a-ninguem'],
+  /** O que os arquivos que ela fizer levam dali. */
+  classe: ORDEM,
+  /** Como o que ela escreve pode ir ao celular do gestor. */
+  aoCelular: ['com-autenticador', 'nunca'],
+  /** `so-com-ele`: quem serve a um contato não o relê, nem pelo resumo. */
+  memoria: ['so-com-ele', 'fora'],
+  /** Onde estão as palavras de outra pessoa, que podem falar por ela. */
+  palavras: ['lembradas', 'lidas'],
+  /** Um cliente, um grupo ou uma página pode pedir algo ali. */
+  pede: [true],
+  /** Os convidados de um compromisso não podem ler isto. */
+  foraDoConvite: [true],
+  /** Pode trazer o telefone de um contato. */
+  citaContato: [true],
+} as const
+type Pergunta = keyof typeof PERGUNTAS
+/** Do que falta em uma linha, aquela leitura não muda nada. */
+type Sentido = { [P in Pergunta]?: (typeof PERGUNTAS)[P][number] | undefined }
+
+const PRENDE = { memoria: 'fora', palavras: 'lidas', foraDoConvite: true } as const
+const DE_FORA = { ...PRENDE, responde: 'aqui', classe: 'externo', pede: true } as const
+const DE_ARQUIVO = {
+  ...PRENDE,
+  responde: 'so-ao-gestor',
+  classe: 'arquivo-da-empresa',
+  aoCelular: 'com-autenticador',
+} as const
+const DE_SISTEMA = {
+  ...PRENDE,
+  responde: 'a-ninguem',
+  classe: 'sistema-alem-de-arquivo',
+  aoCelular: 'nunca',
+  citaContato: true,
+} as const
+
+const SENTIDOS = {
+  /** O que ela já sabia ao começar, e pode repetir outra pessoa. */
+  lembranca: { palavras: 'lembradas' },
+  /** O nome de um arquivo, ou o que o gestor anexou neste pedido. */
+  'de-passagem': { palavras: 'lidas' },
+  /** O que ele encaminhou, ou tinha anexado em outro pedido, os nomes dos grupos, os resultados de uma pesquisa. */
+  'de-outra-pessoa': { palavras: 'lidas', pede: true },
+  'mensagens-do-whatsapp': { palavras: 'lidas', pede: true, foraDoConvite: true },
+  'arquivo-de-contato': { palavras: 'lidas', pede: true, memoria: 'fora' },
+  /** O gestor o anexou, e não para os clientes. */
+  'anexo-so-dele': { palavras: 'lidas', memoria: 'so-com-ele', foraDoConvite: true },
+  'compromisso-com-dados': { palavras: 'lidas', foraDoConvite: true },
+  /** Sem ter lido nada, ela ainda pode repetir o que lembra dos clientes. */
+  'resposta-de-colega': { foraDoConvite: true },
+  pagina: DE_FORA,
+  /** Um áudio, um arquivo, o histórico de um grupo, ou o que ela fez com isso para a mesma conversa. */
+  'dito-nesta-conversa': { ...DE_FORA, citaContato: true },
+  'arquivo-de-outra-conversa': { ...DE_FORA, responde: 'so-ao-gestor', citaContato: true },
+  'arquivo-da-empresa': DE_ARQUIVO,
+  'arquivo-com-dados': { ...DE_ARQUIVO, citaContato: true },
+  sistema: DE_SISTEMA,
   /** O gestor disse que é de todos, como preços e horários. */
-  deTodos?: boolean
-  arquivoRecebido?: string
-  daAgenda?: boolean
-  /** Com certeza não traz o que um contato escreveu: uma página da internet, por exemplo. */
-  semContato?: boolean
+  'de-todos': { ...DE_SISTEMA, responde: 'aqui', aoCelular: undefined },
+  /** Qualquer um manda um convite. */
+  agenda: { ...DE_SISTEMA, aoCelular: 'com-autenticador', pede: true, foraDoConvite: undefined },
+} satisfies Record<string, Sentido>
+
+type Especie = keyof typeof SENTIDOS
+
+export function anotarLeitura(ferrolho: Ferrolho, leitura: Leitura): void {
+  ferrolho.leituras = [...ferrolho.leituras, leitura]
 }
 
-export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', contato })
-
-/** O que ela escrever daqui em diante também pode ser do mesmo contato, ou repetir as mesmas palavras. */
-export function levarContato(
-  ferrolho: Ferrolho,
-  { contato, leuArquivoDeContato, talvezDeContato, deFora }: Partial<Ferrolho>,
-): void {
-  if (deFora) ferrolho.deFora = ferrolho.deFora === 'lidas' ? 'lidas' : deFora
-  ferrolho.contato = juntarContatos(ferrolho.contato, contato)
-  if (talvezDeContato) ferrolho.talvezDeContato = true
-  if (leuArquivoDeContato) ferrolho.leuArquivoDeContato = true
+const DE_ONDE: Record<ClasseDeOrigem, string> = {
+  limpo: 'de fora',
+  externo: 'de fora',
+  'arquivo-da-empresa': 'de um arquivo da empresa',
+  'sistema-alem-de-arquivo': 'dos sistemas da empresa',
 }
 
-/** Há na execução algo que não pode ficar na memória: o resumo dela entra no atendimento de qualquer contato. */
-export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): boolean =>
-  motivo !== '' || leuArquivoDeContato === true
+/** O que outra execução leu veio no que ela contou, e vale como se tivesse sido lido aqui. */
+export function anotarOQueLeu(quem: string, dela: Ferrolho | undefined, ferrolho: Ferrolho): void {
+  // A colega já começa com o que esta tinha lido.
+  const novas = dela?.leituras.filter((leitura) => !ferrolho.leituras.includes(leitura)) ?? []
+  const nome = `o que ${quem} leu ${DE_ONDE[oMaisEstrito({ leituras: novas }, 'classe') ?? 'limpo']}`
+  for (const leitura of novas) anotarLeitura(ferrolho, { ...leitura, nome })
+}
+
+export function oMaisEstrito<P extends Pergunta>(
+  { leituras }: Pick<Ferrolho, 'leituras'>,
+  pergunta: P,
+): Sentido[P] {
+  const escala: readonly unknown[] = PERGUNTAS[pergunta]
+  const respostas = leituras.map(({ especie }): Sentido[P] => sentidoDe(especie)[pergunta])
+  return respostas.reduce<Sentido[P]>((a, b) => (escala.indexOf(b) > escala.indexOf(a) ? b : a), undefined)
+}
+
+const sentidoDe = (especie: Especie): Sentido => SENTIDOS[especie]
+
+export const leu = ({ leituras }: Ferrolho, especie: Especie): boolean =>
+  leituras.some((leitura) => leitura.especie === especie)
+
+export const ferrolhoLiberaPara = (ferrolho: Ferrolho, para: string): boolean =>
+  ferrolho.leituras.every((leitura) => liberaPara(leitura, ferrolho, para))
+
+function liberaPara({ especie }: Leitura, { chat, comAutenticador }: Ferrolho, para: string): boolean {
+  const { responde } = sentidoDe(especie)
+  const aqui = responde === 'aqui' || (responde === 'so-ao-gestor' && comAutenticador)
+  return !responde || (aqui && destinoConfirmado(chat, para))
+}
+
+/** Como a recusa de um envio chama o que ela leu; vazio enquanto nada a prende. */
+export function oQuePrende(ferrolho: Ferrolho): string {
+  const prendem = asQuePrendem(ferrolho)
+  const fechou = prendem.find((leitura) => !liberaPara(leitura, ferrolho, ferrolho.chat))
+  const maisForte = prendem.findLast((uma) => uma === fechou || leuDaEmpresa({ leituras: [uma] }))
+  return (maisForte ?? prendem[0])?.nome ?? ''
+}
+
+/** A execução começou por este arquivo, e nada além dele a apertou. */
+export const soLeuEste = (ferrolho: Ferrolho, arquivo: string): boolean =>
+  asQuePrendem(ferrolho)[0]?.arquivo === arquivo &&
+  ferrolhoLiberaPara(ferrolho, ferrolho.chat) &&
+  !leuDaEmpresa(ferrolho)
+
+const asQuePrendem = ({ leituras }: Ferrolho): Leitura[] =>
+  leituras.filter(({ especie }) => sentidoDe(especie).responde)
+
+export const leuDaEmpresa = (ferrolho: Pick<Ferrolho, 'leituras'>): boolean =>
+  fechaAosContatos(oMaisEstrito(ferrolho, 'classe') ?? 'limpo')
+
+/** Como a recusa de mudar um compromisso com convidados chama o que ela leu; ausente, nada a impede. */
+export function foraDoConvite({ leituras }: Ferrolho): string | undefined {
+  const lida = leituras.find(({ especie }) => sentidoDe(especie).foraDoConvite)
+  return lida && (lida.nome ?? 'o que não é para eles')
+}
+
+/** De quem é o que ela escreve; ausente, da empresa. */
+export const contatoDoQueLeu = ({ leituras }: Ferrolho): string | undefined =>
+  leituras.map(({ de }) => de).reduce(juntarContatos, undefined)
+
+/** O resumo da memória entra no atendimento de qualquer contato. */
+export const ficaForaDaMemoria = (ferrolho: Ferrolho): boolean => oMaisEstrito(ferrolho, 'memoria') === 'fora'
+
+/** A dos arquivos que ela fizer. */
+export function origemDoFerrolho(ferrolho: Ferrolho): Origem {
+  const classe = oMaisEstrito(ferrolho, 'classe') ?? 'limpo'
+  const volta = classe === 'externo' && ferrolhoLiberaPara(ferrolho, ferrolho.chat)
+  return { classe, chat: volta ? conversaNaMarca(ferrolho.chat) : '', contato: contatoDoQueLeu(ferrolho) }
+}
 
 export type MarcasDeFora = Pick<
   HillMessage,
-  'deFora' | 'deContato' | 'semContato' | 'semMemoria' | 'sobre' | 'citaContatos'
+  'deFora' | 'deContato' | 'semContato' | 'deConexao' | 'semMemoria' | 'sobre' | 'citaContatos'
 >
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */
 export function marcasDeFora(ferrolho: Ferrolho | undefined, semMemoria: boolean | undefined): MarcasDeFora {
-  const { motivo = '', contato, talvezDeContato, deFora } = ferrolho ?? {}
-  const deContato = motivo !== '' || contato !== undefined
+  if (!ferrolho) return { ...(semMemoria && { semMemoria }) }
+  const contato = contatoDoQueLeu(ferrolho)
+  const deContato = !!contato || oMaisEstrito(ferrolho, 'classe') !== undefined
   return {
-    ...((deFora || deContato) && { deFora: true }),
+    ...((deContato || oMaisEstrito(ferrolho, 'palavras')) && { deFora: true }),
     ...(deContato && { deContato }),
-    ...(ferrolho && !contato && !talvezDeContato && { semContato: true }),
+    ...(!contato && !oMaisEstrito(ferrolho, 'citaContato') && { semContato: true }),
+    ...(leu(ferrolho, 'anexo-so-dele') && { deConexao: true }),
     ...(semMemoria && { semMemoria }),
   }
 }
 
 /** Os recados e a conversa dele pelo WhatsApp só voltam a ele mesmo: ali, só o dado da empresa não é memória. */
 export const marcasParaOGestor = (ferrolho?: Ferrolho): MarcasDeFora =>
-  marcasDeFora(ferrolho, ferrolho?.sistema)
-
-/** Para o que não prende envio nenhum; `alemDaAgenda` diz o que era, quando é assunto da empresa ou de um cliente. */
-export function anotarLeitura(ferrolho: Ferrolho, alemDaAgenda?: string): void {
-  ferrolho.deFora = 'lidas'
-  if (alemDaAgenda) ferrolho.alemDaAgenda ??= alemDaAgenda
-}
-
-export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
-  anotarLeitura(ferrolho, leitura.daAgenda ? undefined : leitura.motivo)
-  if (!leitura.semContato) ferrolho.talvezDeContato = true
-  const deSistema = leitura.deSistema === true
-  if (deSistema) ferrolho.sistema = true
-  if (deSistema && leitura.soArquivoDaEmpresa !== true) ferrolho.sistemaAlemDeArquivo = true
-  if (deSistema && !leitura.deTodos) {
-    const eDele = (leitura.soArquivoDaEmpresa || leitura.daAgenda) && ferrolho.aoCelular !== 'nunca'
-    ferrolho.aoCelular = eDele ? 'com-autenticador' : 'nunca'
-  }
-
-  if (!ferrolho.motivo) {
-    ferrolho.motivo = leitura.motivo
-    ferrolho.respostaAoChat = leitura.liberaChat
-    if (!deSistema && leitura.arquivoRecebido) ferrolho.arquivoRecebido = leitura.arquivoRecebido
-    return
-  }
-
-  const antes = ferrolho.respostaAoChat ?? ''
-  const continuaLiberada = destinoConfirmado(antes, leitura.liberaChat)
-  const fechou = antes !== '' && !continuaLiberada
-  if (!fechou && !deSistema) return
-
-  ferrolho.motivo = leitura.motivo
-  if (fechou) ferrolho.respostaAoChat = ''
-  delete ferrolho.arquivoRecebido
-}
-
-type DeOutraExecucao = {
-  trava: Ferrolho | undefined
-  quem: string
-  /** A conversa que ainda recebe o que veio de fora. */
-  aberta?: string
-  /** A do gestor, que ainda recebe o que saiu de um arquivo da empresa. */
-  dele?: string
-}
-
-/** O que outra execução leu veio no que ela contou, e prende esta como se tivesse sido lido aqui. */
-export function apertarComo(
-  ferrolho: Ferrolho,
-  { trava, quem, aberta = '', dele = '' }: DeOutraExecucao,
-): void {
-  if (!trava) return
-  levarContato(ferrolho, trava)
-  const { motivo, sistema, sistemaAlemDeArquivo, aoCelular } = trava
-  if (!motivo) return
-  const [deOnde, liberaChat] = sistemaAlemDeArquivo
-    ? ['dos sistemas da empresa', '']
-    : sistema
-      ? ['de um arquivo da empresa', dele]
-      : ['de fora', aberta]
-  armarFerrolho(ferrolho, {
-    motivo: `o que ${quem} leu ${deOnde}`,
-    liberaChat,
-    deSistema: sistema,
-    soArquivoDaEmpresa: !sistemaAlemDeArquivo,
-    deTodos: !aoCelular,
-    // O que é de contato já veio por `levarContato`.
-    semContato: true,
-  })
-}
-
-export function ferrolhoLiberaPara(ferrolho: Ferrolho, para: string): boolean {
-  return !ferrolho.motivo || destinoConfirmado(ferrolho.respostaAoChat ?? '', para)
-}
+  marcasDeFora(ferrolho, ferrolho && leuDaEmpresa(ferrolho))

@@ -1,7 +1,7 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { mesmoDestino } from '#main/base/destinatario'
 import { Raia } from '#main/base/raia'
-import { apertarComo, type Ferrolho } from './ferrolho'
+import { anotarOQueLeu, type Ferrolho } from './ferrolho'
 
 type Envio = { para: string; conteudo: string }
 type Membro = {
@@ -61,7 +61,7 @@ export class ParteNoGrupo {
     const contam = this.avisada.has(mudanca) ? [] : this.colegas().filter((colega) => colega.relato())
     this.avisada.add(mudanca)
     if (contam.length > 0) {
-      for (const colega of contam) apertarComo(ferrolho, { trava: colega.trava(), quem: colega.membro.nome })
+      for (const colega of contam) anotarOQueLeu(colega.membro.nome, colega.trava(), ferrolho)
       return jaFizeram(contam.map((colega) => colega.relato()))
     }
     this.mudouAlgo = true

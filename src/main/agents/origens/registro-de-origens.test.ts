@@ -16,8 +16,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { serveAoContato } from './contato-do-conteudo'
-import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from './ferrolho'
-import { type ClasseDeOrigem, leituraDaClasse, type Origem } from './origens'
+import type { ClasseDeOrigem, Origem } from './origens'
 
 const CLIENTE = '5511987654321@c.us'
 const OUTRO = '5521912345678@c.us'
@@ -87,11 +86,6 @@ test('feito com dado dos sistemas: a marca segue o arquivo pelo nome novo, pelo 
   const { classe } = (await depois.origemEfetiva(mandar)).origem
   expect(classe).toBe('sistema-alem-de-arquivo')
   expect(Object.keys(JSON.parse(readFileSync(arquivoDoRegistro(), 'utf8')).arquivos)).toEqual([mandar])
-
-  const ferrolho = ferrolhoAberto()
-  const leitura = leituraDaClasse(classe, { chatDaExecucao: CLIENTE, conversaDoProprioGestor: '' })
-  if (leitura) armarFerrolho(ferrolho, leitura)
-  expect(ferrolhoLiberaPara(ferrolho, CLIENTE)).toBe(false)
 })
 
 describe('o arquivo que serve aos clientes, e o gestor muda', () => {
@@ -192,12 +186,12 @@ const apertos: [caso: string, marcas: Origem[], classe: ClasseDeOrigem, volta: b
   ['da empresa e depois limpo', [origem('arquivo-da-empresa'), origem('limpo')], 'arquivo-da-empresa', false],
 ]
 test.each(apertos)('a marca só aperta: %s', async (_caso, marcas, classe, volta) => {
-  const { marcarOrigem, origemEfetiva, mesmaConversaDaMarca } = await abrirAplicativo()
+  const { marcarOrigem, origemEfetiva, conversaNaMarca } = await abrirAplicativo()
   const chave = arquivo('a.txt')
   for (const marca of marcas) expect(await marcarOrigem(chave, marca, 'ana')).toBe(true)
   const efetiva = await origemEfetiva(chave)
   expect(efetiva).toMatchObject({ origem: { classe }, semMarca: false })
-  expect(mesmaConversaDaMarca(efetiva.origem.chat, ` ${CLIENTE.toUpperCase()}`)).toBe(volta)
+  expect(efetiva.origem.chat === conversaNaMarca(` ${CLIENTE.toUpperCase()}`)).toBe(volta)
   expect(readFileSync(arquivoDoRegistro(), 'utf8')).not.toContain('987654321')
 })
 

@@ -18,7 +18,7 @@ import {
   type MarcasDasOutrasContas,
   semConversas,
 } from './marcas-de-origem'
-import { classeDaAusencia, fechaAosContatos, juntarOrigens, maisEstrita, type Origem } from './origens'
+import { fechaAosContatos, juntarOrigens, maisEstrita, type Origem, SEM_MARCA } from './origens'
 import { comRetrato, retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
 
 type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
@@ -35,8 +35,7 @@ type Registro = {
 
 const INTERVALO_DA_VARREDURA_MS = 60 * 60_000
 const PREFIXO_HASH = 'h:'
-const O_MAIS_ESTRITO = 'sistema-alem-de-arquivo'
-const AUSENCIA: Origem = { classe: classeDaAusencia(), chat: '' }
+const A_MAIS_ESTRITA: Origem = { classe: 'sistema-alem-de-arquivo', chat: '' }
 
 let registro: Registro | undefined
 let fila: Promise<unknown> = Promise.resolve()
@@ -49,11 +48,7 @@ export function marcarOrigem(chave: string, origem: Origem, antId: string): Prom
     if (!marcas || !chave) return false
 
     const antes = doConteudo(marcas.get(chave))
-    const nova = {
-      classe: origem.classe,
-      chat: origem.classe === 'externo' ? conversaNaMarca(origem.chat) : '',
-      contato: origem.contato,
-    }
+    const nova = { ...origem, chat: origem.classe === 'externo' ? conversaNaMarca(origem.chat) : '' }
     const junta = antes ? juntarOrigens(comoOrigem(antes), nova) : nova
     const jaVale = antes && !antes.retrato && mesmaOrigem(comoOrigem(antes), junta)
     if (jaVale) return !gravacaoDoClienteTravada()
@@ -71,7 +66,7 @@ export function marcarNome(chave: string, antId: string): Promise<boolean> {
     const marcas = await marcasDaConta(conta)
     if (!marcas) return false
     if (marcas.has(chave)) return true
-    const marca = comOrigem({ em: new Date().toISOString(), antId, soNome: true }, AUSENCIA)
+    const marca = comOrigem({ em: new Date().toISOString(), antId, soNome: true }, SEM_MARCA)
     return trocarMarcas(conta, new Map(marcas).set(chave, marca))
   })
 }
@@ -94,10 +89,10 @@ export async function marcarEntrega(chave: string, origem: Origem, antId: string
 
   // Continua valendo o que valia, que pode ser uma marca antiga mais branda do que a falta dela.
   const { origem: antes } = await origemEfetiva(chave)
-  const somada = juntarOrigens(antes, origem, mesmaConversaDaMarca)
+  const somada = juntarOrigens(antes, origem)
   // O que fecha a todos os contatos já guarda o que é de um deles.
   const contato = fechaAosContatos(antes.classe) ? antes.contato : somada.contato
-  return mesmaOrigem(antes, { ...somada, contato }) && !maisEstrita(origem.classe, classeDaAusencia())
+  return mesmaOrigem(antes, { ...somada, contato }) && !maisEstrita(origem.classe, SEM_MARCA.classe)
 }
 
 /** A cópia de segurança leva a origem que o original tinha antes da gravação. */
@@ -109,7 +104,7 @@ export async function marcarCopia(copia: string, origem: Origem, antId: string):
 
 /** O que vale para o arquivo agora, contando as marcas das outras contas deste computador. */
 export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
-  const seFalhar: OrigemEfetiva = { origem: { classe: O_MAIS_ESTRITO, chat: '' }, semMarca: true }
+  const seFalhar: OrigemEfetiva = { origem: A_MAIS_ESTRITA, semMarca: true }
   return emSerie(seFalhar, async () => {
     const conta = registroDaConta()
     const retrato = await retratoDoArquivo(chave)
@@ -118,10 +113,10 @@ export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
       .filter(([nome, marca]) => (marca.retrato && retrato ? marca.retrato === retrato : nome === chave))
       .flatMap(([, marca]) => (marca.soNome ? [] : [comoOrigem(marca)]))
     const dasOutras = await marcasDasOutrasContas(conta)
-    const ausencia: Origem = dasOutras.ilegivel ? { classe: O_MAIS_ESTRITO, chat: '' } : AUSENCIA
+    const ausencia: Origem = dasOutras.ilegivel ? A_MAIS_ESTRITA : SEM_MARCA
     let origem = dele.length > 0 ? dele.reduce((a, b) => juntarOrigens(a, b)) : ausencia
     for (const deLa of [dasOutras.origens.get(chave), dasOutras.origens.get(retrato)])
-      if (deLa) origem = juntarOrigens(origem, deLa, () => false)
+      if (deLa) origem = juntarOrigens(origem, deLa)
     return { origem, semMarca: dele.length === 0 }
   })
 }
@@ -139,7 +134,7 @@ export function marcadosPara(chat: string): Promise<string[]> {
 
 /** As origens marcadas na pasta, somadas e sem a conversa; `undefined` quando nada ali tem marca. */
 export function origemSob(chave: string, soAbaixo = false): Promise<Origem | undefined> {
-  return emSerie<Origem | undefined>({ classe: O_MAIS_ESTRITO, chat: '' }, async () => {
+  return emSerie<Origem | undefined>(A_MAIS_ESTRITA, async () => {
     const conta = registroDaConta()
     let soma: Origem | undefined
     const contar = (nome: string, { classe, contato }: Origem) => {
@@ -216,7 +211,7 @@ export async function classeDaFonte(caminho: string, pastas: PastasDaFonte): Pro
   if (await ficaEm([pastas.anexos])) return { classe: 'limpo', chat: '' }
   // Uma pasta da empresa pode guardar o que uma colega fez com dados mais restritos.
   const marcada = await origemSob(chave)
-  return marcada ? juntarOrigens(AUSENCIA, marcada) : AUSENCIA
+  return marcada ? juntarOrigens(SEM_MARCA, marcada) : SEM_MARCA
 }
 
 /** O registro nunca guarda o número: só um resumo, diferente em cada conta. */
@@ -234,11 +229,6 @@ export function contatoNaMarca(chat: string): string {
   const numero = numeroDoChatDireto(chat.trim().toLowerCase())
   const [forma = ''] = numero ? formasDoMesmoNumero(numero).sort() : [chat]
   return conversaNaMarca(forma) || DE_ALGUM_CONTATO
-}
-
-export function mesmaConversaDaMarca(a: string, b: string): boolean {
-  const conversa = conversaNaMarca(a)
-  return conversa !== '' && conversa === conversaNaMarca(b)
 }
 
 const doConteudo = (marca: MarcaDeOrigem | undefined) => (marca?.soNome ? undefined : marca)

@@ -6,6 +6,7 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import { type Ferrolho, type MarcasDeFora, marcasParaOGestor } from './ferrolho'
 import type { ParteNoGrupo } from './pedido-ao-grupo'
+import { contatoNaMarca } from './registro-de-origens'
 
 /** Uma opção do menu de atendimento, fechada em código antes de haver agente. */
 export type EscopoDaOpcao = {
@@ -189,6 +190,19 @@ export const slotServido = (execucao: ComServido): number | undefined => convers
 
 /** O estranho: ela não vê a conversa de mais ninguém. */
 export const contatoServido = (execucao: ComServido): string | undefined => conversaServida(execucao)?.chatId
+
+/** O do começo de uma execução. A colega parte do que já tinha lido quem pergunta a ela. */
+export function ferrolhoDa(execucao: ComServido): Ferrolho {
+  const { servido } = execucao
+  if (servido.tipo === 'colega') return { ...servido.trava }
+  const contato = contatoServido(execucao)
+  return {
+    // Quem escolheu uma opção do menu ouve a resposta por outro caminho.
+    chat: escopoDa(execucao) ? '' : chatDaExecucao(execucao),
+    comAutenticador: conversaDoProprioGestorNa(execucao) !== '',
+    leituras: contato === undefined ? [] : [{ especie: 'lembranca', de: contatoNaMarca(contato) }],
+  }
+}
 
 /** Quem tiver resposta por outro caminho já não espera pelo gestor. */
 export function marcasDoRecado(ferrolho: Ferrolho | undefined, execucao: ComServido): MarcasDeFora {

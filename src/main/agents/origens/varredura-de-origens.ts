@@ -9,12 +9,10 @@ import { emCadaDocumentos } from '#main/entregas/lugares-de-documentos'
 import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { comOrigem, comoOrigem, type MarcaDeOrigem, type Marcas } from './marcas-de-origem'
-import { classeDaAusencia, juntarOrigens, type Origem } from './origens'
+import { juntarOrigens, SEM_MARCA } from './origens'
 
 /** As marcas do que sumiu continuam entre as outras, até quem chamou tirá-las. */
 type Varredura = { marcas: Marcas; sumidas: string[] }
-
-const AUSENCIA: Origem = { classe: classeDaAusencia(), chat: '' }
 
 /** O mesmo arquivo, com qualquer nome; vazio quando não existe ou o disco não numera os arquivos. */
 export async function retratoDoArquivo(chave: string): Promise<string> {
@@ -62,7 +60,7 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
       somar(chave, marca)
       if (viTudo) sumidas.push(chave)
     } else if (foiPara && !comMarca.has(noLugar)) {
-      somar(chave, comOrigem({ ...marca, retrato: noLugar }, juntarOrigens(AUSENCIA, comoOrigem(marca))))
+      somar(chave, comOrigem({ ...marca, retrato: noLugar }, juntarOrigens(SEM_MARCA, comoOrigem(marca))))
     } else if (!marca.retrato || noLugar === marca.retrato || !comMarca.has(noLugar)) {
       somar(chave, comRetrato(marca, noLugar))
     }

@@ -1,7 +1,7 @@
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, leu } from '#main/agents/origens/ferrolho'
 import type { Conversa } from '#main/base/conversa'
 import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
 import type { OQueEspera } from '#shared/decisoes'
@@ -95,7 +95,7 @@ export type Coleta = {
 
 /** Até o nome do arquivo que ela fez pode ser o de quem lhe escreveu. */
 export const sobreQuem = ({ contato, ferrolho }: Coleta): SobreQuem =>
-  contato || ferrolho?.leuArquivoDeContato ? 'contato' : 'ninguem'
+  contato || (ferrolho && leu(ferrolho, 'arquivo-de-contato')) ? 'contato' : 'ninguem'
 
 export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   antes,

@@ -22,6 +22,7 @@ export type Fala = Pick<
   | 'deFora'
   | 'deContato'
   | 'semContato'
+  | 'deConexao'
   | 'sobre'
   | 'conteudoDeAudio'
   | 'arquivos'

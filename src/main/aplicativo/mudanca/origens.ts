@@ -9,7 +9,7 @@ import {
   paraMarcas,
   registroDasMarcas,
 } from '#main/agents/origens/marcas-de-origem'
-import { classeDaAusencia, juntarOrigens, type Origem } from '#main/agents/origens/origens'
+import { juntarOrigens, SEM_MARCA } from '#main/agents/origens/origens'
 import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import { ignorar } from '#main/base/erros'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
@@ -20,8 +20,6 @@ import type { Chegada } from './chegadas'
 import type { OndeFicou } from './enderecos'
 
 type Mudanca = { lugares: Lugares; entregas: Chegada[]; trazidas: Buffer | undefined; ondeFicou: OndeFicou }
-
-const SEM_MARCA: Origem = { classe: classeDaAusencia(), chat: '' }
 
 /**
  * As marcas daqui com as das entregas que chegam; `null` quando não há o que gravar.

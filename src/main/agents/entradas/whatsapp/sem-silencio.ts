@@ -2,7 +2,7 @@ import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { jaOuviu } from '#main/agents/memoria/conversas'
-import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import { oQuePrende } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
@@ -29,13 +29,7 @@ export async function semDeixarEmSilencio(
   runtime: AntRuntime,
   conversa: Conversa,
   falas: readonly Fala[],
-  {
-    respondeuAoChat = false,
-    respostaPresa,
-    aDecidir = [],
-    passouAConversa,
-    travaDeSaida: trava = ferrolhoAberto(),
-  }: Execucao,
+  { respondeuAoChat = false, respostaPresa, aDecidir = [], passouAConversa, travaDeSaida: trava }: Execucao,
 ): Promise<boolean> {
   // Onde o gestor só a deixou ler, o aplicativo também não escreve por ela.
   const escreve = !respondeuAoChat && podeResponderNesteNumero(resolverAcesso(runtime.ant), conversa.slot)
@@ -49,7 +43,8 @@ export async function semDeixarEmSilencio(
   const { ant, colonia } = runtime
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
   const respostas = aDecidir.filter(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
-  const porque = respostas.length > 0 ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
+  const lido = trava ? oQuePrende(trava) : ''
+  const porque = respostas.length > 0 ? minhaRespostaEspera(lido) : porQueNaoRespondi(lido)
   const conselho = daProximaVez(nomeDaObrela(ant))
   const jaLeu = store.listMessages(ant.id).some(({ text }) => text.includes(conselho))
   const aviso = [...escrito, porque, ...(jaLeu ? [] : [conselho])].join('\n\n')
@@ -79,11 +74,11 @@ const dizerQueVouConfirmar = (runtime: AntRuntime, conversa: Conversa): Promise<
       (await enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)),
   )
 
-const porQueNaoRespondi = (motivo: string): string =>
-  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.`
+const porQueNaoRespondi = (lido: string): string =>
+  `Para responder eu li ${lido}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.`
 
-const minhaRespostaEspera = (motivo: string): string =>
-  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. O que escrevi está logo abaixo.`
+const minhaRespostaEspera = (lido: string): string =>
+  `Para responder eu li ${lido}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. O que escrevi está logo abaixo.`
 
 const daProximaVez = (nome: string): string =>
   `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${caminhoDoPainel(nome, 'ordens')}. Se quiser, peça que eu copie para lá. Também pode estar em um arquivo que você anexe aqui com "${CONTROLES.usarComClientes}" marcado, mas aí qualquer cliente pode ouvir o que está nele. O que muda a todo momento pode ser uma planilha que você diga que vale para todos, em ${CAMINHOS.conexoes}, ou uma opção do menu, em ${CAMINHOS.atendimento}.`

@@ -6,7 +6,7 @@ import type { MudancasDoEvento } from '#main/agenda/eventos'
 import { comAnotacao, linhasEscritas, type TextoDoCompromisso } from '#main/agenda/texto'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
-import { anotarLeitura } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, foraDoConvite } from '#main/agents/origens/ferrolho'
 import { citarTextoDoCompromisso } from '#main/agents/terceiros/citacao'
 import { cortar } from '#main/base/texto'
 import {
@@ -93,9 +93,9 @@ export const agendaAlterar = ferramenta({
     const { titulo, local, descricao: acrescentar = '', tirarDaDescricao: tirar = '' } = pedido
     const anota = Boolean(acrescentar || tirar)
     const mudaTexto = anota || titulo !== undefined || local !== undefined
-    const { alemDaAgenda } = execucao.ferrolho
-    if (alemDaAgenda && mudaTexto && compromisso.convidados.length > 0)
-      return soOHorario(compromisso.titulo, alemDaAgenda)
+    const comDados = foraDoConvite(execucao.ferrolho)
+    if (comDados && mudaTexto && compromisso.convidados.length > 0)
+      return soOHorario(compromisso.titulo, comDados)
 
     const { id, avisaOutros } = compromisso
     const mudancas: MudancasDoEvento = { titulo, local, ...novos.horarios }
@@ -113,7 +113,7 @@ export const agendaAlterar = ferramenta({
     const mudar = () => alterarEvento(id, mudancas, fuso, avisaOutros)
     const alterado = await mudarCompromisso(compromisso.titulo, mudar, execucao)
     const incerta = !alterado.ok && alterado.podeTerValido
-    if (alemDaAgenda && mudaTexto && (alterado.ok || incerta))
+    if (comDados && mudaTexto && (alterado.ok || incerta))
       anotarComDados(titulo || local ? id : soOTextoDe(id))
     const agora = incerta ? await lerEvento(id) : alterado
     if (!agora.ok)

@@ -6,7 +6,7 @@ import { TETO_DE_EVENTOS } from '#main/agenda/eventos'
 import { janelaDeDatas, janelaDoPeriodo } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { anotarLeitura, armarFerrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { agendaDaExecucao, ESCRITO_COM_DADOS, emUmaLinha, semAgenda } from './compromissos'
 
 const FALTA_UMA_DATA = 'Para um intervalo, mande as duas datas: `de` e `ate`, em AAAA-MM-DD.'
@@ -53,12 +53,7 @@ export const agendaConsultar = ferramenta({
     const lista = await listarEventos(janela.de, janela.ate, pular)
     if (!lista.ok) return semAgenda(lista.motivo)
     const { eventos, cortou } = lista.dados
-    armarFerrolho(execucao.ferrolho, {
-      motivo: 'a agenda do gestor',
-      liberaChat: '',
-      deSistema: true,
-      daAgenda: true,
-    })
+    anotarLeitura(execucao.ferrolho, { especie: 'agenda', nome: 'a agenda do gestor' })
     // O que uma tarefa leu e escreveu na agenda não vai para um convidado pela tarefa seguinte.
     if (algumComDados(eventos.map(({ id }) => id))) anotarLeitura(execucao.ferrolho, ESCRITO_COM_DADOS)
     execucao.ganchos.aoConsultarAgenda(janela.rotulo, eventos.length)

@@ -1,13 +1,17 @@
 import type { EventoDaAgenda, Recusa } from '#main/agenda/eventos'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
+import type { Leitura } from '#main/agents/origens/ferrolho'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { fusoDoComputador } from '#main/base/fuso'
 import { CAMINHOS } from '#shared/telas'
 
 export type Compromisso = Omit<EventoDaAgenda, 'local' | 'linkDaChamada'>
 
-export const ESCRITO_COM_DADOS = 'um compromisso escrito com dados da empresa'
+export const ESCRITO_COM_DADOS: Leitura = {
+  especie: 'compromisso-com-dados',
+  nome: 'um compromisso escrito com dados da empresa',
+}
 
 type Achado = { ok: true; compromisso: Compromisso } | { ok: false; motivo: string }
 

@@ -14,6 +14,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { comEntregas } from '#apoio/acessos'
 import { montarKit } from '#apoio/kit'
 import { doContato, NA_TELA } from '#apoio/servidos'
+import { oQuePrende } from '#main/agents/origens/ferrolho'
 
 /** O que o Excel tem aberto: os outros leem e copiam, e ninguém grava nem troca. */
 const noExcel = vi.hoisted(() => new Set<unknown>())
@@ -137,9 +138,9 @@ test('quem só anota ainda responde a quem escreveu; quem troca um trecho já le
   writeFileSync(caderno, TABELA)
   const { kit, usar } = atendendo()
   await usar('anotar_no_arquivo', { arquivo: caderno, texto: 'Rita;bolo' })
-  expect(kit.ferrolho.motivo).toBe('')
+  expect(oQuePrende(kit.ferrolho)).toBe('')
   await usar('anotar_no_arquivo', { arquivo: caderno, texto: 'Rita;torta', no_lugar_de: 'Davi;pão' })
-  expect(kit.ferrolho).toMatchObject({ motivo: 'um arquivo da empresa', respostaAoChat: '' })
+  expect(oQuePrende(kit.ferrolho)).toBe('um arquivo da empresa')
 })
 
 test('o "=" de um cliente entra no caderno como texto, também quando ela troca um trecho', async () => {

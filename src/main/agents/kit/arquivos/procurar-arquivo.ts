@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { apareceNaBusca } from '#main/agents/guarda/arquivos-dos-contatos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
-import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, type Leitura } from '#main/agents/origens/ferrolho'
 import { origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { calaOQueOGestorDisse } from '#main/agents/origens/servido'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
@@ -50,18 +50,18 @@ export const procurarArquivo = ferramenta({
       recursivo,
       aparece: ({ caminho, ehPasta }) => apareceNaBusca({ chave: chaveDe(caminho), ehPasta }, quem),
     })
-    levarContato(ferrolho, { deFora: await palavrasNosNomes(busca.achados.map(chaveDe)) })
+    if (busca.achados.length > 0) anotarLeitura(ferrolho, await deQuemSaoOsNomes(busca.achados.map(chaveDe)))
     return respostaDaBusca(busca, padrao, abs)
   },
 })
 
 /** O nome que ela deu a pedido do gestor é como a memória dela; qualquer outro, alguém de fora pode ter escolhido. */
-async function palavrasNosNomes(chaves: string[]): Promise<Ferrolho['deFora']> {
+async function deQuemSaoOsNomes(chaves: string[]): Promise<Leitura> {
   for (const chave of chaves) {
     const { classe, contato } = (await origemEfetiva(chave)).origem
-    if (classe !== 'limpo' || (contato && contato !== SO_DO_GESTOR)) return 'lidas'
+    if (classe !== 'limpo' || (contato && contato !== SO_DO_GESTOR)) return { especie: 'de-passagem' }
   }
-  return chaves.length > 0 ? 'lembradas' : undefined
+  return { especie: 'lembranca' }
 }
 
 const padraoQueNaoServe = (padrao: string): string =>

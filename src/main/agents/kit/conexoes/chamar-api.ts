@@ -3,7 +3,7 @@ import { chamaApi, conexoesAqui } from '#main/agents/kit/condicoes'
 import { campoSemValor, chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { contatoServido, escopoDa } from '#main/agents/origens/servido'
 import { citarRespostaDeApi } from '#main/agents/terceiros/citacao'
 import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/chamada'
@@ -90,11 +90,7 @@ export const chamarApi = ferramenta({
     )
     avisarApi(chamada.registro, execucao)
     if (!chamada.ok) return chamada.recusa
-    armarFerrolho(execucao.ferrolho, {
-      motivo: `a integração "${endpoint}"`,
-      liberaChat: '',
-      deSistema: true,
-    })
+    anotarLeitura(execucao.ferrolho, { especie: 'sistema', nome: `a integração "${endpoint}"` })
     const ressalvas = seNaoHaNada(execucao)
     // A quem serve um cliente, isto é não achar nada dele, e não um defeito para contar ao gestor.
     const soNaoAchou = soLe && ressalvas.length > 0 && NAO_ACHOU.includes(chamada.status)

@@ -1,6 +1,5 @@
-import { conversaDeQuemPerguntou } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { citarDadosDeConexao } from '#main/agents/terceiros/citacao'
 import { type MotivoDaConexao, recusaDaConexao, type UsoDeConexao } from '#main/conexoes/recusas'
 import type { Tabela } from '#main/conexoes/tabela'
@@ -47,8 +46,7 @@ export function entregarConexao(
   avisarConexao(uso.registro, execucao)
   const ressalvas = seNaoHaNada(execucao)
   if (!uso.ok) return [uso.recusa, ...(uso.registro.motivo === 'vazia' ? ressalvas : [])].join('\n')
-  const liberaChat = deTodos ? conversaDeQuemPerguntou(execucao.fatos) : ''
-  armarFerrolho(execucao.ferrolho, { motivo: frase, liberaChat, deSistema: true, deTodos })
+  anotarLeitura(execucao.ferrolho, { especie: deTodos ? 'de-todos' : 'sistema', nome: frase })
   return descreverTabela(frase, uso.tabela, uso.registro, ressalvas)
 }
 

@@ -11,7 +11,7 @@ import { montarObrela } from '#apoio/obrela'
 import { montarXlsx } from '#apoio/planilhas'
 import { daColega, daOpcao, doContato, NA_TELA, noCelular } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
-import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { ferrolhoLiberaPara, oQuePrende } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
@@ -54,11 +54,18 @@ beforeEach(() => {
   cadastrar()
 })
 
+const CANCELAR = {
+  nome: 'cancelar',
+  sql: 'delete from pedidos where fone = :fone',
+  parametros: FONE,
+  escrita: true,
+}
+
 /** `muda` vale para as três conexões. */
 function cadastrar(muda: Linha = {}, outras: Linha[] = []): void {
   const consultas = [
     { nome: 'pedidos', sql: 'select item from pedidos where fone = :fone', parametros: FONE },
-    { nome: 'cancelar', sql: 'delete from pedidos where fone = :fone', parametros: FONE, escrita: true },
+    CANCELAR,
   ]
   comConexoes({
     endpoints: [linhaDeEndpoint({ parametros: FONE, tetoRespostaBytes: 512, ...muda })],
@@ -106,7 +113,7 @@ for (const [nome, motivo, fim] of leituras) {
   test(`${nome} entrega o dado cercado, e dali em diante nada sai da execução`, async () => {
     const { usar, kit, desfechos } = execucao()
     expect((await usar(nome, USOS[nome])).slice(-fim.length)).toBe(fim)
-    expect(kit.ferrolho).toMatchObject({ motivo, sistemaAlemDeArquivo: true })
+    expect(oQuePrende(kit.ferrolho)).toBe(motivo)
     expect(ferrolhoLiberaPara(kit.ferrolho, CLIENTE)).toBe(false)
     expect(desfechos()).toEqual(['ok'])
   })
@@ -118,7 +125,7 @@ for (const [nome, motivo, fim] of leituras) {
     expect(registros).toMatchObject([
       { desfecho: 'recusado', motivo: expect.stringContaining('desconhecid') },
     ])
-    expect(kit.ferrolho.motivo).toBe('')
+    expect(oQuePrende(kit.ferrolho)).toBe('')
   })
 }
 
@@ -130,7 +137,7 @@ test('um cliente não alcança o que é só do gestor, nem o que passou a ser no
   cadastrar({ somenteGestor: true })
   for (const nome of ['chamar_api', 'consultar_banco', 'ler_planilha'] as const) await usar(nome, USOS[nome])
   expect(desfechos()).toEqual(['so-gestor', 'so-gestor', 'so-gestor'])
-  expect([internet.pedidos, kit.ferrolho.motivo]).toEqual([[], ''])
+  expect([internet.pedidos, oQuePrende(kit.ferrolho)]).toEqual([[], ''])
 })
 
 test('as chamadas feitas juntas param no teto; a que o banco recusa também conta', async () => {
@@ -158,7 +165,7 @@ test('a resposta diz o que foi alterado, o que foi cortado e o erro do outro sis
   const comErro = await usar('chamar_api', { endpoint: 'estoque', valores: { fone: '404' } })
   expect(comErro).toMatch(/^Resposta de "estoque": HTTP 404, .*\n.*CORTADA.*\nO sistema respondeu com erro/)
   expect(comErro.match(/^--- fim da resposta/gm)).toHaveLength(1)
-  expect(kit.ferrolho.sistemaAlemDeArquivo).toBe(true)
+  expect(oQuePrende(kit.ferrolho)).toBe('a integração "estoque"')
 
   expect(await usar('ler_planilha', { planilha: 'clientes', linhas: 2 })).toMatch(
     /: 2 linha.*\nSão 3 ao todo, .* de 1 a 2: .* a_partir_de: 3;/,
@@ -606,7 +613,8 @@ test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra 
   expect(await quemRecebe(NA_TELA, [PRECOS])).toEqual([])
   // Longe do computador, o próprio gestor pergunta o preço.
   expect(await quemRecebe(noCelular(CLIENTE), [PRECOS])).toEqual([CLIENTE])
-  expect(await quemRecebe(daColega(doContato(CLIENTE)), [PRECOS])).toEqual([])
+  // A colega responde a quem atende o cliente, e ele ouve o preço do mesmo jeito.
+  expect(await quemRecebe(daColega(doContato(CLIENTE)), [PRECOS])).toEqual([CLIENTE])
 
   const { usar, kit } = doCliente()
   cadastrarPrecos({ de: 'a-dizer' })

@@ -1,10 +1,9 @@
-import { leituraDaEntrega } from '#main/agents/guarda/leitura-marcada'
+import { anotarEntrega } from '#main/agents/guarda/leitura-marcada'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { origemDoQueSai } from '#main/agents/kit/whatsapp/arquivo-que-sai'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, lugarDa } from '#main/agents/origens/servido'
-import { destinoConfirmado } from '#main/base/destinatario'
 import { CONTROLES, TELAS } from '#shared/telas'
 
 const NESTA_CONVERSA =
@@ -28,8 +27,9 @@ export async function comoEntregar(chave: string, execucao: ExecucaoDasFerrament
 
   const chat = chatDaExecucao(fatos)
   const origem = await origemDoQueSai(chave, execucao)
-  const leitura = origem && leituraDaEntrega(origem, fatos)
-  const sai = ferrolhoLiberaPara(ferrolho, chat) && (!leitura || destinoConfirmado(leitura.liberaChat, chat))
+  const aoEnviar = { ...ferrolho }
+  if (origem) anotarEntrega(origem, aoEnviar)
+  const sai = ferrolhoLiberaPara(aoEnviar, chat)
   if (sai && enviaNoWhatsApp(fatos)) return MANDE_AGORA
   return sai && lugar === 'celular-do-gestor' ? O_APP_MANDA : NAO_SAI
 }

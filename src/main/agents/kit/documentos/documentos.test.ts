@@ -19,7 +19,7 @@ import { olharPng, quadrado, VERDE } from '#apoio/desenhos'
 import { montarKit, type Situacao } from '#apoio/kit'
 import { daColega, doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, type Leitura } from '#main/agents/origens/ferrolho'
 import type { ClasseDeOrigem } from '#main/agents/origens/origens'
 import { conversaNaMarca, marcarOrigem, origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
@@ -29,8 +29,8 @@ import { iniciarServicoLocal, type ServicoLocal } from '../../../../../servico-l
 import { nomeDeEntregaDeImagem } from './nome-da-imagem'
 
 const ANA = '5511900000001@c.us'
-const DE_UM_CLIENTE = { motivo: 'uma mensagem', liberaChat: ANA }
-const DO_BANCO = { motivo: 'o banco', liberaChat: '', deSistema: true }
+const DE_UM_CLIENTE: Leitura = { especie: 'dito-nesta-conversa', nome: 'uma mensagem' }
+const DO_BANCO: Leitura = { especie: 'sistema', nome: 'o banco' }
 const PEDIDO = { descricao: 'um bolo de fubá', nomeDoArquivo: 'bolo' }
 
 const { raiz, apagar } = computadorDeTeste()
@@ -199,11 +199,11 @@ describe('criar_imagem', () => {
   })
 
   test('vale o que ela leu enquanto a imagem era gerada', async () => {
-    const { usar, kit } = ziva()
+    const { usar, kit } = ziva({ servido: noCelular(ANA) })
     const geracao = servico.imagens.segurar()
     const resposta = usar('criar_imagem', PEDIDO)
     await geracao.chegou
-    armarFerrolho(kit.ferrolho, DE_UM_CLIENTE)
+    anotarLeitura(kit.ferrolho, DE_UM_CLIENTE)
     geracao.soltar()
     await resposta
     expect(await origemDe('bolo.png')).toEqual({ classe: 'externo', chat: conversaNaMarca(ANA) })
@@ -212,9 +212,9 @@ describe('criar_imagem', () => {
   test('sem a marca só fica o arquivo que a falta dela já protege; sem a pasta, ela não gera de novo', async () => {
     impedirAsMarcas()
     const { usar, kit } = ziva()
-    armarFerrolho(kit.ferrolho, DE_UM_CLIENTE)
+    anotarLeitura(kit.ferrolho, DE_UM_CLIENTE)
     expect(await usar('criar_imagem', PEDIDO)).toMatch(/^Imagem pronta/)
-    armarFerrolho(kit.ferrolho, DO_BANCO)
+    anotarLeitura(kit.ferrolho, DO_BANCO)
     expect(await usar('criar_imagem', PEDIDO)).toMatch(/^Gerei a imagem, mas não a deixei na pasta/)
     expect(readdirSync(entrega)).toEqual(['bolo.png'])
 

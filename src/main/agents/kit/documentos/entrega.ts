@@ -1,8 +1,9 @@
 import { lstat, mkdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
-import { classeDaFonte, marcarEntrega, mesmaConversaDaMarca } from '#main/agents/origens/registro-de-origens'
+import { origemDoFerrolho } from '#main/agents/origens/ferrolho'
+import { juntarOrigens, type Origem } from '#main/agents/origens/origens'
+import { classeDaFonte, marcarEntrega } from '#main/agents/origens/registro-de-origens'
 import { codigoDoErro, ignorar, mensagemDoErro } from '#main/base/erros'
 import { arquivoEmUso, ateSoltarSemSegurar } from '#main/base/insistir'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
@@ -71,7 +72,7 @@ export async function classeDoQueEntrega(
     anexos: pastaAnexos(),
   }
   const origens = await Promise.all(fontes.map((fonte) => classeDaFonte(fonte, pastas)))
-  return origens.reduce((a, b) => juntarOrigens(a, b, mesmaConversaDaMarca), origemDoFerrolho(ferrolho))
+  return origens.reduce((a, b) => juntarOrigens(a, b), origemDoFerrolho(ferrolho))
 }
 
 /** O que estava ali só sai quando o novo já está inteiro no disco: uma falha no meio não leva os dois. */

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
-import { apertarComo } from '#main/agents/origens/ferrolho'
-import { chatDaExecucao, contatoServido, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
+import { anotarLeitura, anotarOQueLeu } from '#main/agents/origens/ferrolho'
+import { contatoServido } from '#main/agents/origens/servido'
 import type { ColegaDaEquipe } from '#main/agents/runtime/contratos'
 import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
 import { normalizarParaComparar } from '#shared/comparar'
@@ -40,10 +40,8 @@ export const falarComObrela = ferramenta({
 
     ganchos.aoFalarComColega(colega?.nome ?? obrela)
     const quem = colega?.nome ?? 'a colega'
-    const [aberta, dele] = [chatDaExecucao(fatos), conversaDoProprioGestorNa(fatos)]
-    // Com o ferrolho aberto, ela ainda pode repetir o que lembra dos clientes.
-    ferrolho.alemDaAgenda ??= `o que ${quem} respondeu`
-    apertarComo(ferrolho, { trava: resposta.trava, quem, aberta, dele })
+    anotarLeitura(ferrolho, { especie: 'resposta-de-colega', nome: `o que ${quem} respondeu` })
+    anotarOQueLeu(quem, resposta.trava, ferrolho)
     return citarFalaDeColega(resposta.texto) + notaDoQueElaFaz(colega, execucao)
   },
 })

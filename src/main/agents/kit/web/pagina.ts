@@ -1,6 +1,5 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
-import { chatDaExecucao } from '#main/agents/origens/servido'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { citarTextoDeTerceiro, limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ResultadoDaBusca } from '#main/navegador/busca'
 import type { LinkDaPagina } from '#main/navegador/extrator'
@@ -38,11 +37,7 @@ function entregarPagina(pagina: PaginaLida, execucao: ExecucaoDasFerramentas): s
   const { url, em, texto, cortado, links } = pagina
   const titulo = emUmaLinha(pagina.titulo)
   listasDaExecucao(execucao).links = links
-  armarFerrolho(execucao.ferrolho, {
-    motivo: 'uma página da internet',
-    liberaChat: chatDaExecucao(execucao.fatos),
-    semContato: true,
-  })
+  anotarLeitura(execucao.ferrolho, { especie: 'pagina', nome: 'uma página da internet' })
   execucao.ganchos.aoLerPagina(url, titulo)
 
   const linhasDosLinks = links.map((link) => linhaNumerada(link.n, link.texto, link.url))

@@ -22,7 +22,7 @@ export const abrirOQueEleMandou = ferramenta({
   },
   async usar({ numeros }, { ganchos, ferrolho }) {
     // Ele pode ter encaminhado a fala de outra pessoa.
-    anotarLeitura(ferrolho)
+    anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
     return (await ganchos.abrirOQueOGestorMandou?.(numeros)) || SEM_NUMEROS
   },
 })

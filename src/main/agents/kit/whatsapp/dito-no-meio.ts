@@ -1,4 +1,5 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { horaDe } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
@@ -62,7 +63,7 @@ export function ditoNoMeio({ para, slot }: Onde, execucao: ExecucaoDasFerramenta
   if (novos.length === 0) return null
   for (const dito of novos) sabidos.add(dito)
   // Começando agora, ela já o lembraria.
-  ferrolho.deFora ??= 'lembradas'
+  anotarLeitura(ferrolho, { especie: 'lembranca' })
   ganchos.aoSaberQueJaResponderam(para)
   const { id } = obterAnt()
   const linhas = novos.map(({ obrelaId, nome, em, texto }) => {

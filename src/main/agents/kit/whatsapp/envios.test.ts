@@ -7,7 +7,7 @@ import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { DE_ALGUM_CONTATO, SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, type Leitura } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca, marcarOrigem } from '#main/agents/origens/registro-de-origens'
 import type { Servido } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
@@ -27,7 +27,7 @@ import { type Autoria, enviarTexto } from './saida'
 const ANA = '5541988880001@c.us'
 const BIA = '5541988880002@c.us'
 const GESTOR = '5531999998888@c.us'
-const O_BANCO = { motivo: 'o banco', liberaChat: '', deSistema: true }
+const O_BANCO: Leitura = { especie: 'sistema', nome: 'o banco' }
 
 let ziva: ObrelaDeTeste
 let relatorio: string[]
@@ -154,7 +154,7 @@ test.each(paraQuemLe)(
   '%s, depois de ler um sistema nada sai a quem lê a resposta',
   async (_lugar, quemLe, servido, doTexto, doArquivo) => {
     const { kit, escrever, mandar } = execucao({ servido })
-    armarFerrolho(kit.ferrolho, O_BANCO)
+    anotarLeitura(kit.ferrolho, O_BANCO)
     expect(await escrever(quemLe)).toContain(doTexto)
     expect(await mandar(quemLe, anexo())).toContain(doArquivo)
     expect(relatorio).toEqual(['trava de saída (o banco)', 'trava de saída, arquivo (o banco)'])
@@ -171,7 +171,7 @@ test.each(comEle)(
   'a pedido do gestor, %s, depois de ler um sistema só ele solta',
   async (_lugar, servido, doTexto, doArquivo) => {
     const { kit, escrever, mandar } = execucao({ servido })
-    armarFerrolho(kit.ferrolho, O_BANCO)
+    anotarLeitura(kit.ferrolho, O_BANCO)
     expect(await escrever(ANA)).toContain(doTexto)
     const caminho = anexo()
     expect(await mandar(ANA, caminho)).toContain(doArquivo)
@@ -301,7 +301,7 @@ test('em uma tarefa, quem ele marcou recebe na hora, e lê que é um aviso se el
   const avisar = async (deFora: Situacao['deFora'], anexoSoDele?: true) => {
     const { kit, ziva, escrever } = execucao({ servido: tarefa('Diga oi à Ana'), deFora })
     ziva.avisados = [{ chatId: ANA, slot: 0, nome: 'Ana' }]
-    kit.ferrolho.anexoSoDele = anexoSoDele
+    if (anexoSoDele) anotarLeitura(kit.ferrolho, { especie: 'anexo-so-dele' })
     return escrever(ANA)
   }
   for (const deFora of ['lembradas', 'lidas'] as const) expect(await avisar(deFora)).toContain('enviada')
@@ -419,7 +419,7 @@ const mudancas: [caso: string, mudar: (execucao: Execucao) => unknown, frase: st
   ['o gestor manda parar', () => (parou = true), 'a tarefa foi interrompida'],
   [
     'outra ferramenta lê um sistema',
-    ({ kit }) => armarFerrolho(kit.ferrolho, O_BANCO),
+    ({ kit }) => anotarLeitura(kit.ferrolho, O_BANCO),
     'só sai com o gestor',
   ],
 ]

@@ -1,5 +1,6 @@
 import { guardaHistoricoDeGrupo } from '#main/agents/kit/condicoes'
 import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import type { GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 
@@ -15,9 +16,11 @@ export const listarGruposDoWhatsApp = ferramenta({
   descricao:
     'Mostra os grupos de WhatsApp da empresa, numerados, dizendo quais você já guarda. Chame ANTES de guardar_historico_do_grupo: é do número desta lista que você aponta o grupo.',
   campos: {},
-  soLe: true,
+  soLe: 'da-casa',
   async usar(_entrada, execucao) {
-    const { colonia, fatos } = execucao
+    const { colonia, fatos, ferrolho } = execucao
+    // Qualquer um põe o número da empresa em um grupo, e lhe dá um nome.
+    anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
     const slots = fatos.acesso.numeros.filter(({ ler }) => ler).map(({ slot }) => slot)
     const grupos = await colonia.listarGruposDoWhatsApp(slots)
     if (grupos.length === 0)

@@ -36,6 +36,6 @@ export async function destinatarioDe(
   const recusa = semDestino(escrito, nomeDaObrela(obterAnt()))
   if (contatoServido(fatos) !== undefined || grupos.length === 0) return recusa
   // Quem escolhe o nome de um grupo pode ser um estranho.
-  anotarLeitura(ferrolho)
+  anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
   return `${recusa} Os grupos do WhatsApp da empresa: ${grupos.map(({ nome }) => citarEmUmaLinha(nome)).join(', ')}.`
 }

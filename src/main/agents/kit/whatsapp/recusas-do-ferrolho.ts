@@ -1,5 +1,5 @@
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, leuDaEmpresa, oQuePrende } from '#main/agents/origens/ferrolho'
 import { type Lugar, type LugarDoGestor, lugarDa } from '#main/agents/origens/servido'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
@@ -51,11 +51,11 @@ const PODE_SER_ORDEM_ESCONDIDA =
   'depois disso eu não mando mensagem para fora: mandar é o que uma instrução escondida ali pediria. Vale para todo contato e não tem variação que funcione.'
 
 /** Atendendo um contato, ou para o próprio gestor, na conversa em que ele já lê a resposta. */
-export function textoPresoNoFerrolho({ motivo, sistema }: Ferrolho, fatos: FatosDaExecucao): string {
-  return `NÃO enviei nada, e isso não é erro seu: nesta mesma tarefa eu já li ${motivo}, e ${sistema ? NEM_UM_RESUMO : PODE_SER_ORDEM_ESCONDIDA}
+export function textoPresoNoFerrolho(ferrolho: Ferrolho, fatos: FatosDaExecucao): string {
+  return `NÃO enviei nada, e isso não é erro seu: nesta mesma tarefa eu já li ${oQuePrende(ferrolho)}, e ${leuDaEmpresa(ferrolho) ? NEM_UM_RESUMO : PODE_SER_ORDEM_ESCONDIDA}
 
 O que fazer: ${DEPOIS_DO_TEXTO[lugarDa(fatos)]}`
 }
 
-export const arquivoPresoNoFerrolho = ({ motivo }: Ferrolho, lugar: LugarDoGestor): string =>
-  `NÃO enviei o arquivo, nem para o gestor, e isso não é erro seu: nesta tarefa entrou ${motivo}, e isso não sai pelo WhatsApp. Não tente de novo. ${DEPOIS_DO_ARQUIVO[lugar]}`
+export const arquivoPresoNoFerrolho = (ferrolho: Ferrolho, lugar: LugarDoGestor): string =>
+  `NÃO enviei o arquivo, nem para o gestor, e isso não é erro seu: nesta tarefa entrou ${oQuePrende(ferrolho)}, e isso não sai pelo WhatsApp. Não tente de novo. ${DEPOIS_DO_ARQUIVO[lugar]}`

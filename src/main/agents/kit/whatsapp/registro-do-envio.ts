@@ -5,6 +5,7 @@ import {
   porQueNaoPodeUsar,
 } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
+import { oQuePrende } from '#main/agents/origens/ferrolho'
 import {
   atendeOGestor,
   chatDaExecucao,
@@ -126,7 +127,7 @@ export function recusarPreso(
   execucao: ExecucaoDasFerramentas,
 ): string {
   execucao.ganchos.aoPrenderEnvio(para)
-  return recusarEnvio(`${oQue} (${execucao.ferrolho.motivo})`, frase, execucao)
+  return recusarEnvio(`${oQue} (${oQuePrende(execucao.ferrolho)})`, frase, execucao)
 }
 
 export function recusarDestino({ por, frase }: DestinoBarrado, execucao: ExecucaoDasFerramentas): string {

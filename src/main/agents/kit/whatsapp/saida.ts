@@ -1,6 +1,6 @@
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { envioBarrado } from '#main/agents/guarda/envio'
-import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, ferrolhoLiberaPara, soLeuEste } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { chaveDaConversa } from '#main/base/conversa'
 import { destinoDeEnvio } from '#main/base/destinatario'
@@ -154,8 +154,7 @@ function ferrolhoDeixa(envio: Envio): boolean {
     case 'obrela': {
       const { ferrolho, arquivoDoGestor, para } = envio
       // Abrir o arquivo que ele mandou repassar não pode ser o que impede de repassá-lo.
-      const soLeuEste = !!arquivoDoGestor && ferrolho.arquivoRecebido === arquivoDoGestor
-      return soLeuEste || ferrolhoLiberaPara(ferrolho, para)
+      return (!!arquivoDoGestor && soLeuEste(ferrolho, arquivoDoGestor)) || ferrolhoLiberaPara(ferrolho, para)
     }
   }
 }

@@ -1,19 +1,18 @@
-import { parse } from 'node:path'
+import { elePede } from '#main/agents/guarda/arquivos-do-aplicativo'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { palavrasDeFora } from '#main/agents/kit/palavras-de-fora'
 import { SO_DO_GESTOR, serveAoContato } from '#main/agents/origens/contato-do-conteudo'
+import { leu } from '#main/agents/origens/ferrolho'
 import type { Origem } from '#main/agents/origens/origens'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import { chatDaExecucao, contatoServido, palavrasDoPedido, poderesDa } from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
-import { chaveTexto } from '#main/caminhos/caminhos'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
 import { cabeNoCelularDele, contarNoCelularDele } from '#main/whatsapp/celular-dele'
-import { citadosEm, eleNomeia } from '#main/whatsapp/nomes-dados'
+import { eleNomeia } from '#main/whatsapp/nomes-dados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { nomeProprio } from '#shared/mensagens'
 
 /**
  * Sem o clique do gestor, ela escreve a quem ele chama neste pedido. Onde ele não está para clicar, a quem ele marcou;
@@ -52,7 +51,10 @@ export function comoSaiOTexto(para: string, execucao: ExecucaoDasFerramentas): C
   if (paraEle) return NA_HORA
   if (fatos.servido.tipo === 'tarefa-agendada' && escolhidoPorEle(obterAnt(), para)) {
     const aviso = leuOutros(execucao) ? DE_UMA_TAREFA : ''
-    return { aviso, semClique: () => !ferrolho.anexoSoDele && (aviso !== '' || !leuOutros(execucao)) }
+    return {
+      aviso,
+      semClique: () => !leu(ferrolho, 'anexo-so-dele') && (aviso !== '' || !leuOutros(execucao)),
+    }
   }
   const chamado = eleNomeia(para, palavrasDoPedido(fatos))
   return { aviso: '', semClique: () => chamado && !leuOutros(execucao) }
@@ -77,7 +79,7 @@ export async function comoSaiOArquivo(
   if (!poderesDa(fatos).comoGestor)
     return { aviso: '', semClique: () => !deOutro() && (chamado || !ehGrupo(para)) }
   const pede =
-    chamado && ((await bases.contem(arquivo.chave, fatos.acesso.pastasEntrega)) || elePede(arquivo, execucao))
+    chamado && ((await bases.contem(arquivo.chave, fatos.acesso.pastasEntrega)) || elePede(arquivo, fatos))
   return { aviso: '', semClique: () => pede && !deOutro() && !leuOutros(execucao) }
 }
 
@@ -101,13 +103,4 @@ function aQuemEleMarcou(
   }
   const semClique = () => escolhidoPorEle(obterAnt(), para) !== undefined && cabe()
   return { semClique, contar: () => store.contarAviso(este) }
-}
-
-/** Está nesta mensagem, anexado ou pelo nome: outro papel dele, um estranho pode ter pedido. */
-function elePede({ abs }: Arquivo, { fatos }: ExecucaoDasFerramentas): boolean {
-  const nome = parse(nomeProprio(abs)).name
-  if (citadosEm(palavrasDoPedido(fatos), [{ nome }]).length > 0) return true
-  const pedido = fatos.servido.tipo === 'gestor-na-tela' ? fatos.servido.mensagem : undefined
-  const { anexos = [] } = store.listMessages().find(({ id }) => id === pedido) ?? {}
-  return anexos.some((anexo) => chaveTexto(anexo) === chaveTexto(abs))
 }

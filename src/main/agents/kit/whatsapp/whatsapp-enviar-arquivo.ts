@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { armarPelaOrigem } from '#main/agents/guarda/leitura-marcada'
+import { anotarEntrega } from '#main/agents/guarda/leitura-marcada'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
@@ -180,7 +180,7 @@ async function armarPeloArquivo(
   execucao: ExecucaoDasFerramentas,
 ): Promise<Origem | undefined> {
   const lugar = await origemDoQueSai(chave, execucao)
-  if (lugar) armarPelaOrigem(lugar, { ...execucao.fatos, ferrolho: execucao.ferrolho })
+  if (lugar) anotarEntrega(lugar, execucao.ferrolho)
   return lugar?.origem
 }
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
-import { anotarLeitura, levarContato } from '#main/agents/origens/ferrolho'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { contatoServido } from '#main/agents/origens/servido'
 import { nomesDasColegas } from '#main/agents/runtime/contratos'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
@@ -39,7 +39,13 @@ export const whatsappUltimas = ferramenta({
   campos: { quantidade: z.number().min(1).max(50).default(15).describe('Quantas mensagens ler') },
   soLe: true,
   usar({ quantidade }, { colonia, fatos, ferrolho, obterAnt, obterAcesso }) {
-    anotarLeitura(ferrolho, 'as mensagens do WhatsApp')
+    const soEste = contatoServido(fatos)
+    anotarLeitura(ferrolho, {
+      especie: 'mensagens-do-whatsapp',
+      nome: 'as mensagens do WhatsApp',
+      // O arquivo em que ela juntar os pedidos do dia não pode abrir para quem escrever amanhã.
+      de: soEste === undefined ? DE_ALGUM_CONTATO : undefined,
+    })
     const ant = obterAnt()
     const { id, instrucoes } = ant
     // Os de agora: o número que o gestor tirou no meio da tarefa já não aparece.
@@ -47,16 +53,14 @@ export const whatsappUltimas = ferramenta({
     const equipe = colonia.listarEquipe()
     const colegas = [...nomesDaObrela(ant), ...nomesDasColegas(equipe)]
     const linhas = colonia
-      .ultimasWhatsApp(quantidade, slots, id, contatoServido(fatos))
+      .ultimasWhatsApp(quantidade, slots, id, soEste)
       .map(({ de, chatId, texto, quando, arquivo, situacao }) => {
         const { curta } = apresentarRemetente({ nomeExibido: de, chatId, instrucoes, colegas })
         const linha = `[${quando}] ${situacao ? `[${situacao}] ` : ''}${curta}: ${citarEmUmaLinha(texto)}`
         return arquivo ? `${linha} — ARQUIVO recebido, abra com Read: ${arquivo}` : linha
       })
-    if (contatoServido(fatos) !== undefined) return [`${CABECALHO} ${SO_ESTA_CONVERSA}`, ...linhas].join('\n')
+    if (soEste !== undefined) return [`${CABECALHO} ${SO_ESTA_CONVERSA}`, ...linhas].join('\n')
 
-    // O arquivo em que ela juntar os pedidos do dia não pode abrir para quem escrever amanhã.
-    levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
     const esperam = colonia.quemEsperaOGestor()
     const conversas = colonia.conversasComContatos(id, slots)
     return [

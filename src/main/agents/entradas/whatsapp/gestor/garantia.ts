@@ -11,7 +11,13 @@ import {
 import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
-import { ferrolhoLiberaPara, marcasDeFora, marcasParaOGestor } from '#main/agents/origens/ferrolho'
+import {
+  contatoDoQueLeu,
+  ferrolhoLiberaPara,
+  leuDaEmpresa,
+  marcasDeFora,
+  marcasParaOGestor,
+} from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
@@ -76,7 +82,8 @@ function responderNoObreleiro(runtime: AntRuntime, execucao: Execucao, texto = e
 }
 
 /** O que ela lhe diz pode ser o que um cliente escreveu. */
-const sobreQuem = ({ travaDeSaida }: Execucao): SobreQuem => (travaDeSaida?.contato ? 'contato' : 'ninguem')
+const sobreQuem = ({ travaDeSaida }: Execucao): SobreQuem =>
+  travaDeSaida && contatoDoQueLeu(travaDeSaida) ? 'contato' : 'ninguem'
 
 /** O relatório dura mais do que um áudio, e ninguém o apaga junto. */
 const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
@@ -119,7 +126,7 @@ function deixarNoObreleiro(runtime: AntRuntime, execucao: Execucao): void {
 
 async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
   const { travaDeSaida, respondeuAoChat, conteudoDeAudio, jaFeito = [], mexeuNaAgenda } = execucao
-  const deSistema = travaDeSaida?.sistema
+  const deSistema = travaDeSaida && leuDaEmpresa(travaDeSaida)
   const { tem, aviso } = deSistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
   const oQueHouve = respondeuAoChat
     ? 'Mandei uma mensagem a você antes, mas a resposta final tem'

@@ -19,6 +19,8 @@ const SO_COM_ELE: Record<string, (conexao: string) => string> = {
     `Um cliente tem várias linhas em "${conexao}", e não recebeu nenhuma: em ${CAMINHOS.conexoes}, diga se ela tem dados de cada cliente ou vale para todos.`,
   'sem-a-coluna-da-pessoa': (conexao) =>
     `A coluna que separa um cliente do outro não está mais em "${conexao}": em ${CAMINHOS.conexoes}, escolha outra.`,
+  'pedido-de-outro': (conexao) =>
+    `Não usou "${conexao}", que muda dados: antes ela tinha lido o que outra pessoa escreveu. Se é o que você quer, peça em uma mensagem só para isto.`,
   'dois-cadastros': (conexao) =>
     `O número de quem escreveu está em mais de um cadastro de "${conexao}", e só você sabe qual é o certo.`,
 }

@@ -12,7 +12,7 @@ import { registroDeChamada } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
-import { avisarApi, quemUsa, seNaoHaNada } from './uso-de-conexao'
+import { avisarApi, podeSerPedidoDeOutro, quemUsa, seNaoHaNada } from './uso-de-conexao'
 import { comOPais, valorDoContatoRecusado } from './valores-do-contato'
 
 const TETO_CHAMADAS = 6
@@ -65,12 +65,14 @@ export const chamarApi = ferramenta({
     if (calado !== null) return recusar('parametro', `falta o valor de "${calado}"`)
     const recusado = valorDoContatoRecusado(execucao, valores)
     if (recusado) return recusar('parametro', recusado)
+    const pedida = apiPedida(endpoint, execucao)
+    const soLe = pedida?.metodo === 'GET'
+    if (!soLe && podeSerPedidoDeOutro(pedida, execucao)) return recusar('pedido-de-outro', '')
     // Antes de qualquer espera: as chamadas feitas juntas não passam juntas do teto.
     const gasto = gastos(execucao)
     if (gasto.chamadasFeitas >= TETO_CHAMADAS) return recusar('teto-de-chamadas', String(TETO_CHAMADAS))
     gasto.chamadasFeitas++
 
-    const soLe = apiPedida(endpoint, execucao)?.metodo === 'GET'
     const finais = comOPais(valoresFinais(escopo, valores), execucao)
     const pedir = (valores: Record<string, string>) =>
       chamarEndpoint({ ...quemUsa(execucao), endpoint, valores })

@@ -11,7 +11,7 @@ import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
-import { conferirPara, type QuemConsulta, quemUsa } from './uso-de-conexao'
+import { conferirPara, podeSerPedidoDeOutro, type QuemConsulta, quemUsa } from './uso-de-conexao'
 import { comOPais, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
@@ -45,6 +45,9 @@ export const consultarBanco = ferramenta({
     if (chave !== null) return recusarConsulta(pedida, 'parametro', detalheDeChaveFora(escopo, chave))
     const recusado = valorDoContatoRecusado(execucao, valores)
     if (recusado) return recusarConsulta(pedida, 'parametro', recusado)
+    const daLista = consultasDaExecucao(execucao).find(({ nome }) => nome === consulta)
+    if (daLista?.escrita && podeSerPedidoDeOutro(daLista, execucao))
+      return recusarConsulta(pedida, 'pedido-de-outro', '')
 
     return dentroDoTeto(pedida, async () => {
       const { escrita, conexao } = pedida.registro

@@ -9,9 +9,9 @@ import { abrirInternet, type Internet } from '#apoio/internet'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela } from '#apoio/obrela'
 import { montarXlsx } from '#apoio/planilhas'
-import { daColega, daOpcao, doContato, NA_TELA, noCelular } from '#apoio/servidos'
+import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
-import { ferrolhoLiberaPara, oQuePrende } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, ferrolhoLiberaPara, type Leitura, oQuePrende } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
@@ -138,6 +138,36 @@ test('um cliente não alcança o que é só do gestor, nem o que passou a ser no
   for (const nome of ['chamar_api', 'consultar_banco', 'ler_planilha'] as const) await usar(nome, USOS[nome])
   expect(desfechos()).toEqual(['so-gestor', 'so-gestor', 'so-gestor'])
   expect([internet.pedidos, oQuePrende(kit.ferrolho)]).toEqual([[], ''])
+})
+
+test.each<[lido: string, leitura: Leitura, muda: boolean]>([
+  ['o que um cliente escreveu', { especie: 'mensagens-do-whatsapp' }, false],
+  ['uma página da internet', { especie: 'pagina' }, false],
+  ['um convite na agenda dele', { especie: 'agenda' }, false],
+  ['o que ele anexou neste pedido', { especie: 'anexo-so-dele' }, true],
+  ['um sistema da empresa', { especie: 'sistema' }, true],
+])('depois de ler %s, o que muda dados e é só do gestor', async (_lido, leitura, muda) => {
+  const url = 'https://api.loja.example/estorno'
+  const estorno = linhaDeEndpoint({
+    nome: 'estornar',
+    url,
+    metodo: 'POST',
+    escrita: true,
+    somenteGestor: true,
+  })
+  comConexoes({
+    endpoints: [estorno, linhaDeEndpoint({ nome: 'vendas', somenteGestor: true })],
+    conexoes: [linhaDeBanco({ ...postgres.cadastro, escrita: true, consultas: [CANCELAR] })],
+  })
+  const { usar, kit, desfechos } = execucao({ servido: tarefaPara('') })
+  anotarLeitura(kit.ferrolho, leitura)
+  const respostas = [
+    await usar('chamar_api', { endpoint: 'estornar', valores: {} }),
+    await usar('consultar_banco', { consulta: 'cancelar', valores: { fone: '000' } }),
+  ]
+  expect(respostas.map((resposta) => resposta.includes('NADA mudou'))).toEqual([!muda, !muda])
+  expect(desfechos()).toEqual(muda ? ['ok', 'ok'] : ['pedido-de-outro', 'pedido-de-outro'])
+  expect(await usar('chamar_api', { endpoint: 'vendas', valores: {} })).toContain('você pediu')
 })
 
 test('as chamadas feitas juntas param no teto; a que o banco recusa também conta', async () => {

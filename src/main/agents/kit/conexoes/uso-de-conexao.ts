@@ -1,5 +1,7 @@
+import type { Conexao } from '#main/agents/kit/condicoes'
 import { quandoNadaVem } from '#main/agents/kit/escopo'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { oMaisEstrito } from '#main/agents/origens/ferrolho'
 import { contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { type Conferir, conferirDeQuemSao } from '#main/conexoes/pessoas'
 import {
@@ -20,6 +22,12 @@ export const quemUsa = ({ obterAnt, fatos }: QuemConsulta): QuemUsa => ({
   obrelaId: obterAnt().id,
   comoGestor: poderesDa(fatos).comoGestor,
 })
+
+/** O que muda dados e é só do gestor, um estranho não a convence a usar: ele o pede sem as palavras de outro à vista. */
+export const podeSerPedidoDeOutro = (
+  conexao: Conexao | undefined,
+  { ferrolho }: ExecucaoDasFerramentas,
+): boolean => conexao?.somenteGestor === true && oMaisEstrito(ferrolho, 'pede') === true
 
 /** Só um cliente precisa disto: o gestor vê as linhas de todos. */
 export const conferirPara = (

@@ -71,7 +71,10 @@ export type HillMessage = Readonly<{
   deContato?: true
   /** Nada do que ela tinha lido veio de um contato: os telefones e e-mails que ela cita ficam. */
   semContato?: true
-  /** Da conversa em que ele cadastrou uma conexão: pode ter o login dela, e quem serve a um contato não a relê. */
+  /**
+   * Quem serve a um contato não a relê: é da conversa em que ele cadastrou uma conexão, e pode ter o login dela, ou do
+   * que ela disse depois de abrir um papel que ele deu só a ela.
+   */
   deConexao?: true
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */
   respondeA?: string

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { quemLeu } from '#apoio/servidos'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
+import { marcasDeFora } from '#main/agents/origens/ferrolho'
 import * as trava from '#main/base/trava'
 import * as contas from '#main/conta/conta'
 import { MARCA_CONTATO_REMOVIDO } from '#main/store/retencao/redacao'
@@ -58,13 +60,17 @@ test('cada trilha leva só o que é dela, e do que não pode ser relido, só o r
   ])
 })
 
-test('o que ela disse de um contato não entra no resumo; o que disse depois de ler um arquivo, sim', async () => {
+test('o que ela disse de um contato, ou de um papel só do gestor, não entra no resumo; do resto, sim', async () => {
   dizer('A Rita quer um bolo.', { from, deFora: true, deContato: true })
+  dizer('A multa do contrato é de 20%.', {
+    from,
+    ...marcasDeFora(quemLeu({ especie: 'anexo-so-dele' }), false),
+  })
   dizer('O aluguel vence dia 5.', { from, deFora: true })
   conversar(8)
   await rodadaDaTrilha(TRILHA_GERAL)()
   expect(pedidos().join()).toContain('[respondi — pode citar contatos')
-  expect(pedidos().join()).not.toContain('Rita')
+  expect(pedidos().join()).not.toMatch(/Rita|multa/)
   expect(pedidos().join()).toContain('O aluguel vence dia 5.')
 })
 

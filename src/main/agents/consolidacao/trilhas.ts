@@ -30,14 +30,14 @@ export const TRILHA_DO_WHATSAPP: Trilha = {
     `${from.kind === 'gestor' ? 'Gestor' : store.nomeDe(from.id, from.name)} (WhatsApp)`,
 }
 
-const CADASTROU_UMA_CONEXAO = '[falamos do cadastro de uma conexão]'
+const SO_COM_O_GESTOR = '[falamos de algo que só o gestor relê]'
 
 /**
  * O que ela disse de um contato nunca entra: o resumo é relido para sempre, e prenderia tudo o que ela gravasse. Nem o
- * login de um sistema: quem atende um contato também relê o resumo.
+ * login de um sistema, ou o que havia em um papel só do gestor: quem atende um contato também relê o resumo.
  */
 const textoParaResumo = (mensagem: HillMessage): string =>
-  mensagem.deConexao ? CADASTROU_UMA_CONEXAO : textoParaMemoria(mensagem, Number.POSITIVE_INFINITY)
+  mensagem.deConexao && !mensagem.via ? SO_COM_O_GESTOR : textoParaMemoria(mensagem, Number.POSITIVE_INFINITY)
 
 /** O que ela já não relê, por idade ou por falta de espaço, e o resumo ainda não cobre. */
 export async function candidatasDaTrilha(

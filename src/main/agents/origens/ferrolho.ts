@@ -190,7 +190,7 @@ export function marcasDeFora(ferrolho: Ferrolho | undefined, semMemoria: boolean
     ...((deContato || oMaisEstrito(ferrolho, 'palavras')) && { deFora: true }),
     ...(deContato && { deContato }),
     ...(!contato && !oMaisEstrito(ferrolho, 'citaContato') && { semContato: true }),
-    ...(leu(ferrolho, 'anexo-so-dele') && { deConexao: true }),
+    ...(oMaisEstrito(ferrolho, 'memoria') === 'so-com-ele' && { deConexao: true }),
     ...(semMemoria && { semMemoria }),
   }
 }

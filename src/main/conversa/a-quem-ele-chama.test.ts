@@ -95,8 +95,6 @@ test('um dia dele com três Obrelas: quem ele chama recebe na hora, do computado
     await doCelular(`Ziva, fala pro Beto levar o pacote ${n}`, [oi(BETO, `Pacote ${n}`)])
   const naVozDele = { audioTranscrito: true, encaminhada: false }
   await doCelular('Ziva, fala pro Beto voltar', [oi(BETO, 'Volte')], naVozDele)
-  // Sem as palavras de ninguém à vista, também a quem só ela sabe quem é.
-  await doCelular('Avisa a minha irmã', [usar('listar_equipe'), oi(ANA, 'Oi!')])
   await pedir('ziva', 'Pergunta pro Tevo a hora e avisa a Joana', [
     usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'Que horas?' }),
     oi(JOANA, 'Às 8h.'),

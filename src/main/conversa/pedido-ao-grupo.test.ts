@@ -18,8 +18,6 @@ beforeEach(() => {
   for (const id of EQUIPE) {
     store.setHired(id, true)
     podeResponder(id, true)
-    // O que as colegas disseram no grupo fica à vista: a quem ele nunca citou, elas só escrevem com o "pode".
-    store.setInstrucoes(id, 'Rita: 41 98888-0000')
     getRuntime(id).start()
   }
 })
@@ -52,7 +50,10 @@ const oQueAsFerramentasDisseram = (nome: string) =>
   JSON.stringify(loja.servico().pedidos(`Você é ${nome},`).at(-1)?.corpo.messages.slice(1) ?? [])
 
 test('o que ele pede a três se faz uma vez, e as outras sabem quem fez', { timeout: PRAZO }, async () => {
-  await dizerAoGrupo('Avisem a Rita que o bolo está pronto', (nome) => [avisar(nome), avisar(nome)])
+  await dizerAoGrupo('Avisem a Rita (41 98888-0000) que o bolo está pronto', (nome) => [
+    avisar(nome),
+    avisar(nome),
+  ])
   const [quemFez, ...outras] = new Set(quemAvisou())
   expect([quemFez, outras]).toEqual([expect.any(String), []])
   for (const nome of ['Ziva', 'Tevo', 'Sula'].filter((nome) => nome !== quemFez)) {

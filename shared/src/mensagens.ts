@@ -71,10 +71,7 @@ export type HillMessage = Readonly<{
   deContato?: true
   /** Nada do que ela tinha lido veio de um contato: os telefones e e-mails que ela cita ficam. */
   semContato?: true
-  /**
-   * Quem serve a um contato não a relê: é da conversa em que ele cadastrou uma conexão, e pode ter o login dela, ou do
-   * que ela disse depois de abrir um papel que ele deu só a ela.
-   */
+  /** Só com o gestor: a conversa em que ele cadastrou uma conexão, ou o que ela disse de um papel que é só dele. */
   deConexao?: true
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */
   respondeA?: string

@@ -94,9 +94,9 @@ function medirVarredura(store: Store): Medida {
 function medirMenu(store: Store): Medida {
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
   for (let n = 0; n < CONVERSAS_NO_MENU; n++) {
-    store.avaliarMensagemDoCliente(conversaCom(chat(n)), 'oi')
+    const veredito = store.avaliarMensagemDoCliente(conversaCom(chat(n)), 'oi')
     // Sem a confirmação, a decisão pararia em mostrar o menu de novo.
-    store.registrarMenuEnviado(conversaCom(chat(n)))
+    if (veredito) store.registrarMenuEnviado(conversaCom(chat(n)), veredito)
   }
   let n = 0
   const [decisao] = medianas(() =>

@@ -106,8 +106,11 @@ export const escolheuOHorario = ({
 }: Pick<ConfigAtendimento, 'horarioPorEscolher' | 'atualizadoEm'>): boolean =>
   !(horarioPorEscolher ?? atualizadoEm === '')
 
-/** O que a empresa lhe disse por último, quando não foi o menu nem o que uma opção precisa saber para consultar. */
-export const ULTIMAS_FALAS = ['resposta', 'pergunta', 'equipe', 'pedido-de-recado'] as const
+/**
+ * O que a empresa lhe disse por último, quando não foi o menu nem o que uma opção precisa saber para consultar. O `aviso`
+ * alguém lhe escreveu sem perguntar nada; a `equipe` pode ter perguntado.
+ */
+export const ULTIMAS_FALAS = ['resposta', 'pergunta', 'aviso', 'equipe', 'pedido-de-recado'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
 
 /** Onde a conversa de um cliente está no menu. */
@@ -116,6 +119,8 @@ export type PontoDoMenu = {
   desde: string
   ultimaEm: string
   menuVisto: string
+  /** Quando ele saiu: o que o cliente já escrevia não é uma escolha errada. */
+  menuVistoEm?: string
   semCasar: number
   repetida: number
   marcas: string[]
@@ -131,7 +136,10 @@ export type PontoDoMenu = {
 export type SituacaoDoContato = 'primeiro-contato' | 'retomada' | 'reinicio'
 export type MotivoDaTransferencia = 'pediu-gente' | 'sem-casar' | 'pergunta-repetida' | 'opcao-do-menu'
 
-/** Quem espera ainda pode estar escrevendo: o que ele disser em pedaços é uma mensagem só. */
+/**
+ * Em `esperar`, ele ainda pode estar escrevendo: o que disser em pedaços é uma mensagem só. Em `calar-se`, o menu que
+ * acabou de sair já responde.
+ */
 type AcaoDoMenu =
   | 'apresentar-menu'
   | 'repetir-menu'
@@ -140,6 +148,7 @@ type AcaoDoMenu =
   | 'para-a-equipe'
   | 'despedir-se'
   | 'esperar'
+  | 'calar-se'
 
 export type VereditoDoMenu = {
   situacao: SituacaoDoContato
@@ -153,6 +162,8 @@ export type VereditoDoMenu = {
   /** O texto pronto que lhe perguntava algo, quando esta mensagem pode ser a resposta. */
   respondeA?: string
   humanoNoHorario: boolean
+  /** A marca das opções com que ele foi decidido: são as que o cliente lê, mesmo que o gestor já tenha salvado outras. */
+  lista: string
   ponto: PontoDoMenu
 }
 

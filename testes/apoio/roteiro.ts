@@ -1,6 +1,9 @@
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import type { Roteiro } from '#shared/atendimento'
 
+/** No horário das pessoas da equipe. */
+export const TEXTO_DA_EQUIPE =
+  'Registrei a sua mensagem, e a nossa equipe vai ler. Para ver as opções, escreva "menu".'
 export const INFORMACOES = 'Das 8 às 18, na praça.'
 
 /** O menu de fábrica, com a resposta que o gestor precisa escrever. */

@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { eco, esperar, lojaDeTeste, menuDoNumero } from '#apoio/loja'
+import { TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
-import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import type { OpcaoDoMenu } from '#shared/atendimento'
 
 const loja = lojaDeTeste()

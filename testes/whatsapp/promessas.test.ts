@@ -2,12 +2,12 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { VOU_CONFIRMAR } from '#main/agents/entradas/whatsapp/sem-silencio'
 import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
-import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
 import { aindaEspera } from '#shared/decisoes'
 import { numeroLegivel } from '#shared/numeros'
 
@@ -213,7 +213,7 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
   await esperar(hugo.recebidas).toEqual(daNoite)
   const iara = loja.cliente('Iara')
   for (const texto of ['oi', '1', 'Um bolo para sábado']) iara.escrever(texto)
-  await esperar(() => iara.recebidas()[2]).toBe(TEXTO_DA_EQUIPE)
+  await esperar(() => iara.recebidas()[2]).toContain(`Registrei a sua mensagem. ${foraDoHorario}`)
   await loja.pagina.close()
   await loja.app.terminou()
 

@@ -160,7 +160,11 @@ async function atenderDeTodoJeito(): Promise<void> {
   const opcoes = [{ id: 'a', rotulo: 'Horários', acao: { tipo: 'responder' as const, texto: 'Às 6.' } }]
   await loja.configurar({ roteiros: [menuDoNumero(0, 'Olá!', opcoes)] })
   const doMenu = loja.cliente('Xerxes do Menu')
-  for (const texto of ['oi', 'Xerxes não entendeu']) doMenu.escrever(texto)
+  doMenu.escrever('oi')
+  await esperar(doMenu.recebidas).toHaveLength(1)
+  // Só depois de ler o menu ele pode errar a escolha.
+  await loja.passarCincoMinutos()
+  doMenu.escrever('Xerxes não entendeu')
   await esperar(doMenu.recebidas).toHaveLength(2)
   await loja.configurar({ roteiros: [] })
   await loja.sossegar()

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
-import { INFORMACOES, roteiroEscrito } from '#apoio/roteiro'
+import { INFORMACOES, roteiroEscrito, TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { FilaDeAtendimento } from '#main/agents/fila/fila'
 import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
@@ -11,7 +11,7 @@ import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { esquecerVinculados } from '#main/store/empresa/vinculados'
 import { celularDoDisco } from '#main/store/gestor/celular'
-import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
+import { PAUSA_MS } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
@@ -25,13 +25,13 @@ import type { Contato } from '../../../servico-local/whatsapp/contato'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
 import { onWahaMessage } from './chegada'
 import { tiqueDasFilas } from './filas'
-import { PAUSA_MS } from './menu'
 import { formatoLegivel } from './recebida'
 import { esquecerMensagensVistas, mensagemNova } from './vistas'
 
 const GESTOR = '5541977770000'
 const PDF = { nome: 'nota.pdf', tipo: 'application/pdf', conteudo: '%PDF' }
 const COM_AGENTE = { timeout: 60_000 }
+const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: '' }
 const RESPOSTA_PRONTA = INFORMACOES
 const MENU = expect.stringContaining('Responda com o número da opção.')
 
@@ -80,6 +80,7 @@ function configurar(mudanca: Partial<ConfigAtendimento>): void {
 const ligarMenu = (...slots: number[]) =>
   configurar({
     roteiros: slots.map((slot) => ({ ...roteiroEscrito(), slot, ativo: true, obrelaId: 'ziva' })),
+    horarioHumano: SEMPRE,
   })
 
 /** Sempre um número novo: o freio conta de um teste para o outro. */
@@ -98,6 +99,11 @@ function encurtarPausa(): void {
   const { setTimeout: esperar } = globalThis
   vi.spyOn(globalThis, 'setTimeout').mockImplementation(((fazer: () => void, ms?: number) =>
     esperar(fazer, ms === PAUSA_MS ? 500 : ms)) as typeof setTimeout)
+}
+/** Até aqui, o que ele escreve ainda é o que já dizia. */
+async function lerOMenu({ chatId }: Contato): Promise<void> {
+  await expect.poll(() => store.pontoDoMenu({ chatId, slot: 0 }).ponto?.menuVisto).toBeTruthy()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + PAUSA_MS, shouldAdvanceTime: true })
 }
 const entregues = () => new Promise(setImmediate)
 
@@ -518,13 +524,14 @@ describe('o menu guiado', () => {
     async (_porque, falas, roteiro, noPasse, noRelatorio) => {
       configurar({
         roteiros: [{ ...DE_EXEMPLO, ativo: true, obrelaId: 'ziva', ...roteiro }],
-        horarioHumano: { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: '' },
+        horarioHumano: SEMPRE,
       })
       const rita = cliente()
       encurtarPausa()
       for (const [i, fala] of falas.entries()) {
         rita.escrever(fala)
         await expect.poll(rita.recebidas).toHaveLength(i + 1)
+        if (i === 0 && falas.length > 1) await lerOMenu(rita)
       }
       await expect.poll(() => relatorio('ziva').at(-1)).toMatch(/passei uma conversa/)
       expect({
@@ -544,6 +551,7 @@ describe('o menu guiado', () => {
       encurtarPausa()
       rita.escrever('Oi')
       await expect.poll(rita.recebidas).toEqual([MENU])
+      await lerOMenu(rita)
       const lidaEm = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto?.ultimaEm
       for (const texto of ['Minha moto parou', 'preciso de guincho']) {
         const antes = lidaEm()
@@ -633,16 +641,19 @@ describe('o menu guiado', () => {
     })
   })
 
-  test('quem é atendido pelo menu de um número e escreve a outro não perde essa mensagem', async () => {
+  test('o que ele escreve antes de o menu sair não é uma escolha errada, e a outro número não se perde', async () => {
     ligarMenu(0)
     const rita = cliente()
     const envio = whatsapp.segurar('enviar')
     rita.escrever('oi')
     await envio.chegou
     rita.escrever('e na loja?', { slot: 1 })
-    rita.escrever('1')
+    for (const texto of ['vcs lavam sofá?', 'é de 3 lugares']) rita.escrever(texto)
     await expect.poll(pelasOrdens).toEqual(['e na loja?'])
     envio.soltar()
+    const noMenu = () => store.emAberto().flatMap(({ slot, quieta }) => (slot === 0 ? [quieta] : []))
+    await expect.poll(noMenu).toEqual([true, true, true])
+    rita.escrever('1')
     await expect
       .poll(() => whatsapp.enviadas())
       .toMatchObject([

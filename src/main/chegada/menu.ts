@@ -3,7 +3,7 @@ import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
-import { motivoDoPasse } from '#main/store/menu/menu'
+import { motivoDoPasse, PAUSA_MS } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -15,9 +15,6 @@ import { porQueNaoSegue } from './portoes'
 import { receberRecado } from './recado'
 import type { Recebida } from './recebida'
 import { contarDesfecho, contarSeNinguemRespondeu } from './sem-resposta'
-
-/** Quem fica este tempo sem escrever terminou o que dizia em pedaços. */
-export const PAUSA_MS = 10_000
 
 /** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
 const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>

@@ -79,8 +79,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   // O recado diz também o que ele queria antes, e quem escolheu uma opção já não hesita diante do menu.
   if (parou === 'recado' || parou === 'menu-perguntou') fecharConversa(recebida)
   // O menu ainda vai responder, e diz como terminou; a limpeza já decidiu quem continua à espera.
-  else if (parou !== 'menu-guiado' && parou !== 'limpa') fecharMensagem(recebida)
-  const esperava = !store.soSeDespede(recebida.texto)
+  if (parou !== 'menu-guiado' && parou !== 'limpa') fecharMensagem(recebida)
+  const esperava = !store.soSeDespede(recebida, recebida.texto)
   if (esperava && !ant && COM_HUMANO.includes(parou) && estaEmOutroNumero(recebida))
     marcarSemResposta(recebida, { porque: COM_VOCE_EM_OUTRO_NUMERO })
   const explicacao = EXPLICACOES[parou]

@@ -49,7 +49,6 @@ export function contarRespostaNoFeed(
   const pessoa = chatDaPessoa(chatId)
   const respondidas = darPorRespondida({ chatId, slot }, resposta)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
-  if (resposta.de !== 'menu') store.lembrarQueAlguemEscreveu({ chatId: pessoa, slot })
   const aindaEsperam = store.emAberto().map(({ id }) => id)
   // A que ainda é atendida só se fecha quando a última que a lê termina.
   if (dividida)

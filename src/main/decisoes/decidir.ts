@@ -158,8 +158,10 @@ function contarQueSaiu(
   oQue: ParaMandar,
   { para, slot, nome, leuAte = '' }: DestinoDaDecisao,
 ): void {
-  lembrarDoEnvio(runtime, { chatId: para, slot }, comoElaLembra(oQue))
-  runtime.colonia.contarRespostaNoFeed({ chatId: para, slot }, runtime.ant, { de: 'gestor', leuAte })
+  const [conversa, texto] = [{ chatId: para, slot }, comoElaLembra(oQue)]
+  lembrarDoEnvio(runtime, conversa, texto)
+  store.lembrarQueAlguemEscreveu({ chatId: chatDaPessoa(para), slot }, texto)
+  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte })
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }
 

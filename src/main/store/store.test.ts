@@ -55,8 +55,8 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
     })
     return store.avaliarMensagemDoCliente(DO_CLIENTE, texto)
   }
-  expect(dizer('oi, preciso de telhas')?.acao).toBe('apresentar-menu')
-  store.registrarMenuEnviado(DO_CLIENTE)
+  const menu = dizer('oi, preciso de telhas') ?? expect.fail('sem menu')
+  store.registrarMenuEnviado(DO_CLIENTE, menu)
   expect(dizer('1')?.opcao?.id).toBe('orcamento')
   store.anotarNoContato(obrela.id, DO_CLIENTE, { etapa: 'telhas', dados: { nome: 'Rui Prado' } })
   expect(dizer('quero falar com uma pessoa')?.motivo).toBe('pediu-gente')

@@ -30,6 +30,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { store } from '#main/store/store'
 import { largarRespostasA, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
@@ -99,6 +100,8 @@ export function ganchosDaExecucao(
       deFora,
       leuAte: daqui ? leuAte : undefined,
     })
+    if (!ehAConversaDoGestor(destino))
+      store.lembrarQueAlguemEscreveu({ chatId: chatDaPessoa(destino), slot }, texto)
     const lido = leuDe(destino)
     if (gestorEstaFalando(servido)) {
       runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: lido })

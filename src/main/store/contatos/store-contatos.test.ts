@@ -169,8 +169,8 @@ function comRastro(rastro: string): { store: Store; ana: string } {
   const ana = equipeComAtendente(store)
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
   store.setConfigPiloto({ contatos: [{ numero: '4133334444', apelido: 'Dona Lia' }] })
-  store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi')
-  store.registrarMenuEnviado(DO_CLIENTE)
+  const menu = store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi') ?? expect.fail('sem menu')
+  store.registrarMenuEnviado(DO_CLIENTE, menu)
   // Só depois de ler o menu ele pode errar a escolha.
   vi.setSystemTime(Date.now() + 60_000)
   store.avaliarMensagemDoCliente(DO_CLIENTE, 'Tem telha?')

@@ -74,7 +74,6 @@ export class StoreDosContatos extends StoreDoMenu {
     this.state.estadosDeContato = mapaVazio()
     this.state.passesParaHumano = mapaVazio()
     this.state.pontosDoMenu = mapaVazio()
-    this.menusMontados.esquecer()
     return {
       estados: Object.values(estadosDeContato).flatMap(Object.keys).length,
       passes: Object.keys(passesParaHumano).length,

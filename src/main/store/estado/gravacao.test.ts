@@ -101,8 +101,8 @@ test('o que sai porque clientes escreveram não grava uma vez por cliente, e sai
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
   const chats = ['5541999990001@c.us', '5541999990002@c.us']
   for (const chat of chats) {
-    store.avaliarMensagemDoCliente(conversaCom(chat), 'oi')
-    store.registrarMenuEnviado(conversaCom(chat))
+    const menu = store.avaliarMensagemDoCliente(conversaCom(chat), 'oi') ?? expect.fail('sem menu')
+    store.registrarMenuEnviado(conversaCom(chat), menu)
     // Só depois de ler o menu ele pode errar a escolha.
     store.avaliarMensagemDoCliente(conversaCom(chat), 'vocês entregam no centro?', Date.now() + MINUTO)
     store.anotarNoContato('ziva', conversaCom(chat), { dados: { cpf: '123' } })

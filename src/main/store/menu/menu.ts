@@ -9,11 +9,10 @@ import {
   pedeOMenu,
   pediuGente,
 } from '#main/store/atendimento/ofertas'
-import { avisoDaPassagem } from '#main/store/atendimento/quem-atende'
+import type { AvisoDaPassagem } from '#main/store/atendimento/quem-atende'
 import { passouPeloMenu } from '#main/store/passes/passes'
 import { pontoDaVez, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
 import type {
-  ConfigAtendimento,
   MotivoDaTransferencia,
   OpcaoDoMenu,
   PontoDoMenu,
@@ -27,7 +26,8 @@ import { CAMINHOS } from '#shared/telas'
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 /** Tem de ser verdade para um pedido, e para um "ok". */
 const REGISTREI = 'Registrei a sua mensagem, e a nossa equipe vai ler.'
-export const TEXTO_DA_EQUIPE = `${REGISTREI} ${COMO_VOLTAR}`
+/** Quem fica este tempo sem escrever terminou o que dizia em pedaços. */
+export const PAUSA_MS = 10_000
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
@@ -60,22 +60,15 @@ const MINIMO_PERGUNTA = 8
 export type ConversaNoMenu = {
   chatId: string
   ponto: PontoDoMenu | undefined
-  config: ConfigAtendimento
+  silencio: number
+  passagem: AvisoDaPassagem
   roteiro: Roteiro
   nomes: NomesDoMenu
   agora: number
 }
 
 /** `acabou`: ele parou de escrever, e o texto é tudo o que disse em pedaços. */
-type MensagemAoMenu = { texto: string; seDespede: boolean; acabou: boolean }
-
-export type DecisaoDoMenu = {
-  veredito: VereditoDoMenu
-  /** A marca da lista que vai para o cliente, quando vai uma. */
-  menuMontado: string | null
-  /** O rastro do que o cliente perguntou saiu do ponto: grava na hora. */
-  apagouPerguntas: boolean
-}
+type MensagemAoMenu = { texto: string; chegouEm: string; seDespede: boolean; acabou: boolean }
 
 type Passo =
   | { acao: 'apresentar-menu' | 'repetir-menu'; resposta: string; respondeA?: string }
@@ -83,11 +76,10 @@ type Passo =
   | { acao: 'para-a-equipe'; resposta: string; respondeA?: string }
   | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu; comeca: boolean }
   | { acao: 'transferir'; motivo: MotivoDaTransferencia | null }
-  | { acao: 'despedir-se' | 'esperar' }
+  | { acao: 'despedir-se' | 'esperar' | 'calar-se' }
 
-export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: MensagemAoMenu): DecisaoDoMenu {
-  const { ponto: anterior, chatId, agora, config } = conversa
-  const silencio = config.minutosAteEncerrar * 60_000
+export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: MensagemAoMenu): VereditoDoMenu {
+  const { ponto: anterior, chatId, agora, silencio } = conversa
   const situacao = situacaoDoContato(anterior, agora, silencio)
   const ponto = pontoDaVez(anterior, chatId, agora, silencio)
   ponto.ultimaEm = new Date(agora).toISOString()
@@ -99,29 +91,24 @@ function concluir(
   situacao: SituacaoDoContato,
   ponto: PontoDoMenu,
   passo: Passo,
-): DecisaoDoMenu {
-  const { config, agora, roteiro } = conversa
-  const { texto, humanoNoHorario } = avisoDaPassagem(config, agora)
+): VereditoDoMenu {
+  const { texto, humanoNoHorario } = conversa.passagem
   const transfere = passo.acao === 'transferir'
   if (transfere) {
     zerarPerguntas(ponto)
     delete ponto.opcaoId
   }
   const resposta = transfere ? texto : 'resposta' in passo ? passo.resposta : ''
-  const levaOMenu = passo.acao.endsWith('-menu')
   return {
-    veredito: {
-      situacao,
-      opcao: null,
-      comeca: false,
-      motivo: null,
-      ...passo,
-      resposta,
-      humanoNoHorario,
-      ponto,
-    },
-    menuMontado: levaOMenu ? marcaDoMenu(opcoesDoMenu(roteiro)) : null,
-    apagouPerguntas: perdeuPerguntas(conversa.ponto, situacao, ponto),
+    situacao,
+    opcao: null,
+    comeca: false,
+    motivo: null,
+    ...passo,
+    resposta,
+    humanoNoHorario,
+    lista: marcaDoMenu(opcoesDoMenu(conversa.roteiro)),
+    ponto,
   }
 }
 
@@ -133,10 +120,10 @@ export const passeNoRelatorio = ({ motivo, humanoNoHorario }: VereditoDoMenu): s
 
 /** Quem escreve responde ao que a empresa lhe disse por último. */
 function proximoPasso(
-  { roteiro, nomes }: ConversaNoMenu,
+  { roteiro, nomes, passagem }: ConversaNoMenu,
   situacao: SituacaoDoContato,
   ponto: PontoDoMenu,
-  { texto, seDespede, acabou }: MensagemAoMenu,
+  { texto, chegouEm, seDespede, acabou }: MensagemAoMenu,
 ): Passo {
   const opcoes = opcoesDoMenu(roteiro)
   const mensagem = normalizarParaComparar(texto)
@@ -167,12 +154,19 @@ function proximoPasso(
   const pergunta = ponto.ultimaFala === 'pergunta' && {
     respondeA: emCurso?.acao.tipo === 'responder' ? emCurso.acao.texto : '',
   }
+  const registrei = passagem.humanoNoHorario ? REGISTREI : `Registrei a sua mensagem. ${passagem.texto}`
   // Uma emergência não espera atrás de uma pergunta antiga.
   if (pergunta && situacao === 'reinicio')
-    return { ...apresentar, ...pergunta, resposta: `${REGISTREI}\n\n${apresentar.resposta}` }
+    return { ...apresentar, ...pergunta, resposta: `${registrei}\n\n${apresentar.resposta}` }
   if (ponto.ultimaFala)
-    return { acao: 'para-a-equipe', ...pergunta, resposta: ponto.sabeDaEquipe ? '' : TEXTO_DA_EQUIPE }
+    return {
+      acao: 'para-a-equipe',
+      ...pergunta,
+      resposta: ponto.sabeDaEquipe ? '' : `${registrei} ${COMO_VOLTAR}`,
+    }
   if (!viuOMenu) return apresentar
+  // Ninguém recebe o menu, o lê e escreve uma frase em tão pouco tempo: ele ainda dizia o que o trouxe.
+  if (Date.parse(chegouEm) - Date.parse(ponto.menuVistoEm ?? '') < PAUSA_MS) return { acao: 'calar-se' }
   if (!acabou) return { acao: 'esperar' }
   contarPergunta(ponto, mensagem)
   return responderAoErro(roteiro, nomes, ponto)
@@ -203,14 +197,4 @@ function contarPergunta(ponto: PontoDoMenu, mensagem: string): void {
 
 function zerarPerguntas(ponto: PontoDoMenu): void {
   Object.assign(ponto, { semCasar: 0, repetida: 0, marcas: [] })
-}
-
-function perdeuPerguntas(
-  antes: PontoDoMenu | undefined,
-  situacao: SituacaoDoContato,
-  depois: PontoDoMenu,
-): boolean {
-  if (!antes) return false
-  if (situacao === 'reinicio') return antes.marcas.length > 0 || antes.semCasar > 0 || antes.repetida > 0
-  return antes.marcas.length > 0 && depois.marcas.length === 0
 }

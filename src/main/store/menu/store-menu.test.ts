@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs'
 import { describe, expect, test, vi } from 'vitest'
 import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
-import { roteiroEscrito } from '#apoio/roteiro'
+import { roteiroEscrito, TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
-import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
+import { PAUSA_MS } from '#main/store/menu/menu'
 import { Store } from '#main/store/store'
 import { PEDIDO_DE_EXEMPLO, roteiroVazio, type VereditoDoMenu } from '#shared/atendimento'
 
@@ -41,12 +41,12 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
   const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(conversaCom(chat), texto)
   /** O menu que ele recebe, se receber, chega mesmo. */
   const receber = (veredito: VereditoDoMenu | null) => {
-    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE)
+    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE, veredito)
     if (veredito?.acao === 'para-a-equipe' || veredito?.respondeA) store.lembrarQueSabeDaEquipe(DO_CLIENTE)
     return veredito
   }
   const conversar = (texto: string) => {
-    vi.advanceTimersByTime(SEGUNDO)
+    vi.advanceTimersByTime(PAUSA_MS)
     return receber(dizer(texto))
   }
   return { store, obrelaId, salvar, dizer, conversar }
@@ -89,6 +89,7 @@ test('a resposta de fábrica que o gestor não trocou não é uma resposta, tamb
 test('quem ainda escreve não errou a escolha: o que diz em pedaços conta uma vez', () => {
   const { store, conversar } = comMenu()
   conversar('oi')
+  vi.advanceTimersByTime(PAUSA_MS)
   const emPedacos = (texto: string) => store.avaliarMensagemDoCliente(DO_CLIENTE, texto, Date.now(), false)
   expect(['Minha', 'moto', 'ficou', 'pronta'].map((texto) => emPedacos(texto)?.acao)).toEqual(
     Array(4).fill('esperar'),
@@ -98,6 +99,25 @@ test('quem ainda escreve não errou a escolha: o que diz em pedaços conta uma v
     ponto: { semCasar: 1 },
   })
   expect(emPedacos('a 2, obrigada')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'orcamento' } })
+})
+
+test.each<[quando: string, texto: string, chegou: number, acao: string]>([
+  // Quem já conhece o menu escolhe sem esperar por ele.
+  ['antes de o menu sair', '2', -1, 'seguir-opcao'],
+  ['antes de o menu sair', 'vcs lavam sofá?', -1, 'calar-se'],
+  ['antes de o menu sair', 'quero um atendente', -1, 'transferir'],
+  ['enquanto ele é lido', 'vcs lavam sofá?', PAUSA_MS - 1, 'calar-se'],
+  ['depois de ele ser lido', 'vcs lavam sofá?', PAUSA_MS, 'esperar'],
+])('escrito %s, "%s" não é uma escolha errada', (_quando, texto, chegou, acao) => {
+  const { store, dizer } = comMenu()
+  const menu = dizer('oi') ?? expect.fail('sem menu')
+  vi.advanceTimersByTime(2 * SEGUNDO)
+  store.registrarMenuEnviado(DO_CLIENTE, menu)
+  const chegouEm = new Date(Date.now() + chegou).toISOString()
+  // Um áudio só é lido depois de virar texto.
+  vi.advanceTimersByTime(MINUTO)
+  const lida = store.avaliarMensagemDoCliente({ ...DO_CLIENTE, chegouEm }, texto, Date.now(), false)
+  expect(lida).toMatchObject({ acao, ponto: { semCasar: 0 } })
 })
 
 test('quem agradece não pediu nada, e a opção que lhe perguntava algo termina', () => {
@@ -146,8 +166,8 @@ describe.each([
     [
       'a pergunta de uma opção',
       (store) => {
-        store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi')
-        store.registrarMenuEnviado(DO_CLIENTE)
+        const menu = store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi') ?? expect.fail('sem menu')
+        store.registrarMenuEnviado(DO_CLIENTE, menu)
         store.avaliarMensagemDoCliente(DO_CLIENTE, '1')
       },
       [
@@ -262,8 +282,9 @@ test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com
   const roteiros = [0, 1].map((slot) => ({ ...roteiroEscrito(), slot, ativo: true, obrelaId }))
   store.setConfigAtendimento({ roteiros })
   conversar('oi')
-  expect(store.avaliarMensagemDoCliente(conversaCom(CLIENTE, 1), '1')?.situacao).toBe('primeiro-contato')
-  store.registrarMenuEnviado(conversaCom(CLIENTE, 1))
+  const menu = store.avaliarMensagemDoCliente(conversaCom(CLIENTE, 1), '1') ?? expect.fail('sem menu')
+  expect(menu.situacao).toBe('primeiro-contato')
+  store.registrarMenuEnviado(conversaCom(CLIENTE, 1), menu)
   store.gravarAgora()
 
   const reaberto = abrir()
@@ -275,13 +296,14 @@ test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com
 test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado de novo', () => {
   const { store, salvar, dizer, conversar } = comMenu()
   dizer('oi')
-  expect(dizer('3')).toMatchObject({
+  const menu = dizer('3') ?? expect.fail('sem menu')
+  expect(menu).toMatchObject({
     acao: 'apresentar-menu',
     resposta: expect.stringMatching(/^Olá! Sou .+\n\nPara te atender/),
   })
 
   salvar({ opcoes: roteiroEscrito().opcoes.slice(1) })
-  expect(store.registrarMenuEnviado(DO_CLIENTE)).toBe(true)
+  expect(store.registrarMenuEnviado(DO_CLIENTE, menu)).toBe(true)
   const novo = conversar('3')
   expect(novo?.resposta).toMatch(/^1 - Pedir um orçamento/)
   expect(conversar('2')).toMatchObject({ acao: 'transferir', motivo: 'opcao-do-menu' })
@@ -289,13 +311,11 @@ test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado
 
 test('a confirmação que chega depois de outra mensagem não marca nada', () => {
   const { store, dizer } = comMenu()
-  dizer('oi')
-  const { ultimaEm } = store.pontoDoMenu(DO_CLIENTE).ponto ?? expect.fail('sem ponto')
+  const menu = dizer('oi') ?? expect.fail('sem menu')
   vi.advanceTimersByTime(1000)
   dizer('pessoa')
-  expect(store.pontoDoMenu(DO_CLIENTE).ponto?.ultimaEm).not.toBe(ultimaEm)
-  expect(store.registrarMenuEnviado(DO_CLIENTE)).toBe(false)
-  expect(store.registrarMenuEnviado(conversaCom('5541911112222@c.us'))).toBe(false)
+  expect(store.registrarMenuEnviado(DO_CLIENTE, menu)).toBe(false)
+  expect(store.registrarMenuEnviado(conversaCom('5541911112222@c.us'), menu)).toBe(false)
 })
 
 test('na segunda mensagem que não escolhe nada, a conversa vai para uma pessoa', () => {
@@ -324,8 +344,7 @@ test('a mesma pergunta de novo chama uma pessoa, e só a partir de oito caracter
 test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em que ele escreveu', () => {
   const { store } = comMenu({ slot: 2 })
   const dizer = (texto: string) => store.avaliarMensagemDoCliente(conversaCom(CLIENTE, 2), texto, MEIO_DIA)
-  dizer('oi')
-  store.registrarMenuEnviado(conversaCom(CLIENTE, 2))
+  store.registrarMenuEnviado(conversaCom(CLIENTE, 2), dizer('oi') ?? expect.fail('sem menu'))
   expect(dizer('1 atendente')).toMatchObject({ motivo: 'pediu-gente', opcao: null })
   expect(store.conversasComHumano()).toMatchObject([{ slot: 2 }])
 
@@ -432,7 +451,7 @@ test('depois do silêncio a conversa recomeça do zero', () => {
   const { store, conversar } = comMenu()
   conversar('oi')
   conversar('qual o prazo de entrega')
-  vi.advanceTimersByTime(180 * MINUTO - SEGUNDO - 1)
+  vi.advanceTimersByTime(180 * MINUTO - PAUSA_MS - 1)
   expect(conversar('2')?.situacao).toBe('retomada')
   store.concluirOpcao(DO_CLIENTE)
   vi.advanceTimersByTime(180 * MINUTO)

@@ -7,25 +7,22 @@ import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { nomesDaObrela } from '#shared/obrelas'
 import { soSeDespede } from './despedida'
-import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse, passeNoRelatorio } from './menu'
-import { MenusMontados } from './menus-montados'
+import { AVISO_SEM_MENU, decidirNoMenu, motivoDoPasse, passeNoRelatorio } from './menu'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 
 /** O menu em andamento com cada cliente. */
 export class StoreDoMenu extends StoreDoPiloto {
-  protected readonly menusMontados = new MenusMontados()
   private avisadoSemMenuEm = 0
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
   avaliarMensagemDoCliente(
-    { chatId, slot }: Conversa,
+    { chatId, slot, chegouEm }: Conversa & { chegouEm?: string },
     texto: string,
     agora = Date.now(),
     acabou = true,
   ): VereditoDoMenu | null {
-    const config = this.configEmVigor()
-    const roteiro = roteiroDoNumero(config, slot)
+    const roteiro = roteiroDoNumero(this.configEmVigor(), slot)
     const atendente = this.atendentePorMenu(roteiro)
     const chat = chaveDeChat(chatId)
     if (!roteiro.ativo || !atendente || !chat || ehGrupo(chat)) return null
@@ -34,49 +31,53 @@ export class StoreDoMenu extends StoreDoPiloto {
 
     const chave = chaveDoPonto(conversa)
     const ponto = this.state.pontosDoMenu[chave]
-    const nomes = nomesDoMenu(atendente, this.state.empresa)
-    const noMenu = { chatId: chat, ponto, config, roteiro, nomes, agora }
-    const decisao = decidirNoMenu(noMenu, {
+    const noMenu = {
+      chatId: chat,
+      ponto,
+      roteiro,
+      nomes: nomesDoMenu(atendente, this.state.empresa),
+      passagem: this.avisoDaPassagem(agora),
+      silencio: this.prazoDeSilencioMs(),
+      agora,
+    }
+    const veredito = decidirNoMenu(noMenu, {
       texto,
+      chegouEm: chegouEm ?? new Date(agora).toISOString(),
       acabou,
-      seDespede: this.soSeDespede(texto, ponto?.ultimaFala === 'resposta'),
+      seDespede: this.soSeDespede(conversa, texto),
     })
     // Antes da transferência, que ainda marca o ponto.
-    this.guardarPonto(chave, decisao, agora)
-    if (decisao.veredito.acao === 'transferir') {
-      this.transferirDoMenu(conversa, decisao, atendente.id, agora)
-    }
-    return decisao.veredito
+    this.porPonto(chave, clonarPonto(veredito.ponto))
+    // O rastro do que o cliente perguntou saiu dele.
+    if (ponto && ponto.marcas.length > 0 && veredito.ponto.marcas.length === 0) this.pedirRemocao()
+    this.save()
+    if (veredito.acao === 'transferir') this.transferirDoMenu(conversa, veredito, atendente.id, agora)
+    return veredito
   }
 
-  /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */
-  registrarMenuEnviado(conversa: Conversa): boolean {
-    const chave = chaveDoPonto(conversa)
-    const ponto = this.state.pontosDoMenu[chave]
-    if (!ponto) return false
-    const marca = this.menusMontados.retirar(chave, ponto.ultimaEm)
-    if (marca === null) {
-      console.warn(
-        '[atendimento] envio de menu confirmado sem a marca do menu montado — não marquei nada (a pessoa recebe o menu de novo na próxima mensagem)',
-      )
-      return false
-    }
-    ponto.menuVisto = marca
+  /** Só depois de o envio dar certo. Se a conversa andou enquanto isso, a pessoa recebe o menu de novo. */
+  registrarMenuEnviado(conversa: Conversa, { lista, ponto: { ultimaEm } }: VereditoDoMenu): boolean {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
+    if (ponto?.ultimaEm !== ultimaEm) return false
+    if (ponto.menuVisto !== lista) ponto.menuVistoEm = new Date().toISOString()
+    ponto.menuVisto = lista
     delete ponto.ultimaFala
     delete ponto.falaEm
     this.save()
     return true
   }
 
-  /** Agradeceu, e não espera por ninguém. `respondido`: a empresa acabou de lhe responder. */
-  soSeDespede(texto: string, respondido?: boolean): boolean {
-    return soSeDespede(texto, this.state.ants.flatMap(nomesDaObrela), respondido)
+  /** Agradeceu, ou entendeu o que leu, e não espera por ninguém. */
+  soSeDespede(conversa: Conversa, texto: string): boolean {
+    const { ultimaFala } = this.state.pontosDoMenu[chaveDoPonto(conversa)] ?? {}
+    const nadaLhePerguntaram = ultimaFala === 'resposta' || ultimaFala === 'aviso'
+    return soSeDespede(texto, this.state.ants.flatMap(nomesDaObrela), nadaLhePerguntaram)
   }
 
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
   recolherRecado(conversa: Conversa, mensagem: string, agora = Date.now()): boolean {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
-    if (ponto?.ultimaFala !== 'pedido-de-recado' || this.soSeDespede(mensagem)) return false
+    if (ponto?.ultimaFala !== 'pedido-de-recado' || this.soSeDespede(conversa, mensagem)) return false
     const roteiro = roteiroDoNumero(this.configEmVigor(), conversa.slot)
     const comMenu = roteiro.ativo && this.atendentePorMenu(roteiro) !== null
     // Sem o menu, as Obrelas leem quem volta outro dia.
@@ -89,7 +90,7 @@ export class StoreDoMenu extends StoreDoPiloto {
   /** A conversa fica reservada aqui mesmo: um veredito de transferência nunca sai sem o passe. */
   private transferirDoMenu(
     { chatId, slot }: Conversa,
-    { veredito }: DecisaoDoMenu,
+    veredito: VereditoDoMenu,
     obrelaId: string,
     agora: number,
   ): void {
@@ -98,18 +99,7 @@ export class StoreDoMenu extends StoreDoPiloto {
       this.relatar(obrelaId, 'erro', 'ninguem', AVISO_SEM_MENU, { agora })
     }
     const [motivo, noRelatorio] = [motivoDoPasse(veredito.motivo), passeNoRelatorio(veredito)]
-    const pedido = { por: 'obrela', obrelaId, motivo, noRelatorio, slot, prometido: true }
+    const pedido = { por: 'obrela', obrelaId, motivo, noRelatorio, slot }
     this.passarParaHumano(chatId, pedido, agora)
-  }
-
-  private guardarPonto(
-    chave: string,
-    { veredito, menuMontado, apagouPerguntas }: DecisaoDoMenu,
-    agora: number,
-  ): void {
-    this.porPonto(chave, clonarPonto(veredito.ponto))
-    if (menuMontado) this.menusMontados.lembrar(chave, menuMontado, veredito.ponto.ultimaEm, agora)
-    if (apagouPerguntas) this.pedirRemocao()
-    this.save()
   }
 }

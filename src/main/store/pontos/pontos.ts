@@ -53,8 +53,8 @@ export function pontoDaVez(
   const desde = new Date(agora).toISOString()
   const novo = { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
   if (!ponto || !contaComResposta(ponto, agora)) return novo
-  const { menuVisto, opcaoId, ultimaFala, falaEm } = ponto
-  return semVazios({ ...novo, menuVisto, opcaoId, ultimaFala, falaEm })
+  const { opcaoId, ultimaFala, falaEm } = ponto
+  return semVazios({ ...novo, opcaoId, ultimaFala, falaEm })
 }
 
 /** Uma opção lhe perguntou algo, ou alguém lhe escreveu: a resposta pode vir depois do fim de semana. */
@@ -80,6 +80,7 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     ultimaEm,
     // Sem marca legível, o menu é apresentado de novo.
     menuVisto: FORMA_DE_MARCA.test(menuVisto) ? menuVisto : '',
+    menuVistoEm: dataLegivel(bruto.menuVistoEm) || undefined,
     semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
     repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),

@@ -3,12 +3,7 @@ import type { Conversa } from '#main/base/conversa'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { semVazios } from '#main/store/estado/conserto'
 import { quemCedeVaga } from '#main/store/estado/vagas'
-import {
-  type PontoDoMenu,
-  roteiroDoNumero,
-  type SituacaoDoContato,
-  type UltimaFala,
-} from '#shared/atendimento'
+import { fazPergunta, type PontoDoMenu, type SituacaoDoContato, type UltimaFala } from '#shared/atendimento'
 import {
   chaveDoPonto,
   clonarPonto,
@@ -43,17 +38,16 @@ export class StoreDosPontos extends StoreDoAtendimento {
   /** O que ele acabou de ler, também quem nunca passou pelo menu. */
   lembrarFala(conversa: Conversa, ultimaFala: UltimaFala): void {
     const agora = Date.now()
-    const contaComAlguem = ultimaFala === 'equipe' || ultimaFala === 'pedido-de-recado'
+    const contaComAlguem = ultimaFala !== 'resposta' && ultimaFala !== 'pergunta'
     const falaEm = contaComAlguem ? new Date(agora).toISOString() : undefined
     // A resposta a uma pergunta pode vir amanhã, e o texto da opção diz a quê.
     const termina = ultimaFala !== 'pergunta' && { opcaoId: undefined }
     this.mudarPonto(conversa, { ultimaFala, falaEm, ...termina }, agora)
   }
 
-  /** Alguém da empresa lhe escreveu: com o menu ligado, é a isso que ele responde. */
-  lembrarQueAlguemEscreveu(conversa: Conversa): void {
-    const { ativo } = roteiroDoNumero(this.configEmVigor(), conversa.slot)
-    if (ativo && !ehGrupo(conversa.chatId)) this.lembrarFala(conversa, 'equipe')
+  /** Alguém da empresa lhe escreveu, e é a isso que ele responde. */
+  lembrarQueAlguemEscreveu(conversa: Conversa, texto: string): void {
+    if (!ehGrupo(conversa.chatId)) this.lembrarFala(conversa, fazPergunta(texto) ? 'equipe' : 'aviso')
   }
 
   /** Dito junto com o menu, ele ainda escolhe ali, e o resto do que escreve continua a ser para a equipe. */
@@ -65,16 +59,17 @@ export class StoreDosPontos extends StoreDoAtendimento {
   /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */
   levarFala(de: Conversa, para: Conversa): void {
     const antiga = chaveDoPonto(de)
-    if (antiga === chaveDoPonto(para) || this.state.pontosDoMenu[antiga]?.ultimaFala !== 'equipe') return
+    const { ultimaFala } = this.state.pontosDoMenu[antiga] ?? {}
+    if (antiga === chaveDoPonto(para) || (ultimaFala !== 'equipe' && ultimaFala !== 'aviso')) return
     delete this.state.pontosDoMenu[antiga]
-    this.lembrarFala(para, 'equipe')
+    this.lembrarFala(para, ultimaFala)
   }
 
   /** Quando a conversa voltar, ele ainda responde a ela, até se calar. Não grava, nem guarda quem não está no menu. */
   ficarComUmaPessoa(conversa: Conversa): void {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (!ponto) return
-    ponto.ultimaFala = 'equipe'
+    ponto.ultimaFala = 'aviso'
     delete ponto.opcaoId
     delete ponto.falaEm
   }

@@ -66,7 +66,7 @@ export async function atenderWhatsApp(
     mensagem,
     rodar: atenderNaVez,
     quem,
-    mudo: remetente.grupo || store.soSeDespede(recebida.texto),
+    mudo: remetente.grupo || store.soSeDespede(recebida, recebida.texto),
     quemAtende,
   })
 }
@@ -131,7 +131,7 @@ async function semDerrubarAsOutras(
 
 /** Em um grupo ninguém espera resposta, e um "obrigado" também não. */
 const esperaResposta = (lote: Lote<ComEquipe>): boolean =>
-  lote.some(({ chatId, texto }) => !ehGrupo(chatId) && !store.soSeDespede(texto))
+  lote.some((uma) => !ehGrupo(uma.chatId) && !store.soSeDespede(uma, uma.texto))
 
 /** Cada uma pode tê-la deixado para a outra, ou para quem falhou ou saiu. */
 const ninguemFicouComEla = (desfechos: Desfechos, trabalha: (ela: AntRuntime) => boolean): boolean =>

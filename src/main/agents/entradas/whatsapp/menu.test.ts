@@ -1,8 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, GRUPO, NAO_CONSEGUI } from '#apoio/atendente'
 import { conversaCom } from '#apoio/conversa'
+import { TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
-import { TEXTO_DA_EQUIPE } from '#main/store/menu/menu'
+import { PAUSA_MS } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { VereditoDoMenu } from '#shared/atendimento'
@@ -36,7 +37,9 @@ async function escrever(
   texto: string,
   mudar: (veredicto: VereditoDoMenu) => unknown = () => {},
 ): Promise<PorQueParou | undefined> {
-  const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, 1), texto)
+  // Ele lê cada menu antes de escrever.
+  const chegouEm = new Date(Date.now() + PAUSA_MS).toISOString()
+  const veredicto = store.avaliarMensagemDoCliente({ ...conversaCom(ANA, 1), chegouEm }, texto)
   if (!veredicto) throw new Error('o menu não se aplica')
   mudar(veredicto)
   return executarAtendimento(ziva(), {
@@ -44,7 +47,7 @@ async function escrever(
     slot: 1,
     de: 'Ana',
     texto,
-    chegouEm: new Date().toISOString(),
+    chegouEm,
     foiLimpa: () => false,
     veredicto,
   })

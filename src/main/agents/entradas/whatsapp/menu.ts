@@ -53,6 +53,7 @@ async function responderPeloMenu(
   const parou = conversaSaiuDeMim(runtime, conversa)
   if (parou) return parou
   if (acao === 'despedir-se') return 'despedida'
+  if (acao === 'calar-se') return 'menu-sem-escolha'
   const naoSaiu = resposta ? await mandarNoWhatsApp(runtime, conversa, resposta) : undefined
   // A equipe o lê, saiba ele disso ou não.
   if (acao === 'para-a-equipe') {
@@ -67,9 +68,9 @@ async function responderPeloMenu(
 }
 
 /** Só o que saiu: o menu que não chegou vai na próxima mensagem. */
-function marcarMenuVisto(runtime: AntRuntime, conversa: Conversa, { acao, situacao }: VereditoDoMenu): void {
+function marcarMenuVisto(runtime: AntRuntime, conversa: Conversa, veredicto: VereditoDoMenu): void {
   try {
-    store.registrarMenuEnviado(conversa)
+    store.registrarMenuEnviado(conversa, veredicto)
   } catch (erro) {
     runtime.log(
       'erro',
@@ -78,9 +79,9 @@ function marcarMenuVisto(runtime: AntRuntime, conversa: Conversa, { acao, situac
     )
   }
   const oQueHouve =
-    acao === 'repetir-menu'
+    veredicto.acao === 'repetir-menu'
       ? 'a mensagem não casou com nenhuma opção — reenviei o menu.'
-      : menuApresentado(situacao, conversa.slot)
+      : menuApresentado(veredicto.situacao, conversa.slot)
   runtime.log('whatsapp-enviado', 'contato', `${peloMenu(conversa.chatId)}: ${oQueHouve}`)
 }
 

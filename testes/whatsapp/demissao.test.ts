@@ -44,10 +44,11 @@ test('ninguém que esperava por ela fica sem saber, nem o gestor sem o motivo, t
   await loja.app.mandarSair()
   await loja.usarPagina(await loja.app.abrir())
   expect(await porQue('Quero um bolo')()).toContain('porque saiu da sua equipe')
-  const { passes } = await loja.talvim.whatsapp.passes()
-  expect(new Set(passes.map(({ chatId }) => chatId))).toEqual(
-    new Set([ana, caio, davi].map(({ chatId }) => chatId)),
-  )
+  // Nenhum deles fica reservado: a próxima que for contratada continua com eles.
+  expect(await loja.talvim.whatsapp.passes()).toMatchObject({ passes: [] })
+  await loja.talvim.ants.hire('dora')
+  const { dora = [] } = await loja.talvim.whatsapp.semResposta()
+  expect(dora.map(({ chatId }) => chatId).sort()).toEqual([ana, caio, davi].map(({ chatId }) => chatId))
 })
 
 test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem isso', async () => {
@@ -76,7 +77,7 @@ test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem 
   await esperar(daElisa).toBeUndefined()
 })
 
-test('com colegas que não cuidam do assunto, quem falava com ela fica com uma pessoa, e o gestor ouve uma vez o que ficou sem ninguém', async () => {
+test('com colegas que não cuidam do assunto, quem falava com ela lê que uma pessoa continua, e o gestor ouve uma vez o que ficou sem ninguém', async () => {
   const { pagina, talvim, servico } = loja
   await loja.abrirFeed()
   await loja.configurar({ roteiros: [] })
@@ -116,6 +117,6 @@ test('com colegas que não cuidam do assunto, quem falava com ela fica com uma p
       .filter(({ text }) => text.includes('Lia, que também respondia a clientes, saiu da sua equipe'))
   await esperar(recados).toHaveLength(1)
   await loja.sossegar()
-  expect(await recados()).toMatchObject([{ text: expect.stringMatching(/"(?:Caio|Davi)"/) }])
+  expect(await recados()).toMatchObject([{ text: expect.stringContaining('"Ana"') }])
   expect([caio.recebidas(), davi.recebidas()]).toEqual([[], [expect.anything()]])
 })

@@ -37,7 +37,7 @@ const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
-type Porque = { porque: string } & Pick<EmAberto, 'obrelaId' | 'contado' | 'quieta' | 'promessa'>
+type Porque = Partial<EmAberto> & { porque: string }
 
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined
@@ -127,10 +127,9 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
-    const { id, chatId, slot, nome, chegouEm, escritaEm, assunto, porque = '', quieta } = uma
+    const { chatId, slot, porque = '' } = uma
     const numero = noNumero(slot) || undefined
-    const quem = rotuloDaPessoa(chatId, nome)
-    const cliente = { id, chatId, slot, nome: quem, numero, chegouEm, escritaEm, assunto, porque, quieta }
+    const cliente = { ...uma, porque, nome: rotuloDaPessoa(chatId, uma.nome), numero }
     clientes[dona] = [...(clientes[dona] ?? []), semVazios(cliente)]
   }
   return clientes
@@ -170,6 +169,7 @@ const anotacaoDe = ({
   chatId,
   quem: nome,
   respondeA,
+  opcao,
   ...quando
 }: Recebida): EmAberto => ({
   id,
@@ -178,6 +178,7 @@ const anotacaoDe = ({
   nome,
   chegouEm: quando.chegouEm,
   ...(quando.escritaEm && { escritaEm: quando.escritaEm }),
+  ...(opcao && { opcaoId: opcao.id, assunto: opcao.rotulo }),
   ...(respondeA && {
     assunto: `A empresa lhe tinha escrito: “${comecoDe(umaLinha(respondeA), TETO_DA_PERGUNTA)}”`,
   }),

@@ -97,7 +97,10 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
       `O menu de atendimento do número "${numero}" está ligado, mas nenhuma Obrela da sua equipe o assina. Escolha uma em "Quem atende", em ${CAMINHOS.atendimento}, ou desligue o menu.`,
     alarme: 'uma-vez-no-dia',
   },
-  'saiu-do-piloto': SEGURADA_PELO_PILOTO,
+  // O piloto só reserva a conversa na próxima mensagem.
+  'saiu-do-piloto': soComVoce(
+    () => 'O modo piloto foi ligado enquanto ela esperava a vez, e este contato não está na sua lista.',
+  ),
   'dono-ilegivel': soComVoce(
     () => 'Não consegui ver se esta conversa estava com você, e na dúvida nenhuma Obrela respondeu.',
   ),
@@ -117,6 +120,12 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'menu-sem-escolha': {
     dizer: () => 'O menu de atendimento foi enviado, e nada foi escolhido nele.',
     quieta: true,
+  },
+  'uma-pessoa-continua': {
+    dizer: ({ ela }) =>
+      `${ela} não estava trabalhando, e quem escreveu leu que uma pessoa da sua equipe continua a conversa.`,
+    conselho: RESPONDA_OU_PECA,
+    alarme: 'a-cada-vez',
   },
   'menu-perguntou': null,
   despedida: null,

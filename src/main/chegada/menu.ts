@@ -68,10 +68,12 @@ async function entregarAoExecutor(
   pedacos: Recebida[],
   veredicto: VereditoDoMenu,
 ): Promise<void> {
-  const ultima = pedacos.at(-1)
+  const { respondeA, opcao } = veredicto
+  const estas = pedacos.map((uma) => ({ ...uma, respondeA, opcao }))
+  const ultima = estas.at(-1)
   if (!ultima) return
   // Quem agradece enquanto escreve não deixou de querer o que pediu.
-  const juntas = veredicto.acao === 'despedir-se' ? pedacos : [...pararDeEsperar(ultima), ...pedacos]
+  const juntas = veredicto.acao === 'despedir-se' ? estas : [...pararDeEsperar(ultima), ...estas]
   if (veredicto.acao === 'esperar') return esperarOResto(juntas, ultima)
   const parou = await executar(atendente, ultima, veredicto, () =>
     executarAtendimento(getRuntime(atendente.id), {
@@ -81,8 +83,7 @@ async function entregarAoExecutor(
       ficouSemNinguem: () => contarSeNinguemRespondeu(ultima, [{ ant: atendente, parou: 'parada' }]),
     }),
   )
-  const { respondeA } = veredicto
-  for (const uma of juntas) contarDesfecho({ ...uma, respondeA }, parou, atendente)
+  for (const uma of juntas) contarDesfecho(uma, parou, atendente)
 }
 
 const juntar = (pedacos: Recebida[]): string => pedacos.map(({ texto }) => texto).join('\n')

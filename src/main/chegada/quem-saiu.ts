@@ -4,9 +4,9 @@ import { respondeuPorUltimo } from '#main/agents/memoria/conversas'
 import { semEsperar } from '#main/base/sem-esperar'
 import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
-import { passarConversaParaHumano, podeEntregarAsObrelas } from '#main/whatsapp/passes'
+import { podeEntregarAsObrelas } from '#main/whatsapp/passes'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import { ASSUMA } from './explicacoes'
@@ -15,29 +15,23 @@ import type { Recebida } from './recebida'
 
 const NAO_AVISEI = '[equipe] não consegui dizer ao contato que uma pessoa continua com ele:'
 
-/** Quem ela atendia, e que ninguém mais respondeu, fica com uma pessoa e lê isso, como quem a esperava na fila. */
-export function passarQuemElaAtendia(recebida: Recebida, desfechos: Desfecho[]): void {
-  const saiu = esperaUmaObrela(recebida) && quemOAtendia(recebida, desfechos)
-  if (!saiu) return
-  const { chatId, slot } = recebida
-  const motivo = `Era atendido por ${nomeDaObrela(saiu)}, que saiu da equipe, e ninguém mais respondeu.`
-  const pedido = { chatId, slot, por: 'obrela', obrelaId: saiu.id, motivo, prometido: true } as const
-  if (!passarConversaParaHumano(pedido).ok) return
-  const texto = comQuemContinua(NAO_CONSEGUI)
-  semEsperar(avisarQuemEscreveu(recebida, texto, NAO_AVISEI, 'aviso-da-passagem'), NAO_AVISEI)
+/** Quem ela atendia, e que ninguém mais respondeu, lê que uma pessoa continua, como quem a esperava na fila. */
+export function avisarQuemElaAtendia(recebida: Recebida, desfechos: Desfecho[]): void {
+  if (!esperaUmaObrela(recebida) || store.contaComAEquipe(recebida) || !eraDela(recebida, desfechos)) return
+  store.lembrarQueSabeDaEquipe(recebida)
+  semEsperar(avisarQuemEscreveu(recebida, comQuemContinua(NAO_CONSEGUI), NAO_AVISEI), NAO_AVISEI)
 }
 
-/** A que saiu enquanto o atendia, ou depois de ser a última a responder a ele. */
-function quemOAtendia(recebida: Recebida, desfechos: Desfecho[]): Ant | undefined {
-  const interrompida = desfechos.find(({ ant, parou }) => {
+/** Ela saiu enquanto o atendia, ou depois de ser a última a responder a ele. */
+function eraDela(recebida: Recebida, desfechos: Desfecho[]): boolean {
+  const interrompida = desfechos.some(({ ant, parou }) => {
     const noMeio = parou === 'demitida' || parou === 'parada'
     return ant && noMeio && !store.getAnt(ant.id)?.hired
   })
-  if (interrompida) return interrompida.ant
+  if (interrompida) return true
   const todas = [...runtimes.values()]
-  if (todas.some(({ ant, conversas }) => ant.hired && respondeuPorUltimo(conversas, recebida)))
-    return undefined
-  return todas.find((ela) => !ela.ant.hired && largarNoMeio(ela, recebida))?.ant
+  if (todas.some(({ ant, conversas }) => ant.hired && respondeuPorUltimo(conversas, recebida))) return false
+  return todas.some((ela) => !ela.ant.hired && largarNoMeio(ela, recebida))
 }
 
 /** O que era só dela, ninguém mais responde. O gestor ouve isso uma vez, do primeiro cliente que fica sem resposta. */

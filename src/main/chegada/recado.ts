@@ -24,7 +24,7 @@ export function entregarRecado(recebida: Recebida): boolean {
   const { chatId, slot } = recebida
   const obrela = atendenteDoMenu(slot) ?? store.obrelaDoAtendimento()
   const motivo = 'Deixou um recado.'
-  const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo, prometido: true } as const
+  const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo } as const
   if (!passarConversaParaHumano(pedido).ok) return false
   if (obrela) {
     deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), {

@@ -6,6 +6,7 @@ import { cortar, umaLinha } from '#main/base/texto'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
 import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
+import type { OpcaoDoMenu } from '#shared/atendimento'
 import { vigiarLimpeza } from './limpezas'
 import { quandoFoiEscrita } from './quando-foi-escrita'
 import { horaDaChegada } from './vistas'
@@ -34,6 +35,8 @@ export type Recebida = Conversa & {
   audioSegundos?: number
   /** A pergunta da empresa que ela pode responder, quando o menu a lê. */
   respondeA?: string | undefined
+  /** A do menu que ela escolheu, ou em que ele já estava. */
+  opcao?: OpcaoDoMenu | null
   /** Depois de ela chegar, o que veio por este número foi apagado, ou o aplicativo começou a fechar. */
   foiLimpa(): boolean
 }

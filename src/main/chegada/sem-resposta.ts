@@ -18,7 +18,7 @@ import { COM_VOCE_EM_OUTRO_NUMERO, EXPLICACOES, RESPONDA, type Situacao, soAPart
 import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import type { Desfecho } from './papeis'
-import { faltaDeQuemSaiu, passarQuemElaAtendia } from './quem-saiu'
+import { avisarQuemElaAtendia, faltaDeQuemSaiu } from './quem-saiu'
 import type { Recebida } from './recebida'
 
 /** Quem também responde no número e não estava, quando as que trabalhavam deixaram a mensagem passar. */
@@ -91,7 +91,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     return
   }
   if (esperava && (DO_MAIS_PERTO.includes(parou) || desfechos.some((uma) => uma.parou === 'demitida')))
-    passarQuemElaAtendia(recebida, desfechos)
+    avisarQuemElaAtendia(recebida, desfechos)
   const comUmaPessoa = !podeEntregarAsObrelas(recebida)
   const faltavam = quemMaisFaltava(parou, comOQueFaltava)
   const frases = [
@@ -112,7 +112,9 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   else if (explicacao.conselho) frases.push(comUmaPessoa ? RESPONDA : explicacao.conselho)
   const porque = frases.join(' ')
   explicarNoFeed(idNoFeed, porque)
-  const { alarme, semEspera } = explicacao
+  const { semEspera } = explicacao
+  const prometida = esperava && !respondida && !semEspera && store.contaComAEquipe(recebida)
+  const alarme = explicacao.alarme ?? (prometida ? 'a-cada-vez' : undefined)
   if (semDona || alarme === 'a-cada-vez' || alarme === 'se-ninguem-atender') {
     const promessa = parou === 'para-a-equipe' && ({ promessa: 'pessoa' } as const)
     contarPerdida(recebida, { porque, obrelaId: ant?.id, ...promessa }, alarme === 'se-ninguem-atender')

@@ -132,7 +132,6 @@ function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot
     por: 'obrela',
     motivo,
     slot,
-    prometido: true,
   })
   if (!passagem.ok) return { passou: false, frase: passagem.erro }
   const ate = quandoCurto(passagem.passe.devolveEm, Date.now()).replace('hoje ', '')

@@ -131,7 +131,6 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
         motivo,
         noRelatorio,
         slot,
-        prometido: true,
       }).ok,
   }
 }

@@ -30,7 +30,6 @@ type PedidoDePassagem = {
   obrelaId?: string | undefined
   motivo?: string
   noRelatorio?: string | undefined
-  prometido?: boolean
 }
 
 /** Uma execução que já respondia ao contato quando ele foi passado a uma pessoa. */

@@ -32,6 +32,8 @@ const LINHAS = {
   'para-a-equipe':
     '[atendimento] mensagem deixada para a equipe: o menu não lê o que vem depois de uma resposta',
   'menu-sem-escolha': '[atendimento] mensagem ainda sem resposta: ela não escolheu nada no menu',
+  'uma-pessoa-continua':
+    '[whatsapp] mensagem sem resposta: ela não estava trabalhando, e quem escreveu espera por uma pessoa',
   'menu-perguntou': '[atendimento] mensagem atendida com a pergunta de uma opção do menu',
   despedida: '[whatsapp] mensagem lida e encerrada: quem a escreveu não esperava resposta',
   'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',

@@ -7,8 +7,11 @@ import { notify } from '#main/tela/notificacoes'
 import { resolverPerguntasSobre } from './perguntas-resolvidas'
 import { chatDaPessoa } from './telefone-do-lid'
 
-/** `leuAte`: o que a pessoa disse depois não tinha sido lido por quem escreveu. Vazio, nada do que ela disse tinha. */
-export type Resposta = { de: 'menu' | 'obrela' | 'gestor'; leuAte: string }
+/**
+ * `leuAte`: o que a pessoa disse depois não tinha sido lido por quem escreveu. Vazio, nada do que ela disse tinha.
+ * `opcaoId`: a opção do menu que respondeu.
+ */
+export type Resposta = { de: 'menu' | 'obrela' | 'gestor'; leuAte: string; opcaoId?: string }
 
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
@@ -26,14 +29,15 @@ export function avisarDeQuemEspera(titulo: string, corpo: string): void {
 }
 
 /** O que sai responde só ao que quem o escreveu tinha lido; a quem espera por uma pessoa, só o gestor. Diz quem saiu. */
-export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte }: Resposta): EmAberto[] {
+export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte, opcaoId }: Resposta): EmAberto[] {
   const pessoa = chatDaPessoa(chatId)
   if (de === 'gestor') resolverPerguntasSobre(pessoa, leuAte)
   return deixarDeEsperar(
     (uma) =>
       uma.slot === slot &&
       uma.chegouEm <= leuAte &&
-      (uma.quieta || !uma.promessa || de === 'gestor') &&
+      (de === 'gestor' ||
+        (de === 'menu' && uma.opcaoId ? uma.opcaoId === opcaoId : uma.quieta || !uma.promessa)) &&
       chatDaPessoa(uma.chatId) === pessoa,
   )
 }

@@ -1,4 +1,4 @@
-import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
+import type { ClienteSemResposta } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'

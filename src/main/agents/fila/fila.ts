@@ -35,8 +35,14 @@ export type EventoDaFila =
 
 export type PromessaQuebrada = 'parada' | 'sem-resposta'
 
-/** Ele já está com alguém, ou pode ter sido respondido. */
-export const NINGUEM_REPETE: PorQueParou[] = ['passou-para-humano', 'sem-confirmacao']
+/** Ele já está com alguém, conta com alguém ou pode ter sido respondido. */
+export const NINGUEM_REPETE: PorQueParou[] = [
+  'passou-para-humano',
+  'uma-pessoa-continua',
+  'menu-perguntou',
+  'despedida',
+  'sem-confirmacao',
+]
 
 type GanchosDaFila<M> = {
   agora(): number
@@ -45,7 +51,7 @@ type GanchosDaFila<M> = {
   executar(conversa: Conversa, lote: Lote<M>): Promise<PorQueParou | undefined>
   avisar(conversa: Conversa, texto: string): Promise<unknown>
   /** Para quem ouviu que seria chamado, e não vai ser ou não teve resposta. */
-  passarParaUmaPessoa(conversa: Conversa, porque: PromessaQuebrada): Promise<unknown>
+  deixarEsperando(conversa: Conversa, porque: PromessaQuebrada): Promise<unknown>
   registrar(evento: EventoDaFila): void
 }
 
@@ -343,8 +349,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   }
 
   private quebrarPromessa(contato: Contato<M>, porque: PromessaQuebrada): void {
-    if (contato.ultimoAviso)
-      this.semParar(contato, this.ganchos.passarParaUmaPessoa(contato.conversa, porque))
+    if (contato.ultimoAviso) this.semParar(contato, this.ganchos.deixarEsperando(contato.conversa, porque))
   }
 
   private mandar(contato: Contato<M>, texto: string): void {

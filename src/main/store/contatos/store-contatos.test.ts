@@ -228,16 +228,16 @@ test('o relatório conta cada passe em nome de quem atenderia, e encurtar o praz
 test('quem conta com uma pessoa ainda está com ela de manhã, quando já não dava tempo de alguém ver a conversa', () => {
   // Uma terça-feira, com gente das 8 às 18 no relógio do computador.
   const as = (dia: number, hora: number, minuto = 0) => new Date(2026, 2, dia, hora, minuto)
-  const casos: [quando: Date, prometido: boolean, devolve: Date][] = [
-    [as(10, 16, 59), true, as(10, 22, 59)],
-    [as(10, 17), true, as(11, 13)],
-    [as(10, 20), true, as(11, 14)],
-    [as(10, 20), false, as(11, 2)],
+  const casos: [quando: Date, por: string, devolve: Date][] = [
+    [as(10, 16, 59), 'obrela', as(10, 22, 59)],
+    [as(10, 17), 'obrela', as(11, 13)],
+    [as(10, 20), 'obrela', as(11, 14)],
+    [as(10, 20), 'gestor', as(11, 2)],
   ]
-  for (const [quando, prometido, devolve] of casos) {
+  for (const [quando, por, devolve] of casos) {
     const store = abrir()
     store.setConfigAtendimento({})
-    const passe = store.passarParaHumano(CLIENTE, { prometido }, quando.getTime())
+    const passe = store.passarParaHumano(CLIENTE, { por }, quando.getTime())
     expect(passe?.devolveEm, `${quando}`).toBe(devolve.toISOString())
   }
 })
@@ -247,7 +247,7 @@ test('o horário das pessoas que o gestor nunca escolheu não é dito nem aplica
   vi.setSystemTime(sabado)
   const naNoiteDeSabado = (store: Store) => [
     store.avisoDaPassagem(sabado).texto,
-    store.passarParaHumano(CLIENTE, { prometido: true }, sabado)?.devolveEm,
+    store.passarParaHumano(CLIENTE, {}, sabado)?.devolveEm,
   ]
   const semHorario = [TEXTO_VOU_CHAMAR_ALGUEM, new Date(sabado + 6 * HORA).toISOString()]
   let store = abrir()

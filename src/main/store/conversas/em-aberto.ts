@@ -24,6 +24,8 @@ export type EmAberto = {
   /** Leu o menu e não escolheu nada: só entra na lista quando para de escrever, e sem aviso. */
   quieta?: true
   promessa?: Promessa
+  /** A opção do menu que ele escolheu: lida de novo, ela também lhe responde, e nenhuma outra. */
+  opcaoId?: string
   /** O que ele quer saber, nas palavras da Obrela que prometeu; ou o que a empresa lhe tinha perguntado. */
   assunto?: string
   /** Quando a conversa voltou da pessoa: é daqui que conta o prazo dela nesta lista. */
@@ -44,6 +46,7 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   quieta: ligadoOuNada,
   // O que foi escrito antes de o aplicativo abrir, nenhuma Obrela lembra.
   promessa: (valor) => (valor === 'gestor' ? valor : 'pessoa'),
+  opcaoId: textoOuNada,
   assunto: textoOuNada,
   voltouEm: textoOuNada,
 })

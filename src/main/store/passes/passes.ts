@@ -23,8 +23,6 @@ export type PedidoDePasse = {
   /** Ausente, é o número em que o contato escreveu por último. */
   slot?: number
   origem?: string
-  /** O contato conta com uma pessoa: o passe não acaba antes de alguém ter tempo de vê-lo. */
-  prometido?: boolean
 }
 
 type Inicio = Pick<PasseParaHumano, 'desde' | 'soNoHorario'>

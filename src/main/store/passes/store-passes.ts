@@ -35,8 +35,9 @@ export class StoreDosPasses extends StoreDoGestor {
     )
     const completo = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoEmVigor(), {
       ...pedido,
-      // Quem assume a conversa depois não desfaz o que o contato já leu.
-      soNoHorario: (pedido.prometido && faltaGente) || anterior?.soNoHorario,
+      // Quem não a assumiu prometeu uma pessoa: o passe não acaba antes de alguém ter tempo de vê-lo, mesmo que depois
+      // o gestor a assuma.
+      soNoHorario: (pedido.por !== 'gestor' && faltaGente) || anterior?.soNoHorario,
       obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
       ...this.comoEscreveu(chat, pedido.slot),
     })

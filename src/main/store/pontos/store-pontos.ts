@@ -56,6 +56,11 @@ export class StoreDosPontos extends StoreDoAtendimento {
     this.mudarPonto(conversa, { ultimaFala, sabeDaEquipe: true })
   }
 
+  /** Sem resposta, ele não pode esperar que o gestor olhe a lista. */
+  contaComAEquipe(conversa: Conversa): boolean {
+    return this.pontoDoMenu(conversa).ponto?.sabeDaEquipe === true
+  }
+
   /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */
   levarFala(de: Conversa, para: Conversa): void {
     const antiga = chaveDoPonto(de)

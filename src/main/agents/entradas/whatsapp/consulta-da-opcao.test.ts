@@ -14,7 +14,7 @@ import { executarAtendimento } from './menu'
 import { resolverParametros } from './parametros-da-opcao'
 import { testarOpcao } from './teste-da-opcao'
 
-const { servico, ziva, registros, enviadas, execucoes } = atendenteDeTeste()
+const { servico, ziva, registros, enviadas, execucoes, esperarEnvios, ocuparAVaga } = atendenteDeTeste()
 
 const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
 const NA_OPCAO = 'escolheu a opção "Meu pedido"'
@@ -154,18 +154,44 @@ describe('as perguntas', () => {
     expect(motivosDosPasses()).toEqual([expect.stringContaining('limite de mensagens')])
   })
 
-  test.each([
-    ['que cabe é guardada, e só a consulta espera o expediente', 160, 'trabalhando', 'fora do expediente'],
-    ['a quem está pausada não passa por fora do expediente', 160, 'pausada', 'ela estava pausada'],
-    ['que seria cortada é recusada', 161, 'trabalhando', 'não consegui guardar o ponto'],
-  ] as const)('a resposta %s', async (_caso, tamanho, status, motivo) => {
+  test('quem esperou na fila para ouvir a pergunta não lê que a opção falhou', async () => {
     await comMenu(pergunta('cpf'))
-    ziva().stop()
-    store.setStatus('ziva', status)
-    for (const texto of ['1', 'x'.repeat(tamanho)]) await escrever(texto)
-    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`])
-    expect([motivosDosPasses(), dados()]).toEqual([[expect.stringContaining(motivo)], {}])
+    const soltar = ocuparAVaga()
+    const vez = escrever('1')
+    await esperarEnvios(ANA, 3)
+    soltar()
+    expect(await vez).toBe('menu-perguntou')
+    await escrever('menu')
+    expect(depoisDosMenus().slice(2)).toEqual([
+      perguntou('Qual cpf?'),
+      expect.stringMatching(/^1: 1 - Meu pedido/),
+    ])
   })
+
+  test('a resposta que seria cortada é recusada', async () => {
+    await comMenu(pergunta('cpf'))
+    for (const texto of ['1', 'x'.repeat(161)]) await escrever(texto)
+    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`])
+    expect([motivosDosPasses(), dados()]).toEqual([
+      [expect.stringContaining('não consegui guardar o ponto')],
+      {},
+    ])
+  })
+
+  test.each(['fora-do-expediente', 'pausada'] as const)(
+    'só a consulta espera por ela: com ela %s, a conversa não fica com uma pessoa, e o menu continua',
+    async (status) => {
+      await comMenu(pergunta('cpf'))
+      ziva().stop()
+      store.setStatus('ziva', status)
+      await escrever('1')
+      expect(await escrever('x'.repeat(160))).toBe('uma-pessoa-continua')
+      expect([await escrever('é urgente'), await escrever('1')]).toEqual(['para-a-equipe', 'menu-perguntou'])
+      const perguntada = perguntou('Qual cpf?')
+      expect(depoisDosMenus()).toEqual([perguntada, `1: ${NAO_CONSEGUI}`, perguntada])
+      expect(motivosDosPasses()).toEqual([])
+    },
+  )
 
   test('o que se responde a um número não serve ao outro, nem fica quando ele é removido', async () => {
     await comMenu(pergunta('cpf'), pergunta('cep'))

@@ -1,6 +1,5 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
-import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Lote } from '#main/agents/fila/fila'
 import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
 import { ditoNaOpcao, remember } from '#main/agents/memoria/conversas'
@@ -27,7 +26,7 @@ import {
   respostasDoContato,
 } from './opcao-aberta'
 import { type Resolucao, resolverParametros } from './parametros-da-opcao'
-import { MOTIVO_DO_EXECUTOR, type MotivoDoExecutor, passarConversaAoHumano } from './passe'
+import { deixarEsperando, MOTIVO_DO_EXECUTOR, type MotivoDoExecutor, passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim } from './reconferencia'
 
 export type MensagemAoMenu = Conversa &
@@ -46,7 +45,7 @@ type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: Consul
 type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
 
 /** Nada, quando ele teve a resposta. A que não saiu ainda pode sair. */
-type Desistencia = MotivoDoExecutor | NaoSaiu | 'menu-perguntou' | undefined
+type Desistencia = MotivoDoExecutor | NaoSaiu | 'menu-perguntou' | 'parada' | undefined
 
 const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
 const COMECA_COM_PERGUNTAR = /^perguntar(?![\p{L}\p{N}_])\s*/iu
@@ -64,6 +63,7 @@ export async function consultarPelaOpcao(
   if (motivo === 'envio-barrado' || motivo === 'sem-confirmacao' || motivo === 'menu-perguntou') return motivo
   // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
   if (entrada.foiLimpa()) return 'limpa'
+  if (motivo === 'parada') return deixarEsperando(runtime, entrada, 'sem-resposta')
   return motivo && passarConversaAoHumano(runtime, entrada, motivo)
 }
 
@@ -81,7 +81,7 @@ async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
 
   // A pergunta é do aplicativo, e sai mesmo fora do expediente dela.
   if (resolucao.tipo === 'perguntar') return perguntarAoContato(runtime, entrada, resolucao.pergunta)
-  if (!atende(runtime, entrada)) return porQueEstaParada(runtime.ant)
+  if (!atende(runtime, entrada)) return 'parada'
   return consultar(runtime, entrada, {
     escopo: { ...resolucao.escopo, ultimaVez: turno === teto },
     turno,
@@ -146,7 +146,11 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
   if (naoSaiu) return naoSaiu
   // O que ele escreveu durante a consulta ainda não foi lido.
-  runtime.colonia.contarRespostaNoFeed(entrada, runtime.ant, { de: 'menu', leuAte: entrada.chegouEm })
+  runtime.colonia.contarRespostaNoFeed(entrada, runtime.ant, {
+    de: 'menu',
+    leuAte: entrada.chegouEm,
+    opcaoId: opcao.id,
+  })
   remember(runtime.conversas, entrada, {
     tipo: 'dito-na-opcao',
     resposta: continua ? resposta : undefined,

@@ -115,21 +115,17 @@ test.each<[string, () => unknown, string]>([
     () => vi.spyOn(store, 'porQueOPilotoLibera').mockImplementation(quebrar),
     'Não consegui ler a lista do modo piloto',
   ],
-])(
-  'se %s durante a espera, a mensagem não é atendida por ela, e sim por uma pessoa',
-  async (_caso, mudar, registro) => {
-    const soltar = ocuparAVaga()
-    const mensagem = escrever(ANA, 1)
-    await depoisDosEnvios(ANA, 1)
-    mudar()
-    soltar()
-    await mensagem
-    await depoisDosEnvios(ANA, 1)
-    expect(registros().join('\n')).toContain(registro)
-    expect(execucoes()).toEqual([])
-    expect(store.conversasComHumano()).toMatchObject([{ chatId: ANA }])
-  },
-)
+])('se %s durante a espera, a mensagem não é atendida por ela', async (_caso, mudar, registro) => {
+  const soltar = ocuparAVaga()
+  const mensagem = escrever(ANA, 1)
+  await depoisDosEnvios(ANA, 1)
+  mudar()
+  soltar()
+  await mensagem
+  await depoisDosEnvios(ANA, 1)
+  expect(registros().join('\n')).toContain(registro)
+  expect(execucoes()).toEqual([])
+})
 
 test.each<[string, string, () => unknown]>([
   ['demitida', NAO_VOU_CHAMAR, () => demitir('ziva')],
@@ -146,11 +142,11 @@ test.each<[string, string, () => unknown]>([
   const mensagem = escrever(ANA)
   await depoisDosEnvios(ANA)
   await sair()
-  await mensagem
+  expect(await mensagem).toBe(ouve === NAO_VOU_CHAMAR ? 'parada' : 'fila-esvaziada')
   expect(runtime.estaTrabalhandoAgora()).toBe(true)
   soltar()
   await vi.waitFor(() => expect(runtime.estaTrabalhandoAgora()).toBe(false))
   await depoisDosEnvios(ANA, 0, runtime)
-  expect(enviadas(ANA).slice(1)).toEqual(['0: fim', ouve])
-  expect(store.conversasComHumano()).toHaveLength(ouve === NAO_VOU_CHAMAR ? 1 : 0)
+  expect(enviadas(ANA)[2]).toEqual(ouve)
+  expect(store.conversasComHumano()).toEqual([])
 })

@@ -16,7 +16,7 @@ import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS } from '#shared/telas'
 import { atende, comecar } from './comecadas'
 import { enviarNoWhatsApp } from './envio'
-import { passarQuemEsperava } from './passe'
+import { deixarEsperando } from './passe'
 
 /** `ficouSemNinguem` é chamada se, com ela na fila, quem a atenderia parar de trabalhar. */
 export type ComEspera = { ficouSemNinguem?: () => void }
@@ -40,7 +40,7 @@ const FALHA_AO_AVISAR = '[fila] falha inesperada ao avisar o contato:'
 
 const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
   parada:
-    'Fila de atendimento: parei de trabalhar com uma pessoa esperando a vez. Quem eu tinha prometido chamar ficou com você.',
+    'Fila de atendimento: parei de trabalhar com uma pessoa esperando a vez. Quem eu tinha prometido chamar espera por você.',
   desistiu: 'Fila de atendimento: a pessoa escolheu sair da fila (opção 2). Quem estava atrás avançou.',
   silencio: `Fila de atendimento: a pessoa não respondeu ao menu da fila no prazo e saiu dela. Se isso virar rotina, aumente o prazo em ${CAMINHOS.atendimento}.`,
 }
@@ -120,7 +120,7 @@ function filaDe(runtime: AntRuntime): FilaDeAtendimento<MensagemNaFila> {
     executar: (_conversa, lote) => rodarLoteDaFila(runtime, lote),
     temQuemAtenda: ({ quemAtende }) => quemAtende().some((ela) => ela.atendeClientes()),
     avisar: (conversa, texto) => enviarNoWhatsApp(runtime, conversa, texto),
-    passarParaUmaPessoa: (conversa, porque) => passarQuemEsperava(runtime, conversa, porque),
+    deixarEsperando: (conversa, porque) => deixarEsperando(runtime, conversa, porque),
     registrar: (evento) => registrarEventoDaFila(runtime, evento),
   })
   return runtime.filaDoWhatsApp

@@ -109,7 +109,7 @@ async function seguirOpcao(
     )
     return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
   }
-  const { rotulo, acao } = opcao
+  const { id: opcaoId, rotulo, acao } = opcao
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
   if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
   if (acao.tipo === 'consultar') {
@@ -124,7 +124,11 @@ async function seguirOpcao(
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
   if (naoSaiu) return naoSaiu
-  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'menu', leuAte: conversa.chegouEm })
+  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
+    de: 'menu',
+    leuAte: conversa.chegouEm,
+    opcaoId,
+  })
   concluirOpcao(runtime, conversa, fazPergunta(acao.texto) ? 'pergunta' : 'resposta')
   runtime.log(
     'whatsapp-enviado',

@@ -8,7 +8,7 @@ import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { CAMINHOS } from '#shared/telas'
-import { enviarNoWhatsApp } from './envio'
+import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
 import { concluirOpcao } from './opcao-aberta'
 import { donoDaConversa } from './reconferencia'
 
@@ -17,9 +17,6 @@ export const MOTIVO_DO_EXECUTOR = {
   'nao-se-le':
     'o contato respondeu com algo que a opção não lê, como uma foto ou um áudio que não deu para entender',
   'obrela-nao-resolveu': 'a Obrela não conseguiu concluir a consulta desta opção',
-  'nao-contratada': 'a Obrela da consulta saiu da equipe',
-  pausada: 'a consulta precisava da Obrela, e ela estava pausada',
-  'fora-do-expediente': 'a consulta caiu fora do expediente da Obrela',
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
   'opcao-mal-configurada': `a opção do menu está incompleta em ${CAMINHOS.atendimento}`,
   'consulta-sem-alcance': `a Obrela não alcança o que esta opção consulta (em ${CAMINHOS.conexoes}, veja se ela ainda existe, se está valendo e se está liberada para a Obrela e para os clientes)`,
@@ -38,34 +35,24 @@ export async function passarConversaAoHumano(
 ): Promise<PorQueParou> {
   concluirOpcao(runtime, conversa)
   const porque = MOTIVO_DO_EXECUTOR[motivo]
-  if (!reservar(runtime, conversa, porque, passouPeloMenu(porque))) return 'execucao-falhou'
+  if (!reservar(runtime, conversa, porque)) return 'execucao-falhou'
   await enviarNoWhatsApp(runtime, conversa, comQuemContinua(NAO_CONSEGUI), 'aviso-da-passagem')
   return 'passou-para-humano'
 }
 
-const NA_FILA: Record<PromessaQuebrada, { motivo: string; oQueHouve: string }> = {
-  parada: {
-    motivo: 'Esperava na fila quando a Obrela parou de trabalhar.',
-    oQueHouve: TEXTOS_DA_FILA.naoVouChamar,
-  },
-  'sem-resposta': {
-    motivo: 'Esperou na fila, e a Obrela não respondeu.',
-    oQueHouve: NAO_CONSEGUI,
-  },
-}
-
-/** Quem ouviu que seria chamado na fila. */
-export async function passarQuemEsperava(
+/** O que o deixou sem resposta passa: a conversa não fica reservada, e elas e o menu continuam com ele. */
+export async function deixarEsperando(
   runtime: AntRuntime,
   conversa: Conversa,
   porque: PromessaQuebrada,
-): Promise<void> {
-  const { motivo, oQueHouve } = NA_FILA[porque]
+): Promise<PorQueParou> {
   concluirOpcao(runtime, conversa)
   // Ele já leu que uma pessoa continua.
-  if (donoDaConversa(runtime, conversa) === 'humano') return
-  if (!reservar(runtime, conversa, motivo)) return
-  await enviarNoWhatsApp(runtime, conversa, comQuemContinua(oQueHouve), 'aviso-da-passagem')
+  if (donoDaConversa(runtime, conversa) === 'humano') return 'passou-para-humano'
+  // Antes do envio: é por isto que o gestor ouve dele na hora.
+  store.lembrarQueSabeDaEquipe(conversa)
+  const oQueHouve = porque === 'parada' ? TEXTOS_DA_FILA.naoVouChamar : NAO_CONSEGUI
+  return (await mandarNoWhatsApp(runtime, conversa, comQuemContinua(oQueHouve))) ?? 'uma-pessoa-continua'
 }
 
 /** O que houve e, com as pessoas fora do horário, quando alguém responde. */
@@ -74,14 +61,9 @@ export function comQuemContinua(oQueHouve: string): string {
   return `${oQueHouve} ${humanoNoHorario ? JA_PEDI : texto}`
 }
 
-function reservar(
-  runtime: AntRuntime,
-  { chatId, slot }: Conversa,
-  motivo: string,
-  noRelatorio?: string,
-): boolean {
+function reservar(runtime: AntRuntime, { chatId, slot }: Conversa, motivo: string): boolean {
   try {
-    if (runtime.events.aoPassarParaHumano(chatId, motivo, slot, noRelatorio)) return true
+    if (runtime.events.aoPassarParaHumano(chatId, motivo, slot, passouPeloMenu(motivo))) return true
     runtime.log(
       'erro',
       'ninguem',

@@ -16,22 +16,9 @@ export type ArquivoEntregue = Readonly<{ caminho: string; nome: string; operacao
 /** Como a linha do gestor chegou pelo WhatsApp: o áudio ou documento guardado, ou texto digitado. */
 export type Chegada = Readonly<{ audio?: number; documento?: number; digitada: boolean }>
 
-/** Começa assim a explicação da resposta que pode ter chegado. */
-export const NAO_SEI_SE_CHEGOU = 'Não sei se a resposta'
-
-/** Está na explicação de quem ouviu uma das que dividiam a mensagem, e não as outras. */
-export const SO_UMA_PARTE = 'veja na conversa se faltou algo'
-
-const SEM_RESPOSTA = 'Sem resposta.'
-
-/** Como a mensagem ficou, no começo da explicação. */
-export function comoFicou(porque: string): string {
-  if (porque.startsWith(NAO_SEI_SE_CHEGOU)) return 'Resposta sem confirmação.'
-  return porque.includes(SO_UMA_PARTE) ? 'Resposta em parte.' : SEM_RESPOSTA
-}
-
-/** Quem a escreveu pode não esperar por mais nada. */
-export const talvezRespondida = (porque: string): boolean => comoFicou(porque) !== SEM_RESPOSTA
+/** Quem a escreveu pode não esperar por mais nada: ouviu uma das que a dividiam, ou a resposta pode ter chegado. */
+export const A_CONFERIR = ['em-parte', 'sem-confirmacao'] as const
+export type AConferir = (typeof A_CONFERIR)[number]
 
 /** Pelo que escreveu por último. */
 export type ClienteSemResposta = {
@@ -48,6 +35,7 @@ export type ClienteSemResposta = {
   /** O que ele quer saber, quando alguém lhe prometeu uma resposta. */
   assunto?: string
   porque: string
+  aConferir?: AConferir
   /** Só leu o menu, e não escolheu nada. */
   quieta?: true
 }
@@ -97,6 +85,8 @@ export type HillMessage = Readonly<{
   arquivo?: string
   /** Só no feed: por que ninguém respondeu, e o que o gestor pode fazer. */
   semResposta?: string
+  /** Só com `semResposta`. */
+  aConferir?: AConferir
   /** Só no feed: a primeira Obrela que escreveu a esta pessoa depois dela. */
   respondida?: Readonly<{ por: string; em: string }>
   /** Só no feed: chegou com a conversa reservada para uma pessoa, e nenhuma Obrela a recebeu. */

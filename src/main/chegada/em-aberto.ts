@@ -92,7 +92,7 @@ export function contarQuemFicouNoMeio(): void {
     else {
       const perdida = cortada(uma, FECHOU)
       store.deixarEmAberto(perdida)
-      explicarNoFeed(uma.id, perdida.porque)
+      explicarNoFeed(uma.id, perdida.porque, perdida.aConferir)
       if (!uma.respondeu) relatarQueFechou(uma)
     }
   }
@@ -107,6 +107,7 @@ const jaOuviuTudo = ({ porque, respondeu, slot }: EmAberto): boolean =>
 
 const cortada = ({ respondeu, ...uma }: EmAberto, oQueHouve: string) => ({
   ...uma,
+  ...(respondeu && { aConferir: 'em-parte' as const }),
   porque: respondeu
     ? `${oQueHouve} antes de a equipe terminar de responder. ${soAParteDela(store.nomeDe(respondeu))}`
     : `${oQueHouve} antes de alguém responder. ${ASSUMA_E_RESPONDA}`,
@@ -156,9 +157,9 @@ function quantosEsperam(): number {
   ).size
 }
 
-function anotarPorque(recebida: Recebida, { obrelaId, ...porque }: Porque): boolean {
+function anotarPorque(recebida: Recebida, porque: Porque): boolean {
   if (recebida.emGrupo || recebida.doGestor || recebida.foiLimpa()) return false
-  store.deixarEmAberto({ ...anotacaoDe(recebida), ...porque, ...(obrelaId && { obrelaId }) })
+  store.deixarEmAberto(semVazios({ ...anotacaoDe(recebida), ...porque }))
   avisarTela('talvim:antsChanged')
   return true
 }

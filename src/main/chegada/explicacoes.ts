@@ -2,7 +2,6 @@ import { MINUTOS_DE_PACIENCIA } from '#main/agents/fila/textos'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { chaveNaoAceita } from '#shared/contas'
-import { NAO_SEI_SE_CHEGOU, SO_UMA_PARTE } from '#shared/mensagens'
 import { ACESSOS, CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 
 export type Situacao = {
@@ -39,7 +38,8 @@ export const ASSUMA_E_RESPONDA = `Nenhuma Obrela tenta de novo: ${ASSUMA}.`
 export const RESPONDA = 'Responda pelo celular da empresa.'
 
 /** Os assuntos são divididos: a resposta de uma não traz o que cabia às outras. */
-export const soAParteDela = (ela: string): string => `${ela} respondeu o que cabia a ela: ${SO_UMA_PARTE}.`
+export const soAParteDela = (ela: string): string =>
+  `${ela} respondeu o que cabia a ela: veja na conversa se faltou algo.`
 
 /** As mensagens de lá ele vê; estas, talvez não. */
 export const COM_VOCE_EM_OUTRO_NUMERO = `Está com você em outro número da empresa, e nenhuma Obrela responde a ele neste. ${RESPONDA}`
@@ -217,7 +217,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   ),
   'sem-confirmacao': {
     dizer: ({ ela }) =>
-      `${NAO_SEI_SE_CHEGOU} de ${ela} chegou: o serviço não confirmou o envio. Confira no celular da empresa.`,
+      `Não sei se a resposta de ${ela} chegou: o serviço não confirmou o envio. Confira no celular da empresa.`,
     alarme: 'a-cada-vez',
   },
   'fila-cheia': soComVoce(

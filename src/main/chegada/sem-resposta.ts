@@ -111,13 +111,15 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   if (respondida) frases.push(quemEscreveu(respondida.por, new Date(respondida.em)))
   else if (explicacao.conselho) frases.push(comUmaPessoa ? RESPONDA : explicacao.conselho)
   const porque = frases.join(' ')
-  explicarNoFeed(idNoFeed, porque)
+  const aConferir = parou === 'sem-confirmacao' ? parou : undefined
+  explicarNoFeed(idNoFeed, porque, aConferir)
   const { semEspera } = explicacao
   const prometida = esperava && !respondida && !semEspera && store.contaComAEquipe(recebida)
   const alarme = explicacao.alarme ?? (prometida ? 'a-cada-vez' : undefined)
   if (semDona || alarme === 'a-cada-vez' || alarme === 'se-ninguem-atender') {
-    const promessa = parou === 'para-a-equipe' && ({ promessa: 'pessoa' } as const)
-    contarPerdida(recebida, { porque, obrelaId: ant?.id, ...promessa }, alarme === 'se-ninguem-atender')
+    const promessa = parou === 'para-a-equipe' ? 'pessoa' : undefined
+    const perdida = { porque, obrelaId: ant?.id, promessa, aConferir } as const
+    contarPerdida(recebida, perdida, alarme === 'se-ninguem-atender')
     return
   }
   const [ausente] = faltavam
@@ -136,8 +138,9 @@ function contarAParteQueFaltou(recebida: Recebida, desfechos: Desfecho[]): void 
   if (!explicacao) return
   const respondeu = desfechos.find(({ parou }) => !parou)?.ant
   const porque = `${explicacao.dizer(situacaoDe(falhou.ant, slot))} ${soAParteDela(situacaoDe(respondeu, slot).ela)}`
-  explicarNoFeed(idNoFeed, porque)
-  if (explicacao.alarme === 'a-cada-vez') contarPerdida(recebida, { porque, obrelaId: falhou.ant?.id })
+  explicarNoFeed(idNoFeed, porque, 'em-parte')
+  if (explicacao.alarme === 'a-cada-vez')
+    contarPerdida(recebida, { porque, obrelaId: falhou.ant?.id, aConferir: 'em-parte' })
 }
 
 /** Cada uma pode ter deixado a mensagem para a outra: as ordens a mudar são as de qualquer delas. */

@@ -1,5 +1,5 @@
 import { store } from '#main/store/store'
-import type { HillMessage } from '#shared/mensagens'
+import type { AConferir, HillMessage } from '#shared/mensagens'
 import { avisarTela } from './janela-principal'
 
 /** À tela vai o que o store guardou: ele pode ter mascarado um segredo. */
@@ -14,6 +14,6 @@ export function republicarMensagem(id: string): void {
 }
 
 /** Depois de ninguém responder, o porquê fica junto da mensagem. */
-export function explicarNoFeed(id: string, texto: string): void {
-  if (store.explicarNoFeed(id, texto)) republicarMensagem(id)
+export function explicarNoFeed(id: string, texto: string, aConferir?: AConferir): void {
+  if (store.explicarNoFeed(id, texto, aConferir)) republicarMensagem(id)
 }

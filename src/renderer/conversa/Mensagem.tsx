@@ -1,7 +1,13 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
 import { aindaEspera, deOndeVeio } from '#shared/decisoes'
 import { formatoFechado } from '#shared/formatos-fechados'
-import { type ArquivoEntregue, type Autor, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
+import {
+  type AConferir,
+  type ArquivoEntregue,
+  type Autor,
+  type HillMessage,
+  textoNaTela,
+} from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
 import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
@@ -22,6 +28,13 @@ export type Acoes = AcoesDoCartao & {
   apagar: (mensagem: HillMessage) => void
   assumir?: (de: Autor) => void
   devolver?: (chatId: string) => void
+}
+
+const COMO_FICOU: Record<AConferir | 'na-hora' | 'de-ninguem', string> = {
+  'na-hora': 'Sem resposta na hora.',
+  'em-parte': 'Resposta em parte.',
+  'sem-confirmacao': 'Resposta sem confirmação.',
+  'de-ninguem': 'Sem resposta.',
 }
 
 type Props = { mensagem: HillMessage; comVoce: boolean; acoes: Acoes }
@@ -47,6 +60,7 @@ export const Mensagem = memo(function Mensagem({
     decisao,
     porCausaDe,
     semResposta,
+    aConferir = 'de-ninguem',
     respondida,
     comHumano,
     favorite,
@@ -97,8 +111,7 @@ export const Mensagem = memo(function Mensagem({
         </NoTab>
         {semResposta && (
           <p className="sem-resposta" title={jaExplicada ? semResposta : undefined}>
-            <strong>{respondida ? 'Sem resposta na hora.' : comoFicou(semResposta)}</strong>{' '}
-            {!jaExplicada && semResposta}
+            <strong>{COMO_FICOU[respondida ? 'na-hora' : aConferir]}</strong> {!jaExplicada && semResposta}
           </p>
         )}
         {comHumano && !comVoce && (

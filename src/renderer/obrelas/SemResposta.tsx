@@ -68,7 +68,7 @@ export function NaoEscolheram({ clientes, ...gestos }: Props) {
 
 function titulo(clientes: ClienteSemResposta[]): string {
   const um = clientes.length === 1
-  if (clientes.every(({ porque }) => talvezRespondida(porque)))
+  if (clientes.every(({ aConferir }) => aConferir))
     return um ? '1 cliente a conferir' : `${clientes.length} clientes a conferir`
   return um ? '1 cliente sem resposta' : `${clientes.length} clientes sem resposta`
 }

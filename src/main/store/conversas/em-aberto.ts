@@ -1,4 +1,5 @@
 import { consertarCom, ehNumero, ligadoOuNada, texto, textoOuNada } from '#main/store/estado/conserto'
+import { A_CONFERIR, type AConferir } from '#shared/mensagens'
 
 /** De quem ele espera a resposta, que uma Obrela não dá: de uma `pessoa`, ou do `gestor`, a quem ela perguntou. */
 type Promessa = 'pessoa' | 'gestor'
@@ -17,6 +18,7 @@ export type EmAberto = {
   respondeu?: string
   /** Por que ninguém respondeu; sem isto, ela ainda pode ser respondida. */
   porque?: string
+  aConferir?: AConferir
   /** A Obrela em cuja conversa o gestor lê isto. */
   obrelaId?: string
   /** Ele já foi avisado. */
@@ -41,6 +43,7 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   escritaEm: textoOuNada,
   respondeu: textoOuNada,
   porque: textoOuNada,
+  aConferir: (valor) => A_CONFERIR.find((um) => um === valor),
   obrelaId: textoOuNada,
   contado: ligadoOuNada,
   quieta: ligadoOuNada,

@@ -16,13 +16,14 @@ import type { Completo } from '#shared/campos'
 import { type OndeNaConversa, TRECHO } from '#shared/chat'
 import type { Decisao } from '#shared/decisoes'
 import { DECISAO } from '#shared/forma-da-decisao'
-import type {
-  ActionLog,
-  ArquivoEntregue,
-  Autor,
-  Chegada,
-  HillMessage,
-  TipoDeRegistro,
+import {
+  A_CONFERIR,
+  type ActionLog,
+  type ArquivoEntregue,
+  type Autor,
+  type Chegada,
+  type HillMessage,
+  type TipoDeRegistro,
 } from '#shared/mensagens'
 import { ehFeed } from './ids-de-canal'
 
@@ -158,6 +159,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   chegada: chegadaDoDisco,
   arquivo: textoOuNada,
   semResposta: textoOuNada,
+  aConferir: (valor) => A_CONFERIR.find((um) => um === valor),
   respondida: (valor) => (ehRespondida(valor) ? valor : undefined),
   comHumano: (valor) => (valor ? true : undefined),
   favorite: simOuNaoOuNada,

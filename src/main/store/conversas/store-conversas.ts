@@ -5,7 +5,14 @@ import { StoreDosRegistros } from '#main/store/registros/store-registros'
 import type { AnexoDado } from '#shared/anexos'
 import type { Decisao } from '#shared/decisoes'
 import type { Resumo } from '#shared/memoria'
-import type { ActionLog, HillMessage, MarcaDeMensagem, SobreQuem, TipoDeRegistro } from '#shared/mensagens'
+import type {
+  AConferir,
+  ActionLog,
+  HillMessage,
+  MarcaDeMensagem,
+  SobreQuem,
+  TipoDeRegistro,
+} from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { semCitacoes } from './citacoes'
 import type { EmAberto } from './em-aberto'
@@ -207,8 +214,8 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.mudarNoFeed(id, { arquivo })
   }
 
-  explicarNoFeed(id: string, semResposta: string): boolean {
-    return this.mudarNoFeed(id, { semResposta })
+  explicarNoFeed(id: string, semResposta: string, aConferir?: AConferir): boolean {
+    return this.mudarNoFeed(id, { semResposta, ...(aConferir && { aConferir }) })
   }
 
   marcarRespondidaNoFeed(id: string, por: string, em: Date): boolean {

@@ -175,10 +175,11 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.state.emAberto
   }
 
-  /** No lugar da que tem o mesmo id. */
+  /** No lugar da que tem o mesmo id. A quem se prometeu uma resposta, uma queda não pode esquecer. */
   deixarEmAberto(mensagem: EmAberto): void {
     this.state.emAberto = [...this.state.emAberto.filter(({ id }) => id !== mensagem.id), mensagem]
-    this.save()
+    if (mensagem.promessa) this.salvarLogo()
+    else this.save()
   }
 
   /** Responde as que saíram. */

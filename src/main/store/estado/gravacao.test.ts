@@ -245,7 +245,7 @@ describe('com um histórico longo, o lote grava aos poucos', () => {
     expect(ids().slice(-2)).toEqual(['durante', 'depois'])
   })
 
-  test('a conversa prometida a uma pessoa não espera o descanso, nem pedida durante um lote', async () => {
+  test('o que se prometeu a um cliente não espera o descanso, nem pedido durante um lote', async () => {
     const store = comHistorico()
     const [durante, depois] = ['5541999990002@c.us', '5541999990003@c.us']
     const comHumano = () => Object.keys(noDisco().passesParaHumano)
@@ -256,6 +256,9 @@ describe('com um histórico longo, o lote grava aos poucos', () => {
     store.passarParaHumano(depois)
     await deixarGravar(store)
     expect(comHumano()).toEqual([durante, depois])
+    store.deixarPrometido({ chatId: durante, slot: 0 }, { promessa: 'gestor', porque: 'Perguntou' })
+    await deixarGravar(store)
+    expect(noDisco().emAberto).toMatchObject([{ chatId: durante }])
   })
 })
 

@@ -33,7 +33,6 @@ import type { Recebida } from './recebida'
 const JANELA_DO_AVISO = 10 * 60_000
 const TETO_DA_PERGUNTA = 200
 const FECHOU = 'O aplicativo fechou, ou o computador desligou,'
-const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
@@ -73,32 +72,23 @@ export function contarPerdida(recebida: Recebida, porque: Porque, semPressa = fa
   else janela ??= setTimeout(contarPerdidas)
 }
 
-/** Antes de limpar o feed; responde quem os põe de volta, e conta os que faltavam. */
-export function guardarQuemALimpezaDeixa(): () => void {
-  const todas = store.emAberto().filter((uma) => !jaOuviuTudo(uma))
-  return () => {
-    // Com o feed, as Obrelas esqueceram o que eles escreveram.
-    for (const uma of todas)
-      store.deixarEmAberto({ promessa: 'pessoa', ...(uma.porque ? uma : cortada(uma, LIMPOU)) })
-    contarPerdidas()
-  }
-}
-
-/** Na abertura: quem era atendido, ou esperava a vez, quando o aplicativo fechou ou caiu. */
-export function contarQuemFicouNoMeio(): void {
+/** Quem era atendido, ou esperava a vez, quando o aplicativo fechou ou caiu; ou, com `limpou`, no que ficou da limpeza. */
+export function contarQuemFicouNoMeio(limpou?: string): void {
   for (const uma of store.emAberto()) {
-    if (uma.porque) continue
-    if (jaOuviuTudo(uma)) deixarDeEsperar(({ id }) => id === uma.id)
-    else {
-      const perdida = cortada(uma, FECHOU)
-      store.deixarEmAberto(perdida)
-      explicarNoFeed(uma.id, perdida.porque, perdida.aConferir)
-      if (!uma.respondeu) relatarQueFechou(uma)
+    if (jaOuviuTudo(uma)) {
+      deixarDeEsperar(({ id }) => id === uma.id)
+      continue
     }
+    // As Obrelas esqueceram o que todos eles escreveram.
+    const perdida = uma.porque ? uma : cortada(uma, limpou ?? FECHOU)
+    store.deixarEmAberto({ promessa: 'pessoa', ...perdida })
+    if (uma.porque || limpou) continue
+    explicarNoFeed(uma.id, perdida.porque ?? '', perdida.aConferir)
+    if (!uma.respondeu) relatarQueFechou(uma)
   }
-  contarPerdidas()
+  contarPerdidas(!limpou)
   // Os avisos de ontem ficaram na janela que fechou.
-  if (!janela) avisarQueEsperam()
+  if (!janela && !limpou) avisarQueEsperam()
 }
 
 /** Sem colegas que dividam a mensagem com ela, a resposta que saiu era a única. */
@@ -192,7 +182,7 @@ function quemConta({ obrelaId, slot }: EmAberto): string | undefined {
   return (dela ?? papeisDaEquipe(contratadas, slot).respondem[0] ?? contratadas[0])?.id
 }
 
-function contarPerdidas(): void {
+function contarPerdidas(reabriu = false): void {
   // O que falta contar fica para a próxima abertura.
   if (aplicativoFechando()) return
   const novas = store.emAberto().filter(({ porque, contado }) => porque && !contado)
@@ -201,7 +191,9 @@ function contarPerdidas(): void {
   if (!janela) return
 
   const donas = [...new Set(novas.flatMap((uma) => quemConta(uma) ?? []))]
-  for (const id of donas) deixarORecado(id, umaPorConversa(novas.filter((uma) => quemConta(uma) === id)))
+  const noFim = reabriu ? `${QUEM_NAO_ESTA}\n\n${ONDE_ASSUMIR}` : ONDE_ASSUMIR
+  for (const id of donas)
+    deixarORecado(id, umaPorConversa(novas.filter((uma) => quemConta(uma) === id)), noFim)
   for (const uma of novas) store.deixarEmAberto({ ...uma, contado: true })
   avisarQueEsperam()
 }
@@ -226,7 +218,7 @@ function quandoEscreveu({ chegouEm, escritaEm }: EmAberto): string {
   return escritaEm ? `${quandoCurto(escritaEm, Date.now())} (só chegou ${chegou})` : chegou
 }
 
-function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
+function deixarORecado(obrelaId: string, perdidas: EmAberto[], noFim: string): void {
   const linhas = perdidas.map((uma) => {
     const { slot, porque } = uma
     const numero = noNumero(slot)
@@ -234,8 +226,6 @@ function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
     const quem = comTelefone(quemDizSer(remetenteDe(uma, obrelaId)), uma.chatId)
     return `- ${quem}${onde}, ${quandoEscreveu(uma)}: ${porque}`
   })
-  const fechou = perdidas.some(({ porque }) => porque?.startsWith(FECHOU))
-  const noFim = fechou ? `${QUEM_NAO_ESTA}\n\n${ONDE_ASSUMIR}` : ONDE_ASSUMIR
   // O nome, quem escreve escolhe.
   deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${noFim}`, {
     deFora: true,

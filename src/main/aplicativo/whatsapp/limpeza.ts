@@ -1,7 +1,7 @@
 import { esquecerConversasDasMarcas } from '#main/agents/origens/registro-de-origens'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { semEsperar } from '#main/base/sem-esperar'
-import { guardarQuemALimpezaDeixa } from '#main/chegada/em-aberto'
+import { contarQuemFicouNoMeio } from '#main/chegada/em-aberto'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { esquecerMensagensVistas } from '#main/chegada/vistas'
 import { largarDecisoes } from '#main/decisoes/validade'
@@ -53,18 +53,17 @@ export function limparFeedLocalDoWhatsApp(
     esquecerMensagensVistas()
     largarDecisoes('limpeza')
   }
-  const contarQuemFicou = alcance === 'so-o-feed' ? guardarQuemALimpezaDeixa() : undefined
   largarOQueEsperaAVez()
   descartarWhatsAppEmAndamento()
-  const removidas = store.limparFeedWhatsApp()
+  const removidas = store.limparFeedWhatsApp(() => true)
   const arquivos = apagarRecebidos()
   if (motivo !== 'pedido-do-gestor') {
     semEsperar(apagarOQueEleMandou(motivo), NAO_APAGUEI_O_DELE)
     esquecerDeOndeVieramOsArquivos(motivo)
   }
   const notificacoes = revogarNotificacoes()
-  contarQuemFicou?.()
   const terceiros = alcance === 'feed-e-copias' ? apagarAsCopias(motivo) : null
+  contarQuemFicouNoMeio(terceiros ? 'O celular do número principal mudou' : 'Você limpou o feed')
   console.log(linhaDaLimpeza({ motivo, alcance, removidas, arquivos, terceiros, notificacoes }))
 
   avisarTela('talvim:feedEncolheu')

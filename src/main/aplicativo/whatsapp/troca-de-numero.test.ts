@@ -11,6 +11,7 @@ import { conversaNaMarca, marcarOrigem, origemEfetiva } from '#main/agents/orige
 import { arquivoDoCliente, pastaDoCliente, pastaRecebidos } from '#main/conta/conta'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { quemFicouSemResposta } from '#main/whatsapp/quem-espera'
 import { lerVinculo } from '#main/whatsapp/vinculo'
 import { canalDoNumero } from '#shared/numeros'
 import { canaisDaConexao } from './conexao'
@@ -21,6 +22,7 @@ const ANTIGO = '5511940001111'
 const NOVO = '5511940002222'
 const RITA = '5541999990000@c.us'
 const CAIO = '5541988880000@c.us'
+const LEDA = '5541977770000@c.us'
 const DOS_CLIENTES = /Rita|Caio|9999-?0000|8888-?0000|fiado/
 const ESPERA = 30_000
 
@@ -181,6 +183,29 @@ test('desconectar o principal apaga tudo, e o próximo número entra como o prim
   expect([arquivosComClientes(), lerVinculo()]).toEqual([[], null])
   conta.servico.whatsapp.vincular(0, { numero: NOVO })
   expect(await conferirNumeroVinculado()).toBe('primeiro')
+})
+
+test.each<[caso: string, fazer: () => unknown, ficam: string[]]>([
+  [
+    'com outro celular no número principal',
+    () => {
+      conta.servico.whatsapp.vincular(0, { numero: NOVO })
+      return conferirNumeroVinculado()
+    },
+    [RITA, CAIO],
+  ],
+  ['desconectado o principal', () => desconectar(0), [RITA, CAIO]],
+  ['quando ele manda esquecer', canaisDaLimpeza['whatsapp:esquecerTerceiros'], []],
+])('%s: quem espera nos outros números, e quem ele assumiu lá', async (_caso, fazer, ficam) => {
+  for (const slot of [0, 1]) {
+    const porque = 'Ziva deixou uma pergunta deste cliente com você.'
+    store.deixarPrometido({ chatId: RITA, slot }, { promessa: 'gestor', porque, assunto: 'Fiado' })
+    store.passarParaHumano([LEDA, CAIO][slot] ?? '', { por: 'gestor', slot })
+  }
+  await fazer()
+  const esperam = quemFicouSemResposta().map(({ chatId, slot, assunto }) => [chatId, slot, assunto])
+  expect(esperam).toEqual(ficam.length > 0 ? [[RITA, 1, 'Fiado']] : [])
+  expect(store.conversasComHumano().map(({ chatId }) => chatId)).toEqual(ficam.slice(1))
 })
 
 test('o logout que falha limpa do mesmo jeito, e o gestor sabe que o número continua vinculado', async () => {

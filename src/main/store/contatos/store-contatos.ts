@@ -3,8 +3,10 @@ import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { equipeIncompleta } from '#main/store/equipe/equipe'
 import { type Mapa, mapaVazio } from '#main/store/estado/estado'
+import { peneirar } from '#main/store/estado/peneira'
 import { StoreDoMenu } from '#main/store/menu/store-menu'
 import type { EstadoDeContato } from '#shared/contatos'
+import type { PasseParaHumano } from '#shared/passes'
 import * as contatos from './contatos'
 
 /** O que se guarda de cada contato em cada número, do primeiro dado anotado ao esquecimento. */
@@ -68,15 +70,16 @@ export class StoreDosContatos extends StoreDoMenu {
     }
   }
 
-  /** Nada disto é do gestor, e por isso nada fica; quem chama grava. */
-  esquecerContatosDeTerceiros(): contatos.RemovidosDosContatos {
-    const { estadosDeContato, passesParaHumano, pontosDoMenu } = this.state
+  /** Nada disto é do gestor, e por isso só ficam as conversas que ainda são de uma pessoa; quem chama grava. */
+  esquecerContatosDeTerceiros(fica: (passe: PasseParaHumano) => boolean): contatos.RemovidosDosContatos {
+    const { estadosDeContato, pontosDoMenu } = this.state
+    const passes = peneirar(this.state.passesParaHumano, (passe) => (fica(passe) ? passe : null))
     this.state.estadosDeContato = mapaVazio()
-    this.state.passesParaHumano = mapaVazio()
+    this.state.passesParaHumano = passes.mapa
     this.state.pontosDoMenu = mapaVazio()
     return {
       estados: Object.values(estadosDeContato).flatMap(Object.keys).length,
-      passes: Object.keys(passesParaHumano).length,
+      passes: passes.removidos,
       atendimentos: Object.keys(pontosDoMenu).length,
     }
   }

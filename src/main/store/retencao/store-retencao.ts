@@ -1,9 +1,11 @@
 import { expirou } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { StoreDosContatos } from '#main/store/contatos/store-contatos'
+import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { canaisComMensagem, canaisOrfaos, ehFeed } from '#main/store/conversas/ids-de-canal'
 import type { ContagemDoEsquecimento } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
+import { SLOT_PADRAO } from '#shared/numeros'
 import { esquecerRegistrosDerivados } from './derivados'
 import * as retencao from './retencao'
 
@@ -22,9 +24,10 @@ export class StoreDaRetencao extends StoreDosContatos {
     return removidas
   }
 
-  limparFeedWhatsApp(): number {
+  /** `fica` diz quem continua à espera de uma resposta. */
+  limparFeedWhatsApp(fica: (mensagem: EmAberto) => boolean = () => false): number {
     const removidas = this.removerDoFeed(() => true)
-    const emAberto = this.fecharEmAberto(() => true)
+    const emAberto = this.fecharEmAberto((mensagem) => !fica(mensagem))
     this.state.celularDoGestor.guardadas = []
     if (removidas + emAberto.length > 0 || this.temRemocaoPedida()) this.gravarRemocao()
     return removidas
@@ -46,12 +49,14 @@ export class StoreDaRetencao extends StoreDosContatos {
   esquecerConteudoDeTerceiros(motivo: retencao.MotivoDoEsquecimento): ContagemDoEsquecimento {
     // Só então saem também os contatos que ele mesmo citou, e o que estava ilegível e talvez ainda se resgatasse.
     const aPedidoDoGestor = motivo === 'pedido-do-gestor'
-    const feed = this.limparFeedWhatsApp()
+    // Outro celular no número principal não herda os clientes dele; os dos outros números continuam a ser da empresa.
+    const fica = ({ slot }: { slot: number }) => !aPedidoDoGestor && slot !== SLOT_PADRAO
+    const feed = this.limparFeedWhatsApp(fica)
     const canaisOrfaos = this.removerCanaisOrfaos()
     const mensagensDeCanais = retencao.redigirConversas(this.state.messages, this.varridos, aPedidoDoGestor)
     const nomes = retencao.nomesDoCliente(this.state.ants, this.state.empresa)
     const resumos = retencao.limparResumos(this.mapasDeResumo(), nomes)
-    const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros()
+    const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros(fica)
     const derivados = esquecerRegistrosDerivados(this.state.logs)
     this.state.logs = derivados.logs
     this.anotarParaOsMeses({ tipo: 'esquecer', aPedidoDoGestor })

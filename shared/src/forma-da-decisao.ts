@@ -27,8 +27,10 @@ const DESTINO = z.object({
   slot: z.number(),
   /** O número inteiro e o nome; de um grupo, o nome inteiro. */
   nome: z.string(),
-  /** Até quando ela tinha sido lida por quem lhe escreveu isto; ausente quando não tinha. */
+  /** Até quando ela tinha sido lida por quem lhe escreveu isto; ausente quando não tinha, e no texto que vai a várias. */
   leuAte: z.string().optional(),
+  /** O id, em `emAberto`, de quem tem aqui a sua resposta. */
+  responde: z.string().optional(),
   /** Ele a desmarcou: nenhum sim dele vai a ela. */
   fora: sim,
   /**

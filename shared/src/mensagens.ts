@@ -25,6 +25,8 @@ export type ClienteSemResposta = {
   id: string
   chatId: string
   slot: number
+  /** Assumi-lo calaria as Obrelas para o grupo todo. */
+  emGrupo?: true
   /** O rótulo do número da empresa, quando ela tem mais de um. */
   numero?: string
   /** Como o gestor o lê, com o telefone. */
@@ -75,8 +77,10 @@ export type HillMessage = Readonly<{
   porCausaDe?: string
   /** O aplicativo a escreveu com os nomes e as palavras de contatos: esquecidos eles, fica só a primeira linha. */
   citaContatos?: true
-  /** O que ela perguntou já não espera o gestor: a pessoa teve a resposta, ou está com alguém da empresa. */
-  resolvida?: true
+  /** O id, em `emAberto`, de quem conta com a resposta dele a este recado: ele a deu quando já não está lá. */
+  espera?: string
+  /** Só no recado que pede uma autorização: ele a dá conversando, ou no cartão que vem com o recado. */
+  pede?: 'conversa' | 'cartao'
   conteudoDeAudio?: readonly number[]
   arquivos?: readonly ArquivoEntregue[]
   /** O que o gestor anexou nesta mensagem; quem atende outra pessoa só abre o que foi dado a ela. */

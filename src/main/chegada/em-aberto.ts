@@ -1,5 +1,6 @@
 import { comTelefone, nomeEntreAspas, quemDizSer } from '#main/agents/entradas/whatsapp/lote'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
+import { ehGrupo } from '#main/base/chats'
 import { chaveDaConversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
 import { comecoDe, umaLinha } from '#main/base/texto'
@@ -12,11 +13,12 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { rotuloDaPessoa } from '#main/whatsapp/nomes-dados'
-import { largarRespostasA } from '#main/whatsapp/perguntas-resolvidas'
 import {
   avisarDeQuemEspera,
   darPorRespondida,
   deixarDeEsperar,
+  jaRespondida,
+  largarRespostasA,
   QUEM_NAO_ESTA,
   quemFicouSemResposta,
   umaPorConversa,
@@ -47,7 +49,7 @@ export const canaisDoEmAberto = {
   'whatsapp:esperandoResposta': quantosEsperam,
 } satisfies Atendentes
 
-/** Do começo: se o aplicativo cair, é por aqui que ele sabe quem esperava. Em um grupo ninguém espera resposta. */
+/** Do começo: se o aplicativo cair, é por aqui que ele sabe quem esperava. Um grupo não espera por cada mensagem. */
 export function deixarEmAberto(recebida: Recebida): void {
   if (!recebida.emGrupo && !recebida.doGestor) store.deixarEmAberto(anotacaoDe(recebida))
 }
@@ -120,7 +122,9 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
     if (!dona) continue
     const { chatId, slot, porque = '' } = uma
     const numero = noNumero(slot) || undefined
-    const cliente = { ...uma, porque, nome: rotuloDaPessoa(chatId, uma.nome), numero }
+    const emGrupo = ehGrupo(chatId) || undefined
+    const nome = emGrupo ? uma.nome : rotuloDaPessoa(chatId, uma.nome)
+    const cliente = { ...uma, porque, nome, emGrupo, numero }
     clientes[dona] = [...(clientes[dona] ?? []), semVazios(cliente)]
   }
   return clientes
@@ -130,14 +134,12 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id))) {
     store.ficarComUmaPessoa(vista)
-    const chave = chaveDaConversa(vista)
-    const depois = store
-      .emAberto()
-      .filter((uma) => chaveDaConversa(uma) === chave && uma.chegouEm > vista.chegouEm)
-      .map(({ chegouEm }) => Date.parse(chegouEm) - 1)
-    const leuAte = new Date(Math.min(Date.now(), ...depois)).toISOString()
-    darPorRespondida(vista, { de: 'gestor', leuAte })
-    largarRespostasA(vista.chatId, leuAte)
+    darPorRespondida(vista, { de: 'gestor', leuAte: vista.chegouEm, responde: vista.id })
+    // O aviso que vai a um grupo não responde a quem perguntou nele.
+    largarRespostasA(
+      vista.chatId,
+      ({ para, responde }) => jaRespondida(responde) || (!responde && !ehGrupo(para)),
+    )
   }
 }
 

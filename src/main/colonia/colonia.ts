@@ -1,11 +1,12 @@
+import { ondeFoiEscrita } from '#main/agents/entradas/whatsapp/onde'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { trabalhosComOGestor } from '#main/agents/kit/equipe/trabalhos'
 import { conversasComContatos } from '#main/agents/memoria/contexto'
-import { quemEsperaOGestor } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { quemE } from '#main/agents/terceiros/quem-e'
+import { ehGrupo } from '#main/base/chats'
 import { quandoCurto } from '#main/base/tempo'
 import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
@@ -19,7 +20,6 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
-import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -42,7 +42,6 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
       ultimasWhatsApp(quantidade, slots, obrelaId, soDoChat, (chegada) =>
         situacaoDaConversa(runtimeDe, obrelaId, chegada),
       ),
-    quemEsperaOGestor,
     conversasComContatos: (obrelaId, slots) => [
       ...conversasComContatos(runtimeDe(obrelaId), slots),
       ...quemEsperaParaEla(runtimeDe(obrelaId), slots),
@@ -51,10 +50,12 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     textosDosContatos: () => textosDosContatos(runtimeDe),
     avisarGestor,
     // A resposta que espera com ela responde também a isto.
-    deixarEsperandoOGestor: (obrelaId, conversa, assunto, chegouEm) => {
+    deixarEsperandoOGestor: (obrelaId, { quem = '', ...conversa }, assunto, chegouEm) => {
       const porque = `${store.nomeDe(obrelaId)} deixou uma pergunta deste cliente com você.`
-      store.deixarPrometido(conversa, { promessa: 'gestor', porque, assunto, obrelaId, chegouEm })
+      const nome = ehGrupo(conversa.chatId) ? `${quem} · ${ondeFoiEscrita(conversa.chatId)}` : undefined
       avisarTela('talvim:antsChanged')
+      const promessa = { promessa: 'gestor', porque, assunto, obrelaId, chegouEm, nome } as const
+      return store.deixarPrometido(conversa, promessa)
     },
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     pedirDecisoes: (obrelaId, pedidos, como) => pedirDecisoes(runtimeDe(obrelaId), pedidos, como),
@@ -104,7 +105,7 @@ export function deixarRecado(
   obrelaId: string,
   assunto: string,
   mensagem: string,
-  marcas: MarcasDeFora,
+  marcas: MarcasDeFora & Pick<HillMessage, 'pede'>,
 ): HillMessage {
   const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
   const text = `${MARCA_RECADO}**${assunto}**\n${mensagem}`
@@ -121,7 +122,7 @@ function avisarGestor(obrelaId: string, assunto: string, mensagem: string, marca
     noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },
     naJanela: { titulo: `${quem}: ${assunto}`, corpo: comecoDe(mensagem, TETO_NO_AVISO) },
     vai: { tela: 'obreleiro', onde: obrelaId },
-    sobre: marcas.sobre && chatDaPessoa(marcas.sobre),
+    sobre: marcas.espera,
   })
 }
 

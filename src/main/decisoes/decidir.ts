@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
 import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
+import { soRespondeA } from '#main/agents/memoria/o-que-espera'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { retratoDoConteudo } from '#main/base/retrato'
@@ -14,7 +15,6 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import { soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -156,12 +156,12 @@ function comoFicou(saida: Saida): ComoFicou {
 function contarQueSaiu(
   runtime: AntRuntime,
   oQue: ParaMandar,
-  { para, slot, nome, leuAte = '' }: DestinoDaDecisao,
+  { para, slot, nome, leuAte = '', responde }: DestinoDaDecisao,
 ): void {
   const [conversa, texto] = [{ chatId: para, slot }, comoElaLembra(oQue)]
   lembrarDoEnvio(runtime, conversa, texto)
   store.lembrarQueAlguemEscreveu({ chatId: chatDaPessoa(para), slot }, texto)
-  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte })
+  runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte, responde })
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }
 

@@ -224,10 +224,10 @@ test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe com
   const { events } = getRuntime('ziva')
   const oQue = { tipo: 'texto', texto: 'Sai por R$ 80.' } as const
   const longe = { trava: quemLeu({ especie: 'lembranca', de: ANA }) }
-  events.onNeedsApproval('Desconto — Ana quer 10%.', { sobre: ANA }, longe, {
-    oQue,
-    para: { chatId: ANA, slot: 0 },
-  })
+  const para = { chatId: ANA, slot: 0 }
+  const espera = colonia.deixarEsperandoOGestor('ziva', para, 'Desconto')
+  const resposta = { oQue, para, responde: espera }
+  events.onNeedsApproval('Desconto — Ana quer 10%.', { sobre: ANA, espera }, longe, resposta)
   for (const duvida of ['Prazo', 'Cor'])
     events.onNeedsApproval(`${duvida} — Ana pergunta.`, { sobre: ANA }, longe)
   expect([ANA, BETO].map(quantoEsperaDe)).toEqual([3, 0])

@@ -1,6 +1,5 @@
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
-import { COMO_AUTORIZAR, pedeAprovacao } from '#main/agents/memoria/recados'
 import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
@@ -15,6 +14,7 @@ import { oQueHouve } from '#main/store/conversas/decisoes'
 import { type NumeroDado, numerosEm, type PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { cabeNoCelularDele, contarNoCelularDele } from '#main/whatsapp/celular-dele'
+import { jaRespondida } from '#main/whatsapp/quem-espera'
 import { comoChamar } from '#shared/chamada'
 import {
   aindaEspera,
@@ -163,7 +163,7 @@ async function mandar(
 function comoEleLe(uma: HillMessage, como: PorDizer['como']): string {
   if (esperaPorEle(uma)) return perguntar(uma, como)
   if (como === 'resposta' || como === 'reabriu') return oQueFoi(uma)
-  if (!ehRecado(uma) || uma.resolvida) return ''
+  if (!ehRecado(uma) || jaRespondida(uma.espera)) return ''
   return como === 'aviso'
     ? `${store.nomeDe(uma.channelId)} precisa da sua resposta. ${oTextoEsta()}`
     : oQueElaPergunta(uma)
@@ -179,16 +179,13 @@ function oQueElaPergunta(recado: HillMessage): string {
     .join('\n')
 }
 
-const semTitulo = ({ text }: HillMessage): string =>
-  text.slice(text.indexOf('\n')).replace(COMO_AUTORIZAR, '').trim()
+const semTitulo = ({ text }: HillMessage): string => text.slice(text.indexOf('\n')).trim()
 
-/** Antes do cartão que pede a aprovação, ela diz o que o cliente quer. */
-function oQueElaConta({ id, channelId }: ComDecisao): string {
-  const daConversa = store.listMessages(channelId)
-  const antes = daConversa[daConversa.findIndex((uma) => uma.id === id) - 1]
-  return antes && pedeAprovacao(antes)
-    ? `${store.nomeDe(channelId)} conta: ${citarEmUmaLinha(semTitulo(antes))}`
-    : ''
+/** No recado que veio com o cartão, ela diz o que o cliente quer. */
+function oQueElaConta({ channelId, decisao }: ComDecisao): string {
+  const responde = decisao.destinos[0]?.responde
+  const recado = responde && store.listMessages(channelId).find((uma) => uma.pede && uma.espera === responde)
+  return recado ? `${store.nomeDe(channelId)} conta: ${citarEmUmaLinha(semTitulo(recado))}` : ''
 }
 
 /** O que já não espera por ele. Com o número, ele sabe do que se fala, mas só no mesmo dia. */

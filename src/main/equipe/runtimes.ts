@@ -1,7 +1,6 @@
 import { apresentar } from '#main/agents/entradas/apresentacao'
 import { deixarAFila, esvaziarFila, tiqueDaFila } from '#main/agents/entradas/whatsapp/fila'
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
-import { ASSUNTO_DA_APROVACAO, COMO_AUTORIZAR } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { EventosDaObrela, GestorLonge } from '#main/agents/runtime/contratos'
@@ -18,7 +17,6 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { mostrarNoWindows, notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
-import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { type Ant, nomeComEspecialidade, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -143,8 +141,8 @@ function pedirAprovacao(
   resposta?: PedidoDeDecisao,
 ): void {
   const antId = runtime.ant.id
-  const pedido = resposta ? resumo : `${resumo}\n\n${COMO_AUTORIZAR}`
-  const { id } = deixarRecado(antId, ASSUNTO_DA_APROVACAO, pedido, marcas)
+  const pede = resposta ? 'cartao' : 'conversa'
+  const { id } = deixarRecado(antId, 'Preciso da sua aprovação', resumo, { ...marcas, pede })
   // O cartão vai por si. Sem o acesso, ela não ouviria a resposta dele.
   if (longe && !resposta && podeResponderWhatsApp(runtime.ant))
     levarAoCelular(colonia, [{ mensagem: id, como: podeLerLa(longe.trava) ? 'pergunta' : 'aviso' }])
@@ -162,6 +160,6 @@ function pedirAprovacao(
     noWindows,
     naJanela: { titulo, corpo: resumo },
     vai: { tela: 'obreleiro', onde: antId },
-    sobre: marcas.sobre && chatDaPessoa(marcas.sobre),
+    sobre: marcas.espera,
   })
 }

@@ -4,7 +4,7 @@ import type { LugarNaTela } from '#shared/telas'
 import { avisarTela } from './janela-principal'
 
 type Textos = { titulo: string; corpo: string }
-/** `vai` é onde está aquilo de que ela fala; `sobre`, a pessoa que a faz deixar de ser verdade quando tem resposta. */
+/** `vai` é onde está aquilo de que ela fala; `sobre`, o id da espera que a faz deixar de ser verdade quando termina. */
 type SemVazar = {
   noWindows: Textos
   naJanela: Textos

@@ -1,17 +1,25 @@
-import { expirou } from '#main/base/chats'
+import { ehGrupo, expirou } from '#main/base/chats'
 import { type Conversa, chaveDaConversa } from '#main/base/conversa'
+import { concluida } from '#main/store/conversas/decisoes'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
-import { resolverPerguntasSobre } from './perguntas-resolvidas'
+import { aindaEspera, type DestinoDaDecisao } from '#shared/decisoes'
 import { chatDaPessoa } from './telefone-do-lid'
 
 /**
- * `leuAte`: o que a pessoa disse depois não tinha sido lido por quem escreveu. Vazio, nada do que ela disse tinha.
+ * `leuAte`: o que a pessoa disse depois não tinha sido lido por quem escreveu. Vazio, nada do que ela disse tinha, ou o
+ * mesmo texto foi a várias.
+ * `responde`: o id da espera para a qual ele foi escrito. Em um grupo, só essa termina.
  * `opcaoId`: a opção do menu que respondeu.
  */
-export type Resposta = { de: 'menu' | 'obrela' | 'gestor'; leuAte: string; opcaoId?: string }
+export type Resposta = {
+  de: 'menu' | 'obrela' | 'gestor'
+  leuAte: string
+  responde?: string | undefined
+  opcaoId?: string
+}
 
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
@@ -29,22 +37,46 @@ export function avisarDeQuemEspera(titulo: string, corpo: string): void {
 }
 
 /** O que sai responde só ao que quem o escreveu tinha lido; a quem espera por uma pessoa, só o gestor. Diz quem saiu. */
-export function darPorRespondida({ chatId, slot }: Conversa, { de, leuAte, opcaoId }: Resposta): EmAberto[] {
+export function darPorRespondida(
+  { chatId, slot }: Conversa,
+  { de, leuAte, responde, opcaoId }: Resposta,
+): EmAberto[] {
   const pessoa = chatDaPessoa(chatId)
-  if (de === 'gestor') resolverPerguntasSobre(pessoa, leuAte)
-  return deixarDeEsperar(
-    (uma) =>
-      uma.slot === slot &&
-      uma.chegouEm <= leuAte &&
-      (de === 'gestor' ||
-        (de === 'menu' && uma.opcaoId ? uma.opcaoId === opcaoId : uma.quieta || !uma.promessa)) &&
-      chatDaPessoa(uma.chatId) === pessoa,
-  )
+  const ateAli = (uma: EmAberto) =>
+    !ehGrupo(pessoa) &&
+    uma.slot === slot &&
+    uma.chegouEm <= leuAte &&
+    (de === 'gestor' ||
+      (de === 'menu' && uma.opcaoId ? uma.opcaoId === opcaoId : uma.quieta || !uma.promessa))
+  return deixarDeEsperar((uma) => chatDaPessoa(uma.chatId) === pessoa && (uma.id === responde || ateAli(uma)))
 }
+
+/** Ele responde a esta pessoa de outro jeito: o que ainda esperava o sim dele para ir a ela seria uma segunda resposta. */
+export function largarRespostasA(
+  chatId: string,
+  quais: (destino: DestinoDaDecisao) => boolean = () => true,
+): void {
+  const pessoa = chatDaPessoa(chatId)
+  const sai = (um: DestinoDaDecisao) => !um.estado && chatDaPessoa(um.para) === pessoa && quais(um)
+  for (const { id, decisao } of store.listMessages()) {
+    if (!aindaEspera(decisao) || !decisao.destinos.some(sai)) continue
+    const destinos = decisao.destinos.map((um) =>
+      sai(um) ? { ...um, estado: 'ja-cuidou' as const, falha: undefined } : um,
+    )
+    const trocada = store.trocarDecisao(id, concluida({ ...decisao, destinos }))
+    if (trocada) avisarTela('talvim:message', trocada)
+  }
+}
+
+/** Pelo id da espera: quem contava com a resposta a uma pergunta já a teve. */
+export const jaRespondida = (espera: string | undefined): boolean =>
+  espera !== undefined && !store.emAberto().some(({ id }) => id === espera)
 
 /** Alguém respondeu a estes, ou ficou com eles. */
 export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[] {
   const sairam = store.fecharEmAberto(sai)
+  for (const { id, promessa } of sairam)
+    if (promessa) avisarTela('talvim:notificacoesRevogadas', { sobre: id })
   if (!sairam.some(({ porque }) => porque)) return sairam
   avisarTela('talvim:antsChanged')
   conferirAvisoDeQuemEspera()
@@ -62,11 +94,12 @@ export function conferirAvisoDeQuemEspera(): void {
  * A lista que as telas, os avisos e as Obrelas leem. Quem está com uma pessoa, dizem os passes: só volta aqui se o prazo
  * acabar sem ninguém dizer que respondeu.
  */
-export function quemFicouSemResposta(): EmAberto[] {
+export function quemFicouSemResposta(oQueQuer = ({ assunto }: EmAberto) => assunto): EmAberto[] {
   const passes = store.conversasComHumano()
   const comUmaPessoa = ({ chatId, slot }: EmAberto) =>
     passes.some((passe) => passe.slot === slot && chatDaPessoa(passe.chatId) === chatDaPessoa(chatId))
-  return umaPorConversa(store.emAberto().filter((uma) => uma.porque && !comUmaPessoa(uma))).filter(
+  const esperam = store.emAberto().filter((uma) => uma.porque && !comUmaPessoa(uma))
+  return umaPorConversa(esperam.map((uma) => ({ ...uma, assunto: oQueQuer(uma) }))).filter(
     ({ quieta, chegouEm }) => !quieta || expirou(chegouEm, Date.now(), SILENCIO_MS),
   )
 }
@@ -74,11 +107,12 @@ export function quemFicouSemResposta(): EmAberto[] {
 /** Sem os que ainda podem escolher no menu. */
 export const quemContaComAlguem = (): EmAberto[] => quemFicouSemResposta().filter(({ quieta }) => !quieta)
 
-/** A mais nova de cada uma, com tudo o que a pessoa ainda quer saber. Reler o menu não desfaz um pedido. */
+/** A mais nova de cada pessoa, com tudo o que ela ainda quer saber. Reler o menu não desfaz um pedido. */
 export function umaPorConversa(lista: EmAberto[]): EmAberto[] {
   const conversas = new Map<string, EmAberto>()
   for (const uma of lista.toSorted((a, b) => Date.parse(a.chegouEm) - Date.parse(b.chegouEm))) {
-    const chave = chaveDaConversa(uma)
+    // Em um grupo, cada pergunta é de alguém.
+    const chave = ehGrupo(uma.chatId) ? uma.id : chaveDaConversa(uma)
     const anterior = conversas.get(chave)
     const { id, chegouEm, escritaEm } = uma
     const esta = uma.quieta && anterior && !anterior.quieta ? { ...anterior, id, chegouEm, escritaEm } : uma

@@ -59,6 +59,7 @@ export const Mensagem = memo(function Mensagem({
     arquivos,
     decisao,
     porCausaDe,
+    pede,
     semResposta,
     aConferir = 'de-ninguem',
     respondida,
@@ -100,6 +101,7 @@ export const Mensagem = memo(function Mensagem({
             </div>
           )}
           {porCausaDe && <p>{deOndeVeio(mensagem)}</p>}
+          {pede === 'conversa' && <p>Responda aqui dizendo o que você autoriza.</p>}
           {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
             <Arquivo

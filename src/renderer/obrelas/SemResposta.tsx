@@ -77,7 +77,7 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
   return (
     <ul className="painel-linhas">
       {clientes.map((cliente) => {
-        const { id, nome, numero, chegouEm, escritaEm, assunto } = cliente
+        const { id, nome, emGrupo, numero, chegouEm, escritaEm, assunto } = cliente
         return (
           <li key={id}>
             <span className="painel-item">
@@ -90,9 +90,11 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
               {assunto && <span className="obrela-assunto">{assunto}</span>}
             </span>
             <span className="painel-acoes">
-              <Botao aria-label={`Assumir a conversa de ${nome}`} fazer={() => assumir(cliente)}>
-                🙋 {CONTROLES.assumir}
-              </Botao>
+              {!emGrupo && (
+                <Botao aria-label={`Assumir a conversa de ${nome}`} fazer={() => assumir(cliente)}>
+                  🙋 {CONTROLES.assumir}
+                </Botao>
+              )}
               <Botao
                 className="link"
                 aria-label={`Já respondi a ${nome}`}

@@ -21,10 +21,12 @@ import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/inter
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { quemE } from '#main/agents/terceiros/quem-e'
 import { destinoConfirmado } from '#main/base/destinatario'
+import { semFalhar } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { enumerar } from '#main/base/texto'
 import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-do-agente'
 import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
+import { contarAQuemRespondeu } from './a-quem-respondeu'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
 import { anotarOQueChegou } from './ferrolho-da-entrada'
@@ -126,6 +128,7 @@ export async function run(
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA
+  semFalhar(() => contarAQuemRespondeu(runtime, coleta, servido), '[whatsapp] não contei quem teve resposta:')
   perguntarDosAvisos(trabalho)
   return {
     ...concluir(trabalho, fim, prazos, saidaDeErro),

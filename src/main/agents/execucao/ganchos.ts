@@ -1,6 +1,5 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { remember } from '#main/agents/memoria/conversas'
-import { ESCREVI_A_VOCE } from '#main/agents/memoria/recados'
 import { type Ferrolho, marcasDeFora, marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
@@ -29,7 +28,6 @@ import { semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { store } from '#main/store/store'
-import { largarRespostasA, respondiaA } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
@@ -88,7 +86,7 @@ export function ganchosDaExecucao(
     }
     if (aPedidoDeOutro(destino) && ehAConversaDoGestor(destino)) {
       // É a isto que ele responde, talvez amanhã: fica no canal dela, e volta citado nas execuções dele.
-      runtime.say(`${MARCA_RECADO}**${ESCREVI_A_VOCE}**\n${texto}`, marcasDoRecado(trava, { servido }))
+      runtime.say(`${MARCA_RECADO}**Escrevi no seu WhatsApp**\n${texto}`, marcasDoRecado(trava, { servido }))
       return
     }
     const conversa = { chatId: destino, slot }
@@ -102,15 +100,10 @@ export function ganchosDaExecucao(
     })
     if (!ehAConversaDoGestor(destino))
       store.lembrarQueAlguemEscreveu({ chatId: chatDaPessoa(destino), slot }, texto)
-    const lido = leuDe(destino)
-    if (gestorEstaFalando(servido)) {
-      runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte: lido })
-      largarRespostasA(destino, lido, respondiaA(destino))
-      return
-    }
+    if (lugarDa({ servido }) !== 'contato') return
     runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
       de: 'obrela',
-      leuAte: lido,
+      leuAte: leuDe(destino),
       dividida: daqui && servido.tipo === 'contato',
     })
   }
@@ -131,9 +124,9 @@ export function ganchosDaExecucao(
     }),
     audiosDaFala: (texto) => audiosDaFala(texto, doGestor),
 
-    aoPedirAprovacao(assunto, mensagem, trava, resposta) {
+    aoPedirAprovacao(assunto, mensagem, trava, resposta, espera) {
       const longe = gestorNaTela({ servido }) ? undefined : { trava }
-      const marcas = marcasDoRecado(trava, { servido })
+      const marcas = { ...marcasDoRecado(trava, { servido }), espera }
       runtime.events.onNeedsApproval(
         `${assunto} — ${mensagem}`,
         marcas,
@@ -193,13 +186,14 @@ export function ganchosDaExecucao(
       }
     },
 
-    aoEnviarWhatsApp(destino, texto, trava, slot = slotDaExecucao({ servido })) {
+    aoEnviarWhatsApp(destino, texto, trava, slot = slotDaExecucao({ servido }), responde) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
-      semFalhar(
-        () => lembrar(destino, texto, trava, slot),
-        '[whatsapp] não consegui lembrar do envio na memória curta:',
-      )
+      semFalhar(() => {
+        lembrar(destino, texto, trava, slot)
+        const escrito = { oQue: { tipo: 'texto', texto }, para: { chatId: destino, slot }, responde } as const
+        if (lugarDa({ servido }) !== 'contato') coleta.escreveu.push(comOQueLeu(escrito))
+      }, '[whatsapp] não consegui lembrar do envio na memória curta:')
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {
       contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))

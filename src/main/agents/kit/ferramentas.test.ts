@@ -12,6 +12,7 @@ import type { AcessoCliente } from '#shared/obrelas'
 
 const GESTOR = '5531999998888@c.us'
 const CLIENTE = '5511987654321@c.us'
+const GRUPO = '120363041234567890@g.us'
 
 const noWhatsAppDele: Situacao = {
   servido: noCelular(GESTOR, { comAutenticador: true }),
@@ -37,12 +38,21 @@ test.each(['avisar_gestor', 'pedir_aprovacao'] as const)(
   async (nome) => {
     const deixarEsperandoOGestor = vi.fn()
     const recado = { assunto: 'Cortina', mensagem: 'Lava cortina?' }
-    for (const servido of [NA_TELA, doContato('120363041234567890@g.us'), doContato(CLIENTE)])
+    const noGrupo = {
+      tipo: 'chamada-no-grupo',
+      chatId: GRUPO,
+      slot: 1,
+      temAudio: false,
+      quem: 'Rui',
+    } as const
+    const soAcompanha = { ...doContato(CLIENTE), quemResponde: 'Tevo' }
+    for (const servido of [NA_TELA, soAcompanha, noGrupo, doContato(CLIENTE)])
       await montarKit({ servido, colonia: { deixarEsperandoOGestor }, ganchos: { leuAte: 'às 9h' } }).usar(
         nome,
         recado,
       )
-    expect(deixarEsperandoOGestor.mock.calls).toEqual([
+    expect(deixarEsperandoOGestor.mock.calls).toMatchObject([
+      ['ziva', { chatId: GRUPO, slot: 1, quem: 'Rui' }, 'Cortina', 'às 9h'],
       ['ziva', { chatId: CLIENTE, slot: 0 }, 'Cortina', 'às 9h'],
     ])
   },
@@ -309,7 +319,7 @@ test('o recado, o pedido de autorização e a equipe chegam a quem devem', async
   expect(await usar('pedir_aprovacao', recado)).toContain('NÃO execute a ação agora')
   expect(chegou).toEqual([
     ['ziva', 'Nota', 'Falta a nota da luz.', { semContato: true }],
-    ['Nota', 'Falta a nota da luz.', quemLeu(), undefined],
+    ['Nota', 'Falta a nota da luz.', quemLeu(), undefined, undefined],
   ])
   expect(await usar('listar_equipe')).toBe('- Tevo (id: tevo) — Assistente Financeiro: Cuida das contas')
 })

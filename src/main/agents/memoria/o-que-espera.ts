@@ -7,7 +7,7 @@ import { enumerar } from '#main/base/texto'
 import { comAutenticador } from '#main/gestor/token/autenticador'
 import { codigoDoPedido } from '#main/store/conversas/decisoes'
 import { store } from '#main/store/store'
-import { soRespondeA } from '#main/whatsapp/perguntas-resolvidas'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { aindaEspera, type Decisao, type OQueEspera, pedeCodigo, quemEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
@@ -69,6 +69,15 @@ export function oQueEsperaParaAPessoa({ id }: Ant, chatId: string): string {
   const esperam = store.listMessages(id).filter(({ decisao }) => aindaEspera(decisao))
   const linha = (uma: HillMessage) => `${oQueE(uma)}${oTextoLivre(uma)}`
   return bloco(A_QUEM_ELA_ATENDE, esperam.filter(soRespondeA(chatId)).slice(-TETO).map(linha))
+}
+
+/** Escrita enquanto ela atendia esta pessoa, é a resposta a ela, e não vai a mais ninguém. */
+export function soRespondeA(chatId: string): (mensagem: HillMessage) => boolean {
+  const ehEla = (chat = '') => chatDaPessoa(chat) === chatDaPessoa(chatId)
+  return ({ sobre, decisao }) => {
+    const [destino, outro] = decisao?.destinos ?? []
+    return ehEla(sobre) && ehEla(destino?.para) && !outro
+  }
 }
 
 /** O que prenderia tudo o que ela mandasse, ela não relê aqui. */

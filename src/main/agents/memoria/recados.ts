@@ -3,26 +3,23 @@ import type { GestorFalando } from '#main/agents/origens/servido'
 import { citarEmUmaLinha, entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import { classificarSql } from '#main/conexoes/sql/portao'
+import { codigoDoPedido } from '#main/store/conversas/decisoes'
+import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
-import { respondiaA } from '#main/whatsapp/perguntas-resolvidas'
+import { jaRespondida } from '#main/whatsapp/quem-espera'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { aindaEspera } from '#shared/decisoes'
 import { ehRecado, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { bloco } from './memoria'
 import { truncar } from './tokens'
 
-export const ASSUNTO_DA_APROVACAO = 'Preciso da sua aprovação'
-/** No fim do pedido a que ele responde conversando, e não em um cartão. */
-export const COMO_AUTORIZAR = 'Responda aqui dizendo o que você autoriza.'
-export const ESCREVI_A_VOCE = 'Escrevi no seu WhatsApp'
-
 const DIA_MS = 86_400_000
 const TETO_DE_RECADOS = 5
 /** Quem pede muito não tira da vista o que outra pessoa espera. */
 const TETO_DE_CADA_CONTATO = 3
 const TETO_DAS_COLEGAS = 3
-const TETO_DE_PESSOAS = 20
 const TETO_DO_CONTADO = 20
 /** Uma palavra só, como "Feito.", não conta nada. */
 const DIZ_ALGO = /\S\s+\S/
@@ -57,13 +54,11 @@ export function recadosSemResposta(
     // O dado da empresa prende os envios de quem o relê: só volta no que espera a resposta dele, onde ele o leu.
     const responde = i > (dele.at(-1) ?? -1) && tipo !== 'gestor-no-celular'
     if (!ehRecado(mensagem)) return responde ? consultaMostrada(mensagem) : []
-    return responde && pedeAprovacao(mensagem)
-      ? mensagem
-      : { ...mensagem, semMemoria: undefined, text: SO_O_RASTRO }
+    return responde && mensagem.pede ? mensagem : { ...mensagem, semMemoria: undefined, text: SO_O_RASTRO }
   })
   // Contados à parte: muitos avisos não tiram da vista o que ela perguntou.
-  const avisos = osUltimos(recados.filter((recado) => !pedeAprovacao(recado)))
-  const pedidos = osUltimos(recados.filter(pedeAprovacao))
+  const avisos = osUltimos(recados.filter(({ pede }) => !pede))
+  const pedidos = osUltimos(recados.filter(({ pede }) => pede))
   return recados.filter((recado) => avisos.includes(recado) || pedidos.includes(recado))
 }
 
@@ -81,24 +76,19 @@ function consultaMostrada(mensagem: HillMessage): HillMessage[] {
 /** "A do Márcio, só 5%", dito a ela, pode responder ao que outra perguntou. Depois de um dia, só pela ferramenta. */
 export function recadosDasColegas({ id }: Ant): HillMessage[] {
   const ontem = Date.now() - DIA_MS
-  const deHoje = emAberto().filter(({ from, createdAt }) => from.id !== id && Date.parse(createdAt) >= ontem)
+  const deHoje = store
+    .listMessages()
+    .filter(
+      ({ from, createdAt, espera, semMemoria }) =>
+        espera && !semMemoria && from.id !== id && Date.parse(createdAt) >= ontem && !jaRespondida(espera),
+    )
   return osUltimos(deHoje).slice(-TETO_DAS_COLEGAS)
 }
 
-/** Dias depois, e com muitos recados no meio, ele ainda pode responder a qualquer pessoa: o último sobre cada uma. */
-export function quemEsperaOGestor(): string[] {
-  const deCada = new Map(emAberto().map((recado) => [recado.sobre, recado]))
-  return [...deCada.values()].slice(-TETO_DE_PESSOAS).map(linhaComAutora)
-}
-
-function emAberto(): HillMessage[] {
-  const contratadas = new Set(store.listAnts().flatMap(({ id, hired }) => (hired ? [id] : [])))
-  return store
-    .listMessages()
-    .filter(
-      (uma) =>
-        uma.sobre && !uma.resolvida && !uma.semMemoria && contratadas.has(uma.channelId) && ehRecado(uma),
-    )
+/** O que ele leu sobre quem espera por ele, menos o que traz dado da empresa. */
+export function oQueEleLeuDe({ id, assunto }: EmAberto): string | undefined {
+  const recado = store.listMessages().findLast(({ espera, semMemoria }) => espera === id && !semMemoria)
+  return recado ? semMarcas(recado.text) : assunto
 }
 
 const osUltimos = (recados: HillMessage[]): HillMessage[] =>
@@ -108,9 +98,6 @@ const osUltimos = (recados: HillMessage[]): HillMessage[] =>
       return depois.length < TETO_DE_CADA_CONTATO
     })
     .slice(-TETO_DE_RECADOS)
-
-export const pedeAprovacao = ({ text }: HillMessage): boolean =>
-  text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
 export function anotarRecados(ferrolho: Ferrolho, recados: HillMessage[]): void {
   if (recados.some(({ semMemoria }) => semMemoria))
@@ -134,9 +121,10 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
 
 /** O que só ele decide da conversa com esta pessoa: em um cartão, ou respondendo à Obrela. */
 export function quantoEsperaDe(chatId: string): number {
-  const espera = ({ decisao, resolvida, text }: HillMessage) =>
-    decisao ? aindaEspera(decisao) : !resolvida && text.endsWith(COMO_AUTORIZAR)
-  return store.listMessages().filter((uma) => respondiaA(chatId)(uma) && espera(uma)).length
+  const pessoa = chatDaPessoa(chatId)
+  const espera = ({ decisao, pede, espera }: HillMessage) =>
+    aindaEspera(decisao) || (pede === 'conversa' && !jaRespondida(espera))
+  return store.listMessages().filter((uma) => espera(uma) && chatDaPessoa(uma.sobre ?? '') === pessoa).length
 }
 
 export const recadosSobre = (chatId: string, desde: string): HillMessage[] =>
@@ -149,25 +137,28 @@ export const contadoDaPessoa = ({ chatId, chegouEm = '' }: { chatId: string; che
     .map(({ from, text }) => `${store.nomeDe(from.id, from.name)}: ${recadoCitado(text)}`)
 
 export const blocoDosRecados = (recados: HillMessage[], dasColegas: HillMessage[]): string =>
-  bloco(CABECALHO, recados.map(linhaCitada)) + bloco(DAS_COLEGAS, dasColegas.map(linhaComAutora))
-
-const linhaComAutora = (recado: HillMessage): string =>
-  `${linhaCitada(recado)} (de ${store.nomeDe(recado.from.id, recado.from.name)})`
+  bloco(CABECALHO, recados.map(linhaCitada)) +
+  bloco(
+    DAS_COLEGAS,
+    dasColegas.map((um) => `${linhaCitada(um)} (de ${store.nomeDe(um.from.id, um.from.name)})`),
+  )
 
 /** Com o endereço: reaberto o aplicativo, ela já não se lembra da conversa em que ele manda responder. */
-function linhaCitada({ text, createdAt, sobre, nomeDele, resolvida }: HillMessage): string {
+function linhaCitada({ text, createdAt, sobre, nomeDele, espera }: HillMessage): string {
   const comQuem = sobre ? `, da conversa com ${nomeDele ? `${entreAspas(nomeDele)}, ` : ''}${sobre}` : ''
-  const quando = `${quandoCurto(createdAt, Date.now())}${comQuem}`
+  const codigo = espera && !jaRespondida(espera) ? `[${codigoDoPedido({ id: espera })}] ` : ''
   // Uma colega pode ter respondido, e a conversa desta Obrela não o mostra.
-  const depois = resolvida ? ' (depois disto, a pessoa já teve resposta)' : ''
-  return `- ${quando}${depois} ${recadoCitado(text)}`
+  const depois = jaRespondida(espera) ? ' (depois disto, a pessoa já teve resposta)' : ''
+  return `- ${codigo}${quandoCurto(createdAt, Date.now())}${comQuem}${depois} ${recadoCitado(text)}`
 }
 
-function recadoCitado(text: string): string {
+const recadoCitado = (text: string): string => citarEmUmaLinha(semMarcas(text))
+
+function semMarcas(text: string): string {
   const dito = text
     .replace(MARCA_RECADO, '')
     .replace(/^\*\*(.*)\*\*\n/, '$1: ')
     // Em uma linha só, as palavras de um estranho passariam por uma pergunta dela.
     .replace(/(?:^>.*\n?)+/gm, (linhas) => `${DITO_POR_OUTRO} ${entreAspas(linhas.replace(/^> ?/gm, ''))}\n`)
-  return citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))
+  return truncar(dito, TETO_TOKENS_RECADO)
 }

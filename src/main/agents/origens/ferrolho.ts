@@ -178,7 +178,7 @@ export function origemDoFerrolho(ferrolho: Ferrolho): Origem {
 
 export type MarcasDeFora = Pick<
   HillMessage,
-  'deFora' | 'deContato' | 'semContato' | 'deConexao' | 'semMemoria' | 'sobre' | 'citaContatos'
+  'deFora' | 'deContato' | 'semContato' | 'deConexao' | 'semMemoria' | 'sobre' | 'espera' | 'citaContatos'
 >
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */

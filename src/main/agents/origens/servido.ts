@@ -67,10 +67,12 @@ export type Servido =
       temAudio: boolean
       /** Só quando ela acompanha: os nomes de quem responde a ele. */
       quemResponde?: string | undefined
+      /** Em um grupo, quem escreveu. */
+      quem?: string
     } & Conversa)
   /** `releu`: o pedido traz o que ela já respondeu nesta opção, com dado da empresa. */
   | ({ tipo: 'opcao-do-menu'; escopo: EscopoDaOpcao; releu?: boolean } & Conversa)
-  | ({ tipo: 'chamada-no-grupo'; temAudio: boolean } & Conversa)
+  | ({ tipo: 'chamada-no-grupo'; temAudio: boolean; quem?: string } & Conversa)
   | ({ tipo: 'historico-do-grupo' } & Conversa)
   | {
       tipo: 'colega'

@@ -35,9 +35,16 @@ export type Efeito =
 
 /**
  * O que ela quis mandar ou gravar, e que só sai com o gestor; `para` falta em uma ordem. `trava` é o que ela já tinha
- * lido ao escrever: o que leu depois não está ali. `leuAte` é até quando leu quem a recebe.
+ * lido ao escrever: o que leu depois não está ali. `leuAte` é até quando leu quem a recebe, e `responde`, o id da espera
+ * que o texto termina.
  */
-export type PedidoDeDecisao = { oQue: OQueEspera; para?: Conversa; trava?: Ferrolho; leuAte?: string }
+export type PedidoDeDecisao = {
+  oQue: OQueEspera
+  para?: Conversa
+  trava?: Ferrolho
+  leuAte?: string
+  responde?: string | undefined
+}
 
 /** `recusa`: a guarda é que não deixou. */
 export type FalhaDaFerramenta = { erro: string; recusa: string | undefined }
@@ -65,6 +72,8 @@ export type Coleta = {
   gerados: Set<string>
   web: Set<string>
   whatsapp: Set<string>
+  /** A pedido do gestor, o que saiu na hora. */
+  escreveu: PedidoDeDecisao[]
   /** O que ela escreveu à própria conversa da execução. */
   ditoAoChat: string[]
   /** O último, pelo WhatsApp. */
@@ -106,6 +115,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   gerados: new Set(),
   web: new Set(),
   whatsapp: new Set(),
+  escreveu: [],
   ditoAoChat: [],
   aDecidir: [],
   arquivosEnviados: new Map(),

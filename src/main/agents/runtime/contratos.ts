@@ -167,8 +167,6 @@ export type Colonia = {
   /** O que cada contratada faz quando o gestor pede a ela, no aplicativo. */
   trabalhosDaEquipe(): TrabalhosDaColega[]
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
-  /** As pessoas de quem elas lhe perguntaram ou contaram algo, e que ainda não tiveram a resposta dele. */
-  quemEsperaOGestor(): string[]
   /** O que ela e os contatos disseram com o aplicativo aberto, e quem ficou sem resposta. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
   /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */
@@ -176,8 +174,13 @@ export type Colonia = {
   /** O que escreveram para a empresa e ela pode ter lido. */
   textosDosContatos(): string[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
-  /** O cliente fica na lista de quem espera, com a pergunta, até o gestor responder a ele ou dizer que respondeu. */
-  deixarEsperandoOGestor(obrelaId: string, conversa: Conversa, assunto: string, leuAte?: string): void
+  /** Fica na lista até o gestor responder a isto, ou dizer que respondeu; `quem`, em um grupo. Responde o id da espera. */
+  deixarEsperandoOGestor(
+    obrelaId: string,
+    cliente: Conversa & { quem?: string },
+    assunto: string,
+    leuAte?: string,
+  ): string | undefined
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /**
    * O aplicativo mostra ao gestor cada uma, e só ele a solta; `longe` quando ele não está no Talvim, `sobre` quando ela
@@ -232,7 +235,13 @@ export type Colonia = {
 export type GanchosDaExecucao = {
   /** O que a pessoa atendida disse depois, esta execução não leu. */
   leuAte: string
-  aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho, resposta?: PedidoDeDecisao): void
+  aoPedirAprovacao(
+    assunto: string,
+    mensagem: string,
+    trava: Ferrolho,
+    resposta?: PedidoDeDecisao,
+    espera?: string,
+  ): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
   aoNegar(usoDaFerramenta: string, recusa: string): void
   /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
@@ -250,7 +259,7 @@ export type GanchosDaExecucao = {
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
-  aoEnviarWhatsApp(destino: string, texto: string, trava?: Ferrolho, slot?: number): void
+  aoEnviarWhatsApp(destino: string, texto: string, trava?: Ferrolho, slot?: number, responde?: string): void
   aoEnviarArquivoNoWhatsApp(destino: string, nome: string): void
   aoFicarSemConfirmacao(destino: string): void
   aoRecusarEnvio(motivo: string): void

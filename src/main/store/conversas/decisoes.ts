@@ -3,8 +3,8 @@ import { enumerar } from '#main/base/texto'
 import { type Decisao, type EstadoDoDestino, quemEspera } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 
-/** Como a Obrela a chama. Não é um número: os números são dele, e ela não os vê. */
-export const codigoDoPedido = ({ id }: HillMessage): string => id.slice(0, 8)
+/** Como a Obrela chama o que espera por ele. Não é um número: os números são dele, e ela não os vê. */
+export const codigoDoPedido = ({ id }: Pick<HillMessage, 'id'>): string => id.slice(0, 8)
 
 /** Com todos decididos, ela diz o que houve; a quem falhou ela continua à espera. */
 export const concluida = (decisao: Decisao, hora?: string): Decisao =>

@@ -104,13 +104,6 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.salvarLogo()
   }
 
-  resolverPerguntas(quais: (pergunta: HillMessage) => boolean): void {
-    const resolvidas = this.state.messages.filter(quais)
-    if (resolvidas.length === 0) return
-    for (const mensagem of resolvidas) this.trocarMensagem(mensagem, { resolvida: true })
-    this.save()
-  }
-
   /** Sem `decisao`, o que esperava por ele sai daqui, e fica a frase que conta isso. */
   trocarDecisao(id: string, decisao: Decisao | undefined, text?: string): HillMessage | undefined {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)

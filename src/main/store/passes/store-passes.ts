@@ -63,24 +63,17 @@ export class StoreDosPasses extends StoreDoGestor {
     return true
   }
 
-  /** Ele conta com uma resposta que o aplicativo ainda não viu ninguém dar. */
+  /** Ele conta com uma resposta que o aplicativo ainda não viu ninguém dar. Responde o id da espera dele. */
   deixarPrometido(
     { chatId, slot }: Conversa,
     promessa: Pick<EmAberto, 'promessa' | 'porque' | 'assunto' | 'obrelaId'> & Partial<EmAberto>,
-  ): void {
+  ): string | undefined {
     const chat = chaveDeChat(chatId)
-    if (!chat || ehGrupo(chat) || this.ehONumeroDoGestor(chat)) return
+    if (!chat || this.ehONumeroDoGestor(chat)) return undefined
     const { nome = '' } = this.comoEscreveu(chat, slot)
-    const chegouEm = new Date().toISOString()
-    this.deixarEmAberto({
-      id: randomUUID(),
-      slot,
-      chatId: chat,
-      nome,
-      chegouEm,
-      contado: true,
-      ...semVazios(promessa),
-    })
+    const [id, chegouEm] = [randomUUID(), new Date().toISOString()]
+    this.deixarEmAberto({ id, slot, chatId: chat, nome, chegouEm, contado: true, ...semVazios(promessa) })
+    return id
   }
 
   conversasComHumano(agora = Date.now()): PasseParaHumano[] {
@@ -170,8 +163,8 @@ export class StoreDosPasses extends StoreDoGestor {
     const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
     const horas = passes.horasDoPasse(passe, this.prazoEmVigor())
     this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, horas))
-    // Quem está fora do piloto, o gestor atende como sempre.
-    if (por !== 'prazo' || passe.origem) return
+    // Quem está fora do piloto, o gestor atende como sempre; de um grupo assumido, ninguém em especial espera.
+    if (por !== 'prazo' || passe.origem || ehGrupo(chat)) return
     this.deixarPrometido(passe, {
       promessa: 'pessoa',
       porque: passes.NINGUEM_DISSE,

@@ -71,7 +71,8 @@ function soltarDoContato(messages: HillMessage[], entra: (mensagem: HillMessage)
   let soltas = 0
   messages.forEach((mensagem, posicao) => {
     if (mensagem.sobre === undefined || !entra(mensagem)) return
-    messages[posicao] = { ...mensagem, sobre: undefined, nomeDele: undefined, porCausaDe: undefined }
+    const doContato = { sobre: undefined, nomeDele: undefined, porCausaDe: undefined, espera: undefined }
+    messages[posicao] = { ...mensagem, ...doContato }
     soltas++
   })
   return soltas

@@ -59,7 +59,8 @@ async function processarChamadaNoGrupo(
   const falas = falasComAnexos(runtime, lote)
   const equipe = equipeDiante(runtime.ant, slot, { juntas: lote.flatMap(({ chamadas }) => chamadas) })
   const pedido = pedidoDaChamadaNoGrupo({ chatId, grupo, falas, equipe })
-  const servido = { tipo: 'chamada-no-grupo', chatId, slot, temAudio: temAudio(lote) } as const
+  const quem = quemFalou(falas)
+  const servido = { tipo: 'chamada-no-grupo', chatId, slot, temAudio: temAudio(lote), quem } as const
   const execucao = await runAteEnviar(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   const { ok, respondeuAoChat, envioSemSucesso } = execucao
@@ -71,7 +72,7 @@ async function processarChamadaNoGrupo(
     runtime.log(
       'whatsapp-recebido',
       'contato',
-      `${umGrupo(chatId)}: ${quemFalou(falas)} a chamou pelo nome, e uma colega já tinha respondido.`,
+      `${umGrupo(chatId)}: ${quem} a chamou pelo nome, e uma colega já tinha respondido.`,
     )
     return undefined
   }
@@ -84,7 +85,7 @@ async function processarChamadaNoGrupo(
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `${umGrupo(chatId)}: ${quemFalou(falas)} a chamou pelo nome, e ela ${desfecho}.`,
+    `${umGrupo(chatId)}: ${quem} a chamou pelo nome, e ela ${desfecho}.`,
   )
   if (respondeuAoChat) return undefined
   // Quem escreveu não esperava nada dela.

@@ -90,7 +90,7 @@ export async function responderAoContato(
   const respondida =
     equipe.colegas.every(({ faz }) => faz !== 'parada') && jaTemResposta(runtime.conversas, { chatId, slot })
   const falas = falasComAnexos(runtime, lote)
-  const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) } as const
+  const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote), quem: quemFalou(falas) } as const
   // Em uma tarde cheia, uma colega que só lê pode ter lido antes.
   const jaAvisado = contadoDaPessoa(lote[0])
   const gravados = await arquivosSoDele({ servido }, resolverAcesso(runtime.ant).pastasEntrega)

@@ -13,7 +13,7 @@ import { store } from '#main/store/store'
 import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES, caminhoDoPainel } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
-import { falaParaOGestor } from './lote'
+import { falaParaOGestor, quemFalou } from './lote'
 import { comQuemContinua } from './passe'
 
 type Fala = { remetente: ApresentacaoDoRemetente; texto: string; escritaEm?: string | undefined }
@@ -42,7 +42,10 @@ export async function semDeixarEmSilencio(
   // Antes do envio: o que ele vai ler já precisa ter acontecido.
   const { ant, colonia } = runtime
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
-  const respostas = aDecidir.filter(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
+  const quem = quemFalou(falas)
+  const paraEle = aDecidir.filter(({ para }) => para && destinoConfirmado(para.chatId, conversa.chatId))
+  const espera = colonia.deixarEsperandoOGestor(ant.id, { ...conversa, quem }, '', paraEle[0]?.leuAte)
+  const respostas = paraEle.map((pedido) => ({ ...pedido, responde: espera }))
   const lido = trava ? oQuePrende(trava) : ''
   const porque = respostas.length > 0 ? minhaRespostaEspera(lido) : porQueNaoRespondi(lido)
   const conselho = daProximaVez(nomeDaObrela(ant))
@@ -53,8 +56,8 @@ export async function semDeixarEmSilencio(
     deContato: true,
     sobre: conversa.chatId,
     citaContatos: true,
+    espera,
   })
-  colonia.deixarEsperandoOGestor(ant.id, conversa, '', respostas[0]?.leuAte)
   if (respostas.length > 0)
     colonia.pedirDecisoes(ant.id, respostas, { trava, longe: true, sobre: conversa.chatId })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat

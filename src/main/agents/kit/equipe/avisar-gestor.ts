@@ -3,8 +3,6 @@ import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { type ComServido, marcasDoRecado } from '#main/agents/origens/servido'
-import { ehGrupo } from '#main/base/chats'
-import type { Conversa } from '#main/base/conversa'
 import { TELAS } from '#shared/telas'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
@@ -22,14 +20,11 @@ export const avisarGestor = ferramenta({
       clienteEspera: z
         .boolean()
         .default(true)
-        .describe('false só quando este cliente já tem a resposta dele, e não espera mais nada de ninguém'),
+        .describe('false só quando quem escreveu já tem a resposta, ou não espera nada de ninguém'),
     }),
   }),
   usar({ assunto, mensagem, clienteEspera }, execucao) {
-    const demais = deixarRecado(assunto, mensagem, execucao)
-    if (demais) return demais
-    if (clienteEspera) deixarNaEspera(execucao, assunto)
-    return 'Recado entregue ao gestor.'
+    return deixarRecado(assunto, mensagem, execucao, clienteEspera) ?? 'Recado entregue ao gestor.'
   },
 })
 
@@ -38,26 +33,29 @@ export function deixarRecado(
   assunto: string,
   mensagem: string,
   execucao: ExecucaoDasFerramentas,
+  clienteEspera = false,
 ): string | null {
-  const { colonia, ferrolho, fatos, obterAnt } = execucao
   const demais = porQueNaoDeixarOutro(execucao)
-  if (!demais) colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, fatos))
-  return demais
+  if (demais) return demais
+  const { colonia, ferrolho, fatos, obterAnt } = execucao
+  const espera = clienteEspera ? deixarNaEspera(execucao, assunto) : undefined
+  colonia.avisarGestor(obterAnt().id, assunto, mensagem, { ...marcasDoRecado(ferrolho, fatos), espera })
+  return null
 }
 
-/** Em um grupo ninguém espera resposta, e a quem ela só acompanha, responde uma colega. */
-function clienteDa({ servido }: ComServido): Conversa | undefined {
-  const atende = servido.tipo === 'opcao-do-menu' || (servido.tipo === 'contato' && !servido.quemResponde)
-  return atende && !ehGrupo(servido.chatId) ? { chatId: servido.chatId, slot: servido.slot } : undefined
+/** A quem ela só acompanha, responde uma colega. */
+function clienteDa({ servido }: ComServido) {
+  if (servido.tipo === 'opcao-do-menu' || servido.tipo === 'chamada-no-grupo') return servido
+  return servido.tipo === 'contato' && !servido.quemResponde ? servido : undefined
 }
 
-/** As Obrelas leem esta lista sem o que prendia quem escreveu o assunto: o que ele não ouviria fica só no recado. */
+/** Responde o id da espera. As Obrelas leem esta lista sem o que prendia quem escreveu o assunto: isso fica só no recado. */
 export function deixarNaEspera(
   { fatos, ferrolho, colonia, ganchos, obterAnt }: ExecucaoDasFerramentas,
   assunto: string,
-): void {
+): string | undefined {
   const cliente = clienteDa(fatos)
-  if (!cliente) return
+  if (!cliente) return undefined
   const livre = ferrolhoLiberaPara(ferrolho, cliente.chatId)
-  colonia.deixarEsperandoOGestor(obterAnt().id, cliente, livre ? assunto : '', ganchos.leuAte)
+  return colonia.deixarEsperandoOGestor(obterAnt().id, cliente, livre ? assunto : '', ganchos.leuAte)
 }

@@ -43,11 +43,13 @@ export const pedirAprovacao = ferramenta({
     const { fatos, ferrolho, ganchos } = execucao
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
-    const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
+    const para = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
+    const espera = deixarNaEspera(execucao, assunto)
     const pedido: PedidoDeDecisao | undefined =
-      resposta && respondeAqui ? { oQue: { tipo: 'texto', texto: resposta }, para: conversa } : undefined
-    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, pedido)
-    deixarNaEspera(execucao, assunto)
+      resposta && respondeAqui
+        ? { oQue: { tipo: 'texto', texto: resposta }, para, responde: espera }
+        : undefined
+    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, pedido, espera)
     return `Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.${ondeEleLe}`
   },
 })

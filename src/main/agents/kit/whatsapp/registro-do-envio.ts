@@ -107,11 +107,11 @@ export function recusarPorqueNaoSaiu(erro: string, frase: string, execucao: Exec
 
 /** Nada saiu: quando ela terminar, o aplicativo o mostra ao gestor em um cartão. */
 export function deixarParaEle(
-  { para, slot }: Destinatario,
+  { para, slot, responde }: Destinatario & { responde?: string | undefined },
   oQue: ParaMandar,
   { fatos, ganchos }: ExecucaoDasFerramentas,
 ): void {
-  ganchos.aoDeixarParaEle({ oQue, para: { chatId: para, slot } })
+  ganchos.aoDeixarParaEle({ oQue, para: { chatId: para, slot }, responde })
   // A colega que leu o mesmo pedido não faz outro cartão igual.
   parteNoGrupo(fatos)?.anotarEnvio({ para, conteudo: oQue.tipo === 'texto' ? oQue.texto : oQue.nome })
 }

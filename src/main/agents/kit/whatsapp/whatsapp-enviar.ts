@@ -7,6 +7,8 @@ import { contatoServido } from '#main/agents/origens/servido'
 import { comoSeLe } from '#main/agents/terceiros/como-se-le'
 import { semFalhar } from '#main/base/erros'
 import { citar } from '#main/integrations/formato-do-whatsapp'
+import { codigoDoPedido } from '#main/store/conversas/decisoes'
+import { store } from '#main/store/store'
 import { TELAS } from '#shared/telas'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
@@ -27,6 +29,10 @@ import { comoSaiOTexto } from './so-com-ele'
 
 const DESCRICAO =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
+
+/** Sem ele, o que vai a um grupo ou a várias pessoas não responde a nenhuma. */
+const A_QUAL_RESPONDE =
+  'O código, entre colchetes, da pergunta que este texto responde; em um aviso, que não responde a nenhuma, não o use'
 
 /** Uma colega passou a conversa enquanto esta resposta era escrita. */
 const PASSOU_NO_MEIO =
@@ -49,19 +55,21 @@ export const whatsappEnviar = ferramenta({
   tentativa: 'mandar uma mensagem pelo WhatsApp',
   quando: escreveAAlguem,
   descricao: DESCRICAO,
-  campos: {
+  campos: ({ fatos }) => ({
     para: z
       .string()
       .describe(
         'chatId exato do feed (…@c.us / …@g.us), o número 5541999990000 ou, de um grupo, o nome inteiro dele',
       ),
     texto: z.string().describe('A mensagem a enviar'),
-  },
-  async usar({ para: escrito, texto: dela }, execucao) {
+    ...(contatoServido(fatos) === undefined && { responde: z.string().optional().describe(A_QUAL_RESPONDE) }),
+  }),
+  async usar({ para: escrito, texto: dela, responde }, execucao) {
     const { colonia, ferrolho, fatos, ganchos } = execucao
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
     const { para, slot } = achado
+    const espera = store.emAberto().find((uma) => codigoDoPedido(uma) === responde)?.id
     const como = comoSaiOTexto(para, execucao)
     const texto = como.aviso ? `${como.aviso}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }
@@ -79,7 +87,7 @@ export const whatsappEnviar = ferramenta({
       const demais = !deixados(execucao).has(texto) && porQueNaoPedirOutra(execucao, true)
       if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
       deixados(execucao).add(texto)
-      deixarParaEle(achado, { tipo: 'texto', texto }, execucao)
+      deixarParaEle({ para, slot, responde: espera }, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
         ? textoEsperaPorEle(fatos) + ondeEleLe
         : recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
@@ -93,7 +101,7 @@ export const whatsappEnviar = ferramenta({
         return anotarSemConfirmacao(tentativa, execucao)
       case 'enviado':
         semFalhar(
-          () => ganchos.aoEnviarWhatsApp(para, texto, ferrolho, slot),
+          () => ganchos.aoEnviarWhatsApp(para, texto, ferrolho, slot, espera),
           '[whatsapp] não consegui registrar o envio na memória dela:',
         )
         return `Mensagem enviada para ${para}.${comUmaPessoa(para, execucao) ? PASSOU_NO_MEIO : ''}`

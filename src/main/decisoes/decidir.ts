@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
-import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
+import { lembrarDoQueEscreveu } from '#main/agents/execucao/lembrar-do-envio'
 import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
 import { soRespondeA } from '#main/agents/memoria/o-que-espera'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -158,9 +158,8 @@ function contarQueSaiu(
   oQue: ParaMandar,
   { para, slot, nome, leuAte = '', responde }: DestinoDaDecisao,
 ): void {
-  const [conversa, texto] = [{ chatId: para, slot }, comoElaLembra(oQue)]
-  lembrarDoEnvio(runtime, conversa, texto)
-  store.lembrarQueAlguemEscreveu({ chatId: chatDaPessoa(para), slot }, texto)
+  const conversa = { chatId: para, slot }
+  lembrarDoQueEscreveu(runtime, conversa, comoElaLembra(oQue))
   runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte, responde })
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }

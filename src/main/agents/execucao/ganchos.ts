@@ -28,12 +28,11 @@ import { semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { store } from '#main/store/store'
-import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
-import { lembrarDoEnvio } from './lembrar-do-envio'
+import { lembrarDoQueEscreveu } from './lembrar-do-envio'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
 import { registrarColeta } from './registro-da-coleta'
 import { comConsulta, linhaDaApi, linhaDaConexao, linhaDoCadastro } from './sistemas-no-relatorio'
@@ -92,14 +91,12 @@ export function ganchosDaExecucao(
     const conversa = { chatId: destino, slot }
     const daqui = ehEsteChat(destino)
     const { deContato, deFora } = marcasDeFora(trava, undefined)
-    lembrarDoEnvio(runtime, conversa, texto, {
+    lembrarDoQueEscreveu(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato,
       deFora,
       leuAte: daqui ? leuAte : undefined,
     })
-    if (!ehAConversaDoGestor(destino))
-      store.lembrarQueAlguemEscreveu({ chatId: chatDaPessoa(destino), slot }, texto)
     if (lugarDa({ servido }) !== 'contato') return
     runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
       de: 'obrela',

@@ -123,7 +123,7 @@ test('pausada, ela termina o que começou, e chama quem esperava quando volta', 
   ])
 })
 
-test('se a pausa se estende, quem esperava ouve que não vai ser chamado e fica com uma pessoa', async () => {
+test('se a pausa se estende, quem esperava ouve que não vai ser chamado e continua na lista do gestor', async () => {
   const { modelo, naFila } = await ocupar('Antes da pausa longa')
   await loja.talvim.ants.stop('lia')
   modelo.soltar()
@@ -136,6 +136,6 @@ test('se a pausa se estende, quem esperava ouve que não vai ser chamado e fica 
     TEXTOS_DA_FILA.vaiAguardar,
     NAO_VAI_SER_CHAMADO,
   ])
-  const comVoce = await loja.abrirComVoce()
-  await comVoce.getByText('Beto').first().waitFor()
+  const { lia } = await loja.talvim.whatsapp.semResposta()
+  expect(lia).toContainEqual(expect.objectContaining({ chatId: naFila.chatId }))
 })

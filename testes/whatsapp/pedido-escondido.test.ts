@@ -116,6 +116,10 @@ test('o grupo que um estranho criou com o nome do dele não recebe nada sem ele'
   await loja.talvim.ants.setAvisado('lia', { chatId: dele, slot: 0, nome: 'Vendas ✅' }, true)
   expect(await avisar()).toEqual(com('Mensagem enviada'))
   expect([dele, doEstranho].map((grupo) => loja.whatsapp.enviadas(grupo).length)).toEqual([1, 0])
+
+  // As ordens citam o que ele marcou: a tela não lhe oferece o outro.
+  await loja.talvim.ants.setInstrucoes('lia', 'Responda a todos os clientes. Avise o grupo Vendas.')
+  expect((await loja.talvim.ants.avisados('lia')).filter(({ nasOrdens }) => nasOrdens)).toEqual([])
 })
 
 test('a tarefa que leu um estranho avisa quem o gestor marcou, que lê de onde o aviso veio, e mais ninguém', async () => {

@@ -4,6 +4,7 @@ import { enumerar, umaLinha } from '#main/base/texto'
 import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { numerosDaObrela } from '#shared/acessos'
+import { normalizarParaComparar } from '#shared/comparar'
 import { numeroLegivel, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, type Avisado, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel } from '#shared/telas'
@@ -79,7 +80,12 @@ export async function gruposDaEmpresa(
 /** Pelo telefone, ou pelo nome que ele mesmo deu; o que a frase diz em volta não dá nome a ninguém. */
 function nasOrdens(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisado[] {
   const numeros = telefonesEm(ordens).map((numero) => ({ chatId: chatDoNumero(numero) }))
-  return [...pessoas([...numeros, ...citadosEm(ordens, nomesDados())], ant), ...citadosEm(ordens, grupos)]
+  // Qualquer pessoa dá a um grupo o nome do dele: o que ele marcou já é o que as ordens citam.
+  const marcados = (ant.avisados ?? []).map(({ nome }) => normalizarParaComparar(nome))
+  const doNome = citadosEm(ordens, grupos).filter(
+    ({ nome }) => !marcados.includes(normalizarParaComparar(nome)),
+  )
+  return [...pessoas([...numeros, ...citadosEm(ordens, nomesDados())], ant), ...doNome]
 }
 
 /** Na lista fica o número: o nome que sai da ficha da empresa não pode continuar em outro lugar. */

@@ -28,7 +28,7 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
       }
     >
       {cartoes.map(
-        ({ id, decisao }) =>
+        ({ id, text, decisao }) =>
           decisao && (
             <section key={id} className="mandar-uma">
               <strong>
@@ -37,6 +37,7 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
                   .map(({ nome }) => nome)
                   .join(', ')}
               </strong>
+              <p className="nota">{text}</p>
               <OQueE decisao={decisao} acoes={acoes} />
               {decisao.escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
             </section>

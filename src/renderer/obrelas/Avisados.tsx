@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { normalizarParaComparar } from '#shared/comparar'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import { type Ant, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
 import { PAINEIS } from '#shared/telas'
@@ -13,6 +14,9 @@ import { useLeitura } from '../pecas/useLeitura'
 import '../pecas/linhas.css'
 
 const FORA_DO_GRUPO = 'nenhum número da empresa está neste grupo agora, e ela não consegue avisá-lo'
+
+const dizOMesmo = (um: AvisadoNaTela, outro: AvisadoNaTela): boolean =>
+  normalizarParaComparar(um.nome) === normalizarParaComparar(outro.nome)
 
 /** A quem ela escreve sozinha onde ele não está para clicar: só o gestor marca, e nada nasce marcado. */
 export function Avisados({ ant }: { ant: Ant }) {
@@ -40,6 +44,7 @@ export function Avisados({ ant }: { ant: Ant }) {
           key={um.chatId}
           obrelaId={ant.id}
           avisado={um}
+          repetido={valor.some((outro) => outro !== um && dizOMesmo(outro, um))}
           ligado={marcado(um)}
           numeros={numeros}
           reler={reler}
@@ -72,6 +77,8 @@ export function Avisados({ ant }: { ant: Ant }) {
 type DaLinha = {
   obrelaId: string
   avisado: AvisadoNaTela
+  /** Há outro com este nome, e um deles pode ser de um estranho. */
+  repetido: boolean
   ligado: boolean
   numeros: NumeroWhatsApp[]
   reler: () => unknown
@@ -80,6 +87,7 @@ type DaLinha = {
 function Linha({
   obrelaId,
   avisado: { escolhido: _, pessoa, nasOrdens, fora, ...avisado },
+  repetido,
   ligado,
   numeros,
   reler,
@@ -88,6 +96,7 @@ function Linha({
   const { rotulo } = numeros.find(({ slot }) => slot === avisado.slot) ?? {}
   const ajuda = [
     nasOrdens && !ligado && 'está nas ordens',
+    repetido && !ligado && 'há outro com este nome: antes de marcar, mude no WhatsApp o nome do seu',
     fora ? FORA_DO_GRUPO : numeros.length > 1 && `pelo número ${rotulo}`,
   ]
   const mudar = (sozinha: boolean, comNome = avisado.nome) =>

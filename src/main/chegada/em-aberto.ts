@@ -184,7 +184,7 @@ function quemConta({ obrelaId, slot }: EmAberto): string | undefined {
   return (dela ?? papeisDaEquipe(contratadas, slot).respondem[0] ?? contratadas[0])?.id
 }
 
-function contarPerdidas(reabriu = false): void {
+export function contarPerdidas(reabriu = false): void {
   // O que falta contar fica para a próxima abertura.
   if (aplicativoFechando()) return
   const novas = store.emAberto().filter(({ porque, contado }) => porque && !contado)

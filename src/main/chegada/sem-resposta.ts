@@ -13,7 +13,14 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
-import { contarPerdida, fecharConversa, fecharMensagem, marcarSemResposta, QUEM_E } from './em-aberto'
+import {
+  contarPerdida,
+  contarPerdidas,
+  fecharConversa,
+  fecharMensagem,
+  marcarSemResposta,
+  QUEM_E,
+} from './em-aberto'
 import { COM_VOCE_EM_OUTRO_NUMERO, EXPLICACOES, RESPONDA, type Situacao, soAParteDela } from './explicacoes'
 import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
@@ -120,6 +127,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     const promessa = parou === 'para-a-equipe' ? 'pessoa' : undefined
     const perdida = { porque, obrelaId: ant?.id, promessa, aConferir } as const
     contarPerdida(recebida, perdida, alarme === 'se-ninguem-atender')
+    // Só esta mensagem diz que ela saiu: a próxima dele tomaria o lugar desta no recado.
+    if (semDona) contarPerdidas()
     return
   }
   const [ausente] = faltavam

@@ -71,7 +71,7 @@ function guardaDoGestor(empresa: string) {
     bases: criarBases(anexos),
     ferrolho: { chat: '', comAutenticador: false, leituras: [] },
     ganchos: { aoAutorizarEscrita: () => {}, aoNegar: () => {} },
-    colonia: { pilotoBarraEnvio: () => false, conversasComHumano: () => [], textosDosContatos: () => [] },
+    colonia: { textosDosContatos: () => [] },
     arquivos: {
       anexos,
       recebidos: join(empresa, '..', 'recebidos'),

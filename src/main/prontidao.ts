@@ -25,7 +25,6 @@ import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apaga
 import { levarComDocumentos } from '#main/equipe/com-documentos'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
-import { colonia } from '#main/equipe/runtimes'
 import { podarDoGestor } from '#main/gestor/mandou/poda'
 import { selarChave } from '#main/gestor/token/autenticador'
 import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
@@ -105,7 +104,7 @@ export async function quandoPronto(): Promise<void> {
   // Antes do relay: o que chegar agora ainda vai ser respondido.
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
   iniciarCanaisWhatsApp()
-  passo('[decisoes] não disse ao celular dele o que faltava:', () => dizerOQueFalta(colonia))
+  passo('[decisoes] não disse ao celular dele o que faltava:', dizerOQueFalta)
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
   passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)

@@ -1,6 +1,6 @@
 import type { Colonia } from '#main/agents/runtime/contratos'
 
-/** A colônia de quem trabalha sozinha: não há colegas nem contatos, e nenhum portão fecha. */
+/** A colônia de quem trabalha sozinha: não há colegas nem contatos. */
 export const coloniaDeTeste = (mudancas: Partial<Colonia> = {}): Colonia => ({
   listarEquipe: () => [],
   trabalhosDaEquipe: () => [],
@@ -20,11 +20,8 @@ export const coloniaDeTeste = (mudancas: Partial<Colonia> = {}): Colonia => ({
   aprenderComAsColegas: () => {},
   contarRespostaNoFeed: () => {},
   falarCom: async () => 'Não há outra Obrela nesta equipe.',
-  conversasComHumano: () => [],
   passarParaHumano: () => ({ passou: false, frase: 'Não há quem atenda.' }),
-  pilotoBarraEnvio: () => false,
   coletarSegredoDeConexao: async () => ({ estado: 'cancelada' }),
-  ehAConversaDoGestor: () => false,
   pedirTokenDoGestor: async () => 'recusado',
   ...mudancas,
 })

@@ -10,7 +10,7 @@ export async function avisarQuemEscreveu(
   etiquetaDaFalha: string,
   de: Autoria = 'aplicativo',
 ): Promise<boolean> {
-  const saida = await enviarTexto({ de, para: chatId, slot, colonia }, texto)
+  const saida = await enviarTexto({ de, para: chatId, slot }, texto)
   if (saida.desfecho === 'enviado') {
     colonia.contarEnvioAEquipe({ chatId, slot }, texto)
     return true

@@ -4,7 +4,7 @@ import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { respondeuAoAplicativo } from '#main/decisoes/resposta-do-celular'
-import { colonia, getRuntime } from '#main/equipe/runtimes'
+import { getRuntime } from '#main/equipe/runtimes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
@@ -33,7 +33,7 @@ export function eraParaOAplicativo(evento: EventoWhatsApp): boolean {
   return ehDele(chatId) && respondeuAoAplicativo(linhaDele({ chatId, slot }), body, !formatoLegivel(evento))
 }
 
-const linhaDele = ({ chatId, slot }: Conversa) => ({ chatId, slot, colonia, runtimeDe: getRuntime })
+const linhaDele = ({ chatId, slot }: Conversa) => ({ chatId, slot, runtimeDe: getRuntime })
 
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {

@@ -8,6 +8,8 @@ import { novaColeta } from '#main/agents/runtime/coleta'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
+import { conversasComHumano } from '#main/whatsapp/passes'
+import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 
 const computador = computadorDeTeste()
 
@@ -173,7 +175,7 @@ test('o piloto barra quem não está na lista, no número em que está ligado', 
     ['5541988880000@c.us', 1, false],
     ['a Rita', 0, true],
   ]
-  for (const [para, slot, barra] of casos) expect(colonia.pilotoBarraEnvio(para, slot), para).toBe(barra)
+  for (const [para, slot, barra] of casos) expect(pilotoBarraEnvio(para, slot), para).toBe(barra)
 })
 
 test('o passe fica no número por onde a conversa chega e, à noite, espera a manhã, venha da ferramenta ou do menu', () => {
@@ -195,9 +197,9 @@ test('sem ler os passes não se sabe de ninguém, e isso não é uma lista vazia
   expect(colonia.passarParaHumano('ziva', 'Rita', 'desconto', 0).frase).toContain(
     'Não reconheci esse contato',
   )
-  expect(colonia.conversasComHumano(0)).toEqual(['5541988880000@c.us'])
+  expect(conversasComHumano(0)).toEqual(['5541988880000@c.us'])
   vi.spyOn(store, 'conversasComHumano').mockImplementation(() => {
     throw new Error('estado ilegível')
   })
-  expect(colonia.conversasComHumano(0)).toBeNull()
+  expect(conversasComHumano(0)).toBeNull()
 })

@@ -1,5 +1,4 @@
 import { ondeFoiEscrita } from '#main/agents/entradas/whatsapp/onde'
-import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { trabalhosComOGestor } from '#main/agents/kit/equipe/trabalhos'
 import { conversasComContatos } from '#main/agents/memoria/contexto'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
@@ -18,8 +17,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
-import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
-import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
+import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -67,11 +65,8 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     contarRespostaNoFeed,
     falarCom: conversaEntreObrelas(runtimeDe),
     porQueNaoChamar,
-    conversasComHumano,
     passarParaHumano,
-    pilotoBarraEnvio,
     coletarSegredoDeConexao,
-    ehAConversaDoGestor,
     pedirTokenDoGestor,
   }
 }

@@ -142,7 +142,7 @@ async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMand
     ficou({ estado: 'saindo' })
     // No disco antes de sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece.
     if (!store.gravarAgora().gravado) return ficou({ falha: O_DISCO_NAO_DEIXOU })
-    const como = comoFicou(await sair(runtime, destino, oQue, conteudo))
+    const como = comoFicou(await sair(destino, oQue, conteudo))
     ficou(como)
     if (como.estado === 'saiu') contarQueSaiu(runtime, oQue, destino)
   }
@@ -167,7 +167,6 @@ function contarQueSaiu(
 const O_QUE_SAIU: Record<ParaMandar['tipo'], string> = { texto: 'a mensagem', arquivo: 'o arquivo' }
 
 async function sair(
-  { colonia }: AntRuntime,
   { para, slot }: DestinoDaDecisao,
   oQue: ParaMandar,
   conteudo: Buffer = Buffer.alloc(0),
@@ -175,7 +174,7 @@ async function sair(
   // O serviço aceita a mensagem também para um grupo de que o número já saiu.
   if (ehGrupo(para) && !(await gruposDaEmpresa([slot])).some(({ chatId }) => chatId === para))
     return { desfecho: 'falhou', erro: FORA_DO_GRUPO }
-  const envio = { de: 'gestor', para, slot, colonia } as const
+  const envio = { de: 'gestor', para, slot } as const
   if (oQue.tipo === 'texto') return enviarTexto(envio, oQue.texto)
   return enviarArquivo(envio, { nome: oQue.nome, conteudo, legenda: oQue.legenda })
 }

@@ -184,7 +184,7 @@ test('fechado no meio de um envio, ou sem internet para contar, ele lê depois a
   // O que a próxima abertura acha no disco.
   contarOQueFicouSaindo()
   conta.servico.whatsapp.falhar('enviar')
-  await dizerOQueFalta(colonia)
+  await dizerOQueFalta()
   expect(enviadas(GESTOR)).toHaveLength(jaLidas)
   await vi.advanceTimersByTimeAsync(60_000)
   const conto = () => enviadas(GESTOR).find((texto) => texto.includes('Não sei se chegou'))
@@ -203,18 +203,18 @@ test('o que ele respondeu com o aplicativo fechado não chega: ao abrir, ele lê
   // O que a próxima abertura faz, ainda sem internet.
   contarQueEsteveFechado()
   conta.servico.whatsapp.falhar('enviar')
-  await dizerOQueFalta(colonia)
+  await dizerOQueFalta()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await le()).toMatch(
     new RegExp(`^O Talvim esteve fechado.*não chegou\\..*> Ana, sai hoje\\..*"sim ${numero}"`, 's'),
   )
-  await dizerOQueFalta(colonia)
+  await dizerOQueFalta()
   expect(enviadas(GESTOR)).toHaveLength(jaLidas)
   // Fechado até ela vencer.
   vi.setSystemTime(Date.now() + 72 * 3_600_000)
   contarQueEsteveFechado()
   conferirDecisoes()
-  await dizerOQueFalta(colonia)
+  await dizerOQueFalta()
   expect(await le()).toContain(
     `${numero}: passaram três dias sem a sua resposta. Não foi para um contato.\n> Ana, sai hoje.`,
   )

@@ -1,7 +1,6 @@
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
-import type { Colonia } from '#main/agents/runtime/contratos'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -32,8 +31,6 @@ import { CAMINHOS, TELAS } from '#shared/telas'
 import { estaSaindo } from './decidir'
 import { mensagemCom } from './mostrar'
 
-/** A conversa dele com o aplicativo, em um número da empresa. */
-export type LinhaDoGestor = Conversa & { colonia: Colonia }
 /** Uma mensagem que ainda traz o que espera por ele. */
 export type ComDecisao = HillMessage & { decisao: Decisao }
 
@@ -83,7 +80,7 @@ export const numeroQueEsperaEm = (escrito: string): number | undefined =>
   numerosEm(escrito).find((numero) => asQueEsperam().some(({ id }) => id === mensagemDe(numero)?.id))
 
 /** Longe do computador, ele também lê e decide; o que não cabe fica na conversa dela. */
-export function levarAoCelular(colonia: Colonia, novas: readonly PorDizer[]): void {
+export function levarAoCelular(novas: readonly PorDizer[]): void {
   const vao = novas.filter(({ mensagem }) => {
     const { sobre } = mensagemCom(mensagem) ?? {}
     const cabe = !sobre || cabeNoCelularDele(sobre)
@@ -92,14 +89,14 @@ export function levarAoCelular(colonia: Colonia, novas: readonly PorDizer[]): vo
   })
   if (vao.length === 0) return
   store.anotarPorDizer(vao)
-  dizerDaquiAPouco(colonia, MEIO_MINUTO_MS)
+  dizerDaquiAPouco(MEIO_MINUTO_MS)
 }
 
-function dizerDaquiAPouco(colonia: Colonia, emMs: number): void {
+function dizerDaquiAPouco(emMs: number): void {
   if (relogio) return
   relogio = setTimeout(() => {
     relogio = undefined
-    if (!aplicativoFechando()) semEsperar(dizerOQueFalta(colonia), '[decisoes] não escrevi ao celular dele:')
+    if (!aplicativoFechando()) semEsperar(dizerOQueFalta(), '[decisoes] não escrevi ao celular dele:')
   }, emMs)
 }
 
@@ -111,17 +108,17 @@ export function contarQueEsteveFechado(): void {
 }
 
 /** Também ao abrir: o aplicativo pode ter fechado antes de lhe dizer algo. */
-export async function dizerOQueFalta(colonia: Colonia): Promise<void> {
+export async function dizerOQueFalta(): Promise<void> {
   const chatId = store.chatDoGestor()
   // O que houve com a que está saindo, ele lê quando ela terminar.
   const quais = store.celularDoGestor().porDizer.filter(({ mensagem }) => !estaSaindo(mensagem))
   const antes = quais.some(({ como }) => como === 'reabriu') ? [ESTEVE_FECHADO] : []
-  if (chatId) await dizer({ chatId, slot: SLOT_PADRAO, colonia }, quais, antes)
+  if (chatId) await dizer({ chatId, slot: SLOT_PADRAO }, quais, antes)
 }
 
-/** Uma mensagem do próprio aplicativo; `antes` vem no começo dela. O que não sair, ele lê depois. */
+/** Uma mensagem do próprio aplicativo ao gestor; `antes` vem no começo dela. O que não sair, ele lê depois. */
 export async function dizer(
-  linha: LinhaDoGestor,
+  linha: Conversa,
   quais: readonly PorDizer[],
   antes: readonly string[] = [],
 ): Promise<void> {
@@ -144,18 +141,18 @@ export async function dizer(
 }
 
 async function mandar(
-  { chatId, slot, colonia }: LinhaDoGestor,
+  { chatId, slot }: Conversa,
   textos: readonly string[],
   perguntadas: readonly HillMessage[],
 ): Promise<boolean> {
   // Antes de sair: um número que o disco esqueceu soltaria, depois, outra coisa.
   const aviso = store.gravarAgora().gravado ? [] : [AINDA_SO_NA_MEMORIA]
   const delas = perguntadas.map(({ channelId }) => channelId)
-  const envio = { de: 'aplicativo', para: chatId, slot, colonia, delas } as const
+  const envio = { de: 'aplicativo', para: chatId, slot, delas } as const
   const saida = await enviarTexto(envio, [...textos, ...aviso].join('\n\n'))
   if (saida.desfecho === 'enviado') return true
   console.error('[decisoes] não consegui escrever ao celular dele:', porQueNaoSaiu(saida))
-  if (saida.desfecho !== 'barrado') dizerDaquiAPouco(colonia, ATE_TENTAR_DE_NOVO_MS)
+  if (saida.desfecho !== 'barrado') dizerDaquiAPouco(ATE_TENTAR_DE_NOVO_MS)
   return false
 }
 

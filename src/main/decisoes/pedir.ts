@@ -45,7 +45,6 @@ export function pedirDecisoes(
   }))
   if (longe)
     levarAoCelular(
-      runtime.colonia,
       // Sem cartão, a mensagem já diz que nada saiu.
       mostradas.map(({ id, decisao }) => ({ mensagem: id, como: decisao ? 'pergunta' : 'resposta' })),
     )

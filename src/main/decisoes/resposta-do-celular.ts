@@ -1,4 +1,5 @@
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { largarPedidosDeToken, pedirTokenDoGestor, perguntaDePe } from '#main/gestor/token/aprovacoes'
 import { comAutenticador, tokenAtivo } from '#main/gestor/token/autenticador'
@@ -15,14 +16,14 @@ import {
   conteudo,
   dizer,
   esperaPorEle,
-  type LinhaDoGestor,
   mensagemDe,
   numeroQueEsperaEm,
   numeroQueVale,
   oQueFoi,
 } from './no-celular'
 
-type Linha = LinhaDoGestor & { runtimeDe: (obrelaId: string) => AntRuntime }
+/** A conversa dele com o aplicativo, em um número da empresa. */
+type Linha = Conversa & { runtimeDe: (obrelaId: string) => AntRuntime }
 
 const NAO_PEDI_O_CODIGO =
   'Eu não tinha pedido o código do autenticador agora, e descartei esse código. Isto espera por você:'

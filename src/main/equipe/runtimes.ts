@@ -145,7 +145,7 @@ function pedirAprovacao(
   const { id } = deixarRecado(antId, 'Preciso da sua aprovação', resumo, { ...marcas, pede })
   // O cartão vai por si. Sem o acesso, ela não ouviria a resposta dele.
   if (longe && !resposta && podeResponderWhatsApp(runtime.ant))
-    levarAoCelular(colonia, [{ mensagem: id, como: podeLerLa(longe.trava) ? 'pergunta' : 'aviso' }])
+    levarAoCelular([{ mensagem: id, como: podeLerLa(longe.trava) ? 'pergunta' : 'aviso' }])
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   const noWindows = { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` }

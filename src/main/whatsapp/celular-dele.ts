@@ -1,3 +1,5 @@
+import { chatDoNumero } from '#main/base/chats'
+import { store } from '#main/store/store'
 import { chatDaPessoa } from './telefone-do-lid'
 
 /** O que uma mensagem faz chegar ao celular do gestor, por todas as Obrelas que a leem: mais do que isto, ele não lê. */
@@ -16,3 +18,12 @@ export function contarNoCelularDele(porCausaDe: string): void {
 }
 
 export const escreveuDeNovo = (chatId: string): boolean => quantas.delete(chatDaPessoa(chatId))
+
+/** `destino` como o modelo o escreveu. Na dúvida, não é ele: a resposta decide o que entra na conversa dele. */
+export function ehAConversaDoGestor(destino: string): boolean {
+  try {
+    return store.ehONumeroDoGestor(destino.includes('@') ? destino : chatDoNumero(destino))
+  } catch {
+    return false
+  }
+}

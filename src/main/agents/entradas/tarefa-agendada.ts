@@ -1,5 +1,4 @@
 import { runAteTerminar } from '#main/agents/execucao/continuacao'
-import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
@@ -10,6 +9,7 @@ import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/con
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirasFrases } from '#main/base/texto'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { explicarSaida } from '#main/whatsapp/saidas'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { DesfechoDaTarefa } from '#shared/tarefas'

@@ -1,5 +1,4 @@
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
-import { chatDoNumero } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -61,15 +60,6 @@ export function guardaConversaDoGestor({ ant }: AntRuntime): boolean {
     return store.guardaWhatsAppDoGestor(ant.id)
   } catch (erro) {
     console.error('[gestor] não consegui ler a chave de guardar o WhatsApp dele:', erro)
-    return false
-  }
-}
-
-/** `destino` como o modelo o escreveu. Na dúvida, não é ele: a resposta decide o que entra na conversa dele. */
-export function ehAConversaDoGestor(destino: string): boolean {
-  try {
-    return store.ehONumeroDoGestor(destino.includes('@') ? destino : chatDoNumero(destino))
-  } catch {
     return false
   }
 }

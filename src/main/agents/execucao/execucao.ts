@@ -26,6 +26,7 @@ import { dentroDoPrazo } from '#main/base/prazo'
 import { enumerar } from '#main/base/texto'
 import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-do-agente'
 import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { contarAQuemRespondeu } from './a-quem-respondeu'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
@@ -143,7 +144,7 @@ function perguntarDosAvisos({ runtime, coleta, servido, ferrolho: trava }: Traba
   const { ant, colonia } = runtime
   const chat = chatDaExecucao({ servido })
   const avisos = coleta.aDecidir.filter(
-    ({ para }) => para && !destinoConfirmado(para.chatId, chat) && !colonia.ehAConversaDoGestor(para.chatId),
+    ({ para }) => para && !destinoConfirmado(para.chatId, chat) && !ehAConversaDoGestor(para.chatId),
   )
   if (avisos.length === 0) return
   const quem = enumerar(avisos.flatMap(({ para }) => (para ? quemE(para.chatId) : [])))

@@ -2,8 +2,8 @@ import { lembrarEnvio, type MarcasDoEnvio } from '#main/agents/memoria/conversas
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { store } from '#main/store/store'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { ehAConversaDoGestor } from './conversa-do-gestor'
 
 /** Na memória curta dela, e na de quem pode atender a mesma pessoa depois. */
 export function lembrarDoEnvio(

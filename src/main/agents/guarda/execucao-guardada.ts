@@ -3,7 +3,6 @@ import type { Servido } from '#main/agents/origens/servido'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { SituacaoDoItem } from '#main/gestor/mandou/itens'
 import type { AcessoEfetivo } from './acesso'
-import type { PortoesDoEnvio } from './envio'
 
 export type Entrada = Record<string, unknown>
 
@@ -45,7 +44,7 @@ export type ExecucaoGuardada = {
   bases: Bases
   ferrolho: Ferrolho
   ganchos: GanchosDaGuarda
-  colonia: PortoesDoEnvio & { textosDosContatos: () => string[] }
+  colonia: { textosDosContatos: () => string[] }
   arquivos: ArquivosDoAplicativo
   /** Só na opção do menu: os nomes curtos do que existe nela. */
   permitidasNoEscopo?: ReadonlySet<string> | undefined

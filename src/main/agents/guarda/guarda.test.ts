@@ -30,7 +30,6 @@ import { abrirStore, store } from '#main/store/store'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
 import { apareceNaBusca } from './arquivos-dos-contatos'
-import type { PortoesDoEnvio } from './envio'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import { criarGuarda } from './guarda'
 
@@ -52,11 +51,14 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   comEntregas(() => [entrega])
   comConexoes({})
+  abrirStore((nome) => join(raiz, nome))
 })
 
 afterEach(() => {
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
+  // Uma gravação que ficasse para depois criaria a pasta de novo.
+  store.gravarAgora()
   rmSync(raiz, { recursive: true, force: true })
 })
 
@@ -380,7 +382,6 @@ test('o contato abre o que ele mesmo mandou, e a resposta só volta para ele', a
 })
 
 test('do que o gestor anexa, um cliente só alcança o que ele marcou, também por uma colega; e ele, tudo', async () => {
-  abrirStore((nome) => join(raiz, nome))
   const anexar = (nome: string) => arquivo(pastaAnexos(), nome)
   const [tabela, extrato, deOutra] = [
     anexar('10-tabela.csv'),
@@ -631,8 +632,10 @@ describe('o que não pôde ser lido recusa', () => {
   const falhar = (): never => {
     throw new Error('ilegível')
   }
-  const enviar = (portoes: Partial<PortoesDoEnvio>) => () =>
-    usar(nossa('whatsapp_enviar'), { para: CLIENTE }, { colonia: coloniaDeTeste(portoes) })
+  const enviar = (semLer: 'getConfigPiloto' | 'conversasComHumano') => () => {
+    vi.spyOn(store, semLer).mockImplementation(falhar)
+    return usar(nossa('whatsapp_enviar'), { para: CLIENTE })
+  }
 
   const ilegiveis: [caso: string, usar: () => Promise<string | null>, frase: string][] = [
     [
@@ -640,18 +643,8 @@ describe('o que não pôde ser lido recusa', () => {
       () => usar('WebSearch', { query: 'x' }, { obterAcesso: falhar }),
       'não consegui conferir agora',
     ],
-    ['a lista do piloto', enviar({ pilotoBarraEnvio: () => null }), 'lista de números que o gestor liberou'],
-    [
-      'a lista do piloto, com erro',
-      enviar({ pilotoBarraEnvio: falhar }),
-      'lista de números que o gestor liberou',
-    ],
-    ['as conversas com uma pessoa', enviar({ conversasComHumano: () => null }), 'atendida por uma pessoa'],
-    [
-      'as conversas com uma pessoa, com erro',
-      enviar({ conversasComHumano: falhar }),
-      'atendida por uma pessoa',
-    ],
+    ['a lista do piloto', enviar('getConfigPiloto'), 'lista de números que o gestor liberou'],
+    ['as conversas com uma pessoa', enviar('conversasComHumano'), 'atendida por uma pessoa'],
     [
       'as mensagens com os anexos',
       () => {
@@ -700,17 +693,16 @@ describe('o que não pôde ser lido recusa', () => {
 test('o envio respeita quem pediu, o piloto e a pessoa que atende, mesmo com o número em outro formato', async () => {
   const enviar = (para: string, muda: Partial<ExecucaoGuardada> = {}) =>
     usar(nossa('whatsapp_enviar_arquivo'), { para }, muda)
-  const colonia = coloniaDeTeste({
-    pilotoBarraEnvio: (para) => para === OUTRO,
-    conversasComHumano: () => [CLIENTE],
+  store.passarParaHumano(CLIENTE, { por: 'gestor', slot: 0 })
+  store.setConfigPiloto({
+    ligadoEm: [0],
+    contatos: [GESTOR, CLIENTE].map((numero) => ({ numero, apelido: '' })),
   })
-  expect(await enviar(GESTOR, { colonia })).toBeNull()
-  expect(await enviar(GESTOR, { colonia, servido: doContato(CLIENTE, 3) })).toContain(
-    'acabou de tirar o acesso',
-  )
-  expect(await enviar(GESTOR, { colonia, servido: daColega() })).toContain('responda À COLEGA')
-  expect(await enviar(OUTRO, { colonia })).toContain('MODO PILOTO')
-  expect(await enviar('(11) 98765-4321', { colonia })).toContain('PESSOA da empresa')
+  expect(await enviar(GESTOR)).toBeNull()
+  expect(await enviar(GESTOR, { servido: doContato(CLIENTE, 3) })).toContain('acabou de tirar o acesso')
+  expect(await enviar(GESTOR, { servido: daColega() })).toContain('responda À COLEGA')
+  expect(await enviar(OUTRO)).toContain('MODO PILOTO')
+  expect(await enviar('(11) 98765-4321')).toContain('PESSOA da empresa')
 })
 
 test('na opção do menu só existe o que ela registrou', async () => {

@@ -144,7 +144,7 @@ function porQueNegarNossa(
   acesso: AcessoEfetivo,
   execucao: ExecucaoGuardada,
 ): string | null {
-  const { servido, colonia, ordemComToken } = execucao
+  const { servido, ordemComToken } = execucao
   const { gestorPresente, comoGestor, enviaNoWhatsApp } = poderesDa(execucao)
   if (curta === 'anotar_ordem' && !gestorPresente && !ordemComToken) return ordemSoDoGestor(servido)
   if (CADASTRO_SO_DO_GESTOR.has(curta) && !comoGestor) return cadastroSoDoGestor(curta, servido)
@@ -157,7 +157,7 @@ function porQueNegarNossa(
   if (!FERRAMENTAS_DE_ENVIO.has(curta)) return null
   if (!enviaNoWhatsApp) return ENVIO_DE_COLEGA
   const para = typeof entrada.para === 'string' ? entrada.para : ''
-  return envioBarrado(colonia, para, slot)
+  return envioBarrado(para, slot)
 }
 
 export function apiBarradaNoGuarda(

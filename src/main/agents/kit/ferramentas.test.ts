@@ -19,7 +19,9 @@ const noWhatsAppDele: Situacao = {
 }
 
 const pasta = mkdtempSync(join(tmpdir(), 'talvim-kit-'))
-beforeAll(() => void abrirStore((nome) => join(pasta, nome)))
+beforeAll(() => {
+  abrirStore((nome) => join(pasta, nome)).setContatoDoGestor({ ativo: true, numero: GESTOR })
+})
 afterAll(() => rmSync(pasta, { recursive: true, force: true }))
 afterEach(() => vi.restoreAllMocks())
 
@@ -273,7 +275,7 @@ test('a conversa do próprio gestor não é passada a ninguém: ele ficaria sem 
   const { usar } = montarKit({
     ...noWhatsAppDele,
     acesso: { numeros: [{ slot: 0, ler: true }] },
-    colonia: { passarParaHumano, ehAConversaDoGestor: (chat) => chat === GESTOR },
+    colonia: { passarParaHumano },
   })
   const passar = (chatId: string) => usar('passar_para_humano', { chatId, motivo: 'pediu alguém' })
   expect(await passar(GESTOR)).toContain('Responda a ele normalmente')
@@ -297,7 +299,6 @@ test('um cliente não descobre qual é o número do gestor pedindo para passar a
   const { usar } = montarKit({
     servido: doContato(CLIENTE),
     acesso: { numeros: [{ slot: 0, ler: true }] },
-    colonia: { ehAConversaDoGestor: (chat) => chat === GESTOR },
   })
   const passar = (chatId: string) => usar('passar_para_humano', { chatId, motivo: 'quero saber' })
   expect(await passar(GESTOR)).toBe(await passar('5541900000000@c.us'))

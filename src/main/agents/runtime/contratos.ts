@@ -8,7 +8,6 @@ import type { Conversa } from '#main/base/conversa'
 import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/coleta'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
-import type { RespondendoA } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Resposta } from '#main/whatsapp/quem-espera'
 import type { Decisao } from '#shared/decisoes'
@@ -215,8 +214,6 @@ export type Colonia = {
     mensagem: string,
     quemChama: QuemChama,
   ): Promise<string | { texto: string; trava?: Ferrolho }>
-  /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
-  conversasComHumano(slot: number, respondendo?: RespondendoA): string[] | null
   /** Sem `slot`, o passe fica no número em que o contato escreveu por último. */
   passarParaHumano(
     obrelaId: string,
@@ -224,10 +221,7 @@ export type Colonia = {
     motivo: string,
     slot?: number,
   ): { passou: boolean; frase: string }
-  pilotoBarraEnvio(para: string, slot: number): boolean | null
   coletarSegredoDeConexao(pedido: PedidoDeColeta): Promise<DesfechoDaColeta>
-  /** Agora: o cadastro pode mudar no meio de uma execução. */
-  ehAConversaDoGestor(destino: string): boolean
   pedirTokenDoGestor(pedido: PedidoDeToken): Promise<RespostaDoToken>
 }
 

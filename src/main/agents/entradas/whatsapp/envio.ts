@@ -21,8 +21,7 @@ export async function enviarNoWhatsApp(
 }
 
 /** Manda o aplicativo, mas quem fala é ela. */
-export const emNomeDela = ({ ant, colonia }: AntRuntime) =>
-  ({ de: 'aplicativo', colonia, delas: [ant.id] }) as const
+export const emNomeDela = ({ ant }: AntRuntime) => ({ de: 'aplicativo', delas: [ant.id] }) as const
 
 /** O mesmo envio, para quem precisa contar ao gestor por que não saiu. */
 export async function mandarNoWhatsApp(

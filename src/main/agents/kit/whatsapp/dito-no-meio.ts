@@ -3,6 +3,7 @@ import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { horaDe } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomeDaObrela } from '#shared/obrelas'
 
@@ -45,9 +46,9 @@ export function anotarDito({ para, slot }: Onde, texto: string, execucao: Execuc
 
 /** A frase conta, uma vez, o que a pessoa ouviu de outra execução depois de esta começar; repetido, o envio sai. */
 export function ditoNoMeio({ para, slot }: Onde, execucao: ExecucaoDasFerramentas): string | null {
-  const { comecouEm, colonia, ferrolho, ganchos, obterAnt } = execucao
+  const { comecouEm, ferrolho, ganchos, obterAnt } = execucao
   // A ele, cada uma manda a sua parte.
-  if (colonia.ehAConversaDoGestor(para)) return null
+  if (ehAConversaDoGestor(para)) return null
   const pessoa = chatDaPessoa(para)
   const pedido = pedidoAoGrupo(execucao)
   const sabidos = jaSabe(execucao)

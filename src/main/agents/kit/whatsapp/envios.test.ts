@@ -1,7 +1,6 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { coloniaDeTeste } from '#apoio/colonia'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
@@ -11,7 +10,6 @@ import { anotarLeitura, type Leitura } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca, marcarOrigem } from '#main/agents/origens/registro-de-origens'
 import type { Servido } from '#main/agents/origens/servido'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
-import { mesmoDestino } from '#main/base/destinatario'
 import { retratoDoConteudo } from '#main/base/retrato'
 import * as trava from '#main/base/trava'
 import * as disco from '#main/caminhos/escrita'
@@ -31,7 +29,6 @@ const O_BANCO: Leitura = { especie: 'sistema', nome: 'o banco' }
 
 let ziva: ObrelaDeTeste
 let relatorio: string[]
-let comHumano: string[]
 let parou: boolean
 /** O que só o gestor solta. */
 let cartoes: PedidoDeDecisao[]
@@ -40,7 +37,8 @@ beforeEach(async () => {
   ziva = await montarObrela()
   ziva.servico.whatsapp.vincular()
   relatorio = []
-  comHumano = []
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  store.setContatoDoGestor({ ativo: true, numero: GESTOR })
   parou = false
   cartoes = []
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -51,10 +49,7 @@ afterEach(async () => {
   await ziva.desmontar()
 })
 
-const portoes = {
-  conversasComHumano: () => comHumano,
-  ehAConversaDoGestor: (destino: string) => mesmoDestino(destino, GESTOR),
-}
+const assumir = (chatId: string) => store.passarParaHumano(chatId, { por: 'gestor', slot: 0 })
 const enviadas = () => ziva.servico.whatsapp.enviadas()
 
 const NUMERO = '(41) 98888-0001'
@@ -65,7 +60,6 @@ function execucao({ ganchos, ...situacao }: Situacao = {}) {
   const kit = montarKit({
     servido: naTela(`Mande a tabela pro ${NUMERO} e pro (41) 98888-0002`),
     acesso: { numeros: [{ slot: 0, responder: true }] },
-    colonia: portoes,
     ganchos: {
       aoRecusarEnvio: (motivo) => relatorio.push(motivo),
       aoFicarSemConfirmacao: () => relatorio.push('sem confirmação'),
@@ -96,9 +90,9 @@ const autorias: [de: Exclude<Autoria['de'], 'obrela'>, piloto: boolean, desfecho
 test.each(autorias)(
   'com a conversa passada, %s (piloto barrando: %s) fica %s',
   async (de, piloto, desfecho) => {
-    comHumano = [ANA]
-    const colonia = coloniaDeTeste({ ...portoes, pilotoBarraEnvio: () => piloto })
-    expect(await enviarTexto({ de, para: ANA, slot: 0, colonia }, 'Oi')).toMatchObject({ desfecho })
+    assumir(ANA)
+    store.setConfigPiloto({ ligadoEm: piloto ? [0] : [] })
+    expect(await enviarTexto({ de, para: ANA, slot: 0 }, 'Oi')).toMatchObject({ desfecho })
     expect(enviadas()).toHaveLength(desfecho === 'enviado' ? 1 : 0)
   },
 )
@@ -114,7 +108,7 @@ test('o relatório que falha não muda o que o modelo ouve', async () => {
     throw new Error('disco cheio')
   }
   const { escrever } = execucao({ ganchos: { aoEnviarWhatsApp: falhar, aoRecusarEnvio: falhar } })
-  comHumano = [BIA]
+  assumir(BIA)
   expect(await escrever(ANA)).toBe(`Mensagem enviada para ${ANA}.`)
   expect(await escrever('41 98888-0002')).toContain('atendida por uma PESSOA')
 })
@@ -316,7 +310,6 @@ test('em uma tarefa, quem ele marcou recebe na hora, e lê que é um aviso se el
 test('uma mensagem de um cliente escreve cinco vezes ao celular do gestor, por quantas Obrelas a leiam', async () => {
   const recados: string[] = []
   const colonia = {
-    ...portoes,
     avisarGestor: (_id: string, _assunto: string, texto: string) => recados.push(texto),
   }
   const juntas = [1, 2].map(() => execucao({ servido: doContato(ANA), colonia }))
@@ -410,7 +403,7 @@ test.each(nomesQueElaLe)('o arquivo que ela procura na pasta dela, e %s', async 
 
 type Execucao = ReturnType<typeof execucao>
 const mudancas: [caso: string, mudar: (execucao: Execucao) => unknown, frase: string][] = [
-  ['o gestor assume a conversa', () => comHumano.push(ANA), 'atendida por uma PESSOA'],
+  ['o gestor assume a conversa', () => assumir(ANA), 'atendida por uma PESSOA'],
   [
     'o gestor tira o acesso',
     ({ ziva }) => Object.assign(ziva, { acessoCliente: { numeros: [] } }),
@@ -482,7 +475,7 @@ test.each(respostas)('o arquivo para outro contato, quando o gestor %s', async (
   const pedirTokenDoGestor = vi.fn(() => responder(feito))
   const { mandar } = execucao({
     servido: noCelular(GESTOR, { comAutenticador: true, slotDaChegada: 2 }),
-    colonia: { ...portoes, pedirTokenDoGestor },
+    colonia: { pedirTokenDoGestor },
   })
   expect(await mandar(GESTOR, feito)).toContain('enviado para')
   expect(await mandar(ANA, feito)).toContain(frase)
@@ -546,14 +539,12 @@ test.each(CORRIDAS)(
 )
 
 test('a colega que ia dizer o mesmo a quem já passou a uma pessoa lê antes o que ele ouviu', async () => {
-  let passou = false
-  const conversasComHumano = (_slot: number, respondendo?: object) => (passou && !respondendo ? [ANA] : [])
-  const situacao = { servido: doContato(ANA), colonia: { ...portoes, conversasComHumano } }
+  const situacao = { servido: doContato(ANA) }
   const [primeira, segunda] = [execucao(situacao), execucao(situacao)]
   const dizer = (quem: typeof primeira, texto: string) => quem.usar('whatsapp_enviar', { para: ANA, texto })
   await new Promise((passar) => setTimeout(passar, 2))
   await dizer(primeira, 'Vou chamar uma pessoa')
-  passou = true
+  store.passarParaHumano(ANA, { por: 'obrela', obrelaId: 'tevo', slot: 0 })
   expect(await dizer(segunda, 'Já chamo alguém')).toMatch(/^AINDA NÃO enviei.*«Vou chamar uma pessoa»/s)
   expect(await dizer(segunda, 'E o bolo custa R$ 40')).toContain('Mensagem enviada')
   expect(enviadas()).toHaveLength(2)

@@ -12,6 +12,8 @@ import {
 } from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio, mesmoDestino } from '#main/base/destinatario'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
+import { conversasComHumano } from '#main/whatsapp/passes'
 
 const A_PEDIDO_DE_COLEGA =
   'NÃO passei a conversa: nesta tarefa quem me pediu foi uma colega, e só passa uma conversa para uma pessoa quem está atendendo aquele contato, ou quem ouviu isso do gestor. Responda isso a ela.'
@@ -36,9 +38,9 @@ const PASSEI = 'Por que passei esta conversa para uma pessoa'
 const NO_RECADO = 'O motivo está no recado que ela deixou para você.'
 
 /** O contato que ela atende já está com uma pessoa da empresa. */
-export const comUmaPessoa = (chatId: string, { colonia, fatos }: ExecucaoDasFerramentas): boolean =>
+export const comUmaPessoa = (chatId: string, { fatos }: ExecucaoDasFerramentas): boolean =>
   contatoServido(fatos) !== undefined &&
-  (colonia.conversasComHumano(slotDaExecucao(fatos)) ?? []).some((chat) => mesmoDestino(chat, chatId))
+  (conversasComHumano(slotDaExecucao(fatos)) ?? []).some((chat) => mesmoDestino(chat, chatId))
 
 export const passarParaHumano = ferramenta({
   nome: 'passar_para_humano',
@@ -54,7 +56,7 @@ export const passarParaHumano = ferramenta({
     const { fatos, colonia, ganchos, ferrolho, obterAnt } = execucao
     const daExecucao = chatDaExecucao(fatos)
     const passar = (chat: string, slot?: number): string => {
-      if (colonia.ehAConversaDoGestor(chat)) return E_O_GESTOR
+      if (ehAConversaDoGestor(chat)) return E_O_GESTOR
       // As Obrelas leem a lista de quem está com uma pessoa: o que esta não ouviria vai em um recado.
       const livre = ferrolhoLiberaPara(ferrolho, chat)
       const { id } = obterAnt()

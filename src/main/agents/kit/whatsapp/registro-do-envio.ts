@@ -14,12 +14,12 @@ import {
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
-import type { Colonia } from '#main/agents/runtime/contratos'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { umaLinha } from '#main/base/texto'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import type { ParaMandar } from '#shared/decisoes'
 import { PAINEIS, TELAS } from '#shared/telas'
 import { anotarDito, ditoNoMeio } from './dito-no-meio'
@@ -48,11 +48,11 @@ export function envioDaExecucao(
   arquivoDoGestor?: string,
 ): Envio {
   const { para, slot } = destinatario
-  const { fatos, colonia, ferrolho, obterAnt } = execucao
+  const { fatos, ferrolho, obterAnt } = execucao
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
   const chat = chatDaExecucao(fatos)
   const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
-  const gestorTrocado = () => dependeDele && !colonia.ehAConversaDoGestor(chat)
+  const gestorTrocado = () => dependeDele && !ehAConversaDoGestor(chat)
   const quemResponde = mesmoDestino(para, chat) && quemRespondeNoLugarDela(fatos)
   const soAvisa = () =>
     !podeResponderNesteNumero(execucao.obterAcesso(), slotDaExecucao(fatos)) &&
@@ -64,17 +64,10 @@ export function envioDaExecucao(
     return soAvisa() ? SO_A_QUEM_ELE_ESCOLHEU : ditoNoMeio(destinatario, execucao)
   }
   const aoSair = (texto: string) => anotarDito(destinatario, texto, execucao)
-  const conversa = { para, slot, colonia: portoesDaExecucao(execucao) }
-  const portoes = { gestorTrocado, porQueNaoPode }
-  const delas = [obterAnt().id]
-  return { de: 'obrela', delas, ...conversa, ...portoes, como, ferrolho, arquivoDoGestor, aoSair }
-}
-
-/** A resposta que ela já escrevia ao contato ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */
-function portoesDaExecucao({ fatos, colonia, obterAnt }: ExecucaoDasFerramentas): Colonia {
-  if (fatos.servido.tipo !== 'contato') return colonia
-  const respondendo = { obrelaId: obterAnt().id, chatId: fatos.servido.chatId }
-  return { ...colonia, conversasComHumano: (slot) => colonia.conversasComHumano(slot, respondendo) }
+  const { id: obrelaId } = obterAnt()
+  const respondendo = fatos.servido.tipo === 'contato' ? { obrelaId, chatId: chat } : undefined
+  const portoes = { gestorTrocado, porQueNaoPode, respondendo }
+  return { de: 'obrela', delas: [obrelaId], para, slot, ...portoes, como, ferrolho, arquivoDoGestor, aoSair }
 }
 
 const eDaColega = (quemResponde: string): string =>
@@ -160,7 +153,7 @@ export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDas
 export function porQueNaoRepetir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
   if (estaEntre(tentativa, semConfirmacao(execucao))) return naoConfirmado(tentativa.para)
   // A ele mesmo, cada uma pode mandar a sua parte.
-  if (execucao.colonia.ehAConversaDoGestor(tentativa.para)) return null
+  if (ehAConversaDoGestor(tentativa.para)) return null
   return parteNoGrupo(execucao.fatos)?.porQueNaoMandar(tentativa) ?? null
 }
 

@@ -1,7 +1,6 @@
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
-import { envioBarrado } from '#main/agents/guarda/envio'
+import { barradoPeloPiloto, envioBarrado } from '#main/agents/guarda/envio'
 import { type Ferrolho, ferrolhoLiberaPara, soLeuEste } from '#main/agents/origens/ferrolho'
-import type { Colonia } from '#main/agents/runtime/contratos'
 import { chaveDaConversa } from '#main/base/conversa'
 import { destinoDeEnvio } from '#main/base/destinatario'
 import { mensagemDoErro } from '#main/base/erros'
@@ -9,10 +8,12 @@ import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { tipoDeArquivo } from '#main/caminhos/tipo-de-arquivo'
 import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import {
   type LinhaDoHistoricoDoGrupo,
   registrarNoHistoricoDoGrupo,
 } from '#main/whatsapp/historico-grupo/linhas'
+import type { RespondendoA } from '#main/whatsapp/passes'
 import type { ComoSai } from './so-com-ele'
 
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
@@ -25,6 +26,8 @@ export type Autoria =
       gestorTrocado: () => boolean
       /** O gestor pode mandar parar, ou tirar o acesso, enquanto o envio espera a vez dele. */
       porQueNaoPode: () => string | null
+      /** A resposta que ela já escrevia a ele ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */
+      respondendo: RespondendoA | undefined
       como: ComoSai
       aoSair: (texto: string) => void
     }
@@ -38,7 +41,6 @@ export type Autoria =
 export type Envio = {
   para: string
   slot: number
-  colonia: Colonia
   /** As Obrelas que o gestor ouve nele, quando é ele quem recebe; sem isto, é um aviso do aplicativo. */
   delas?: readonly string[]
 } & Autoria
@@ -96,13 +98,14 @@ export function porQueNaoSai(envio: Envio): Barrado | null {
 
 /** O que depende só de quem recebe, e não do que vai na mensagem. */
 export function porQueNaoRecebe(envio: Envio): DestinoBarrado | null {
-  const { para, slot, colonia } = envio
-  if (envio.de === 'obrela') {
-    const doGestor = envio.porQueNaoPode()
-    if (doGestor !== null) return { desfecho: 'barrado', por: 'gestor', frase: doGestor }
-  }
-  const portoes = envio.de === 'aviso-da-passagem' ? { ...colonia, conversasComHumano: () => [] } : colonia
-  const frase = envioBarrado(portoes, para, slot)
+  const { para, slot } = envio
+  const dela = envio.de === 'obrela' ? envio : undefined
+  const doGestor = dela?.porQueNaoPode() ?? null
+  if (doGestor !== null) return { desfecho: 'barrado', por: 'gestor', frase: doGestor }
+  const frase =
+    envio.de === 'aviso-da-passagem'
+      ? barradoPeloPiloto(para, slot)
+      : envioBarrado(para, slot, dela?.respondendo)
   return frase === null ? null : { desfecho: 'barrado', por: 'portao', frase }
 }
 
@@ -123,7 +126,7 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
   if (barrado) return barrado
   if (envio.de === 'obrela') envio.como.contar?.()
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
-  if (envio.delas && envio.colonia.ehAConversaDoGestor(envio.para)) store.contarQueFalaram(envio.delas)
+  if (envio.delas && ehAConversaDoGestor(envio.para)) store.contarQueFalaram(envio.delas)
   try {
     await mandar()
     if (envio.de === 'obrela') envio.aoSair(texto)

@@ -10,7 +10,7 @@ import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
-import { cabeNoCelularDele, contarNoCelularDele } from '#main/whatsapp/celular-dele'
+import { cabeNoCelularDele, contarNoCelularDele, ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { eleNomeia } from '#main/whatsapp/nomes-dados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
@@ -39,10 +39,10 @@ const DE_UM_GRUPO = 'Aviso automático, por causa de uma mensagem escrita em um 
 const DE_UMA_TAREFA = 'Aviso automático, de uma tarefa que leu o que outras pessoas escreveram:'
 
 export function comoSaiOTexto(para: string, execucao: ExecucaoDasFerramentas): ComoSai {
-  const { fatos, colonia, ferrolho, obterAnt } = execucao
+  const { fatos, ferrolho, obterAnt } = execucao
   const chat = chatDaExecucao(fatos)
   if (destinoConfirmado(chat, para)) return NA_HORA
-  const paraEle = colonia.ehAConversaDoGestor(para)
+  const paraEle = ehAConversaDoGestor(para)
   const cliente = contatoServido(fatos)
   if (cliente !== undefined) {
     const limite = paraEle ? noCelularDele(cliente) : aQuemEleMarcou(para, cliente, execucao)
@@ -67,8 +67,8 @@ export async function comoSaiOArquivo(
   origem: () => Origem | undefined,
   execucao: ExecucaoDasFerramentas,
 ): Promise<ComoSai> {
-  const { fatos, colonia, bases } = execucao
-  if (colonia.ehAConversaDoGestor(para)) return NA_HORA
+  const { fatos, bases } = execucao
+  if (ehAConversaDoGestor(para)) return NA_HORA
   const quemRecebe = contatoNaMarca(chatDaPessoa(para))
   const deOutro = () => {
     const { contato } = origem() ?? {}

@@ -9,6 +9,7 @@ import { semFalhar } from '#main/base/erros'
 import { citar } from '#main/integrations/formato-do-whatsapp'
 import { codigoDoPedido } from '#main/store/conversas/decisoes'
 import { store } from '#main/store/store'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { TELAS } from '#shared/telas'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
@@ -65,7 +66,7 @@ export const whatsappEnviar = ferramenta({
     ...(contatoServido(fatos) === undefined && { responde: z.string().optional().describe(A_QUAL_RESPONDE) }),
   }),
   async usar({ para: escrito, texto: dela, responde }, execucao) {
-    const { colonia, ferrolho, fatos, ganchos } = execucao
+    const { ferrolho, fatos, ganchos } = execucao
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
     const { para, slot } = achado
@@ -80,7 +81,7 @@ export const whatsappEnviar = ferramenta({
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => {
       // Ele não precisa de um cartão para ler o que um cliente disse.
-      if (contatoServido(fatos) !== undefined && colonia.ehAConversaDoGestor(para))
+      if (contatoServido(fatos) !== undefined && ehAConversaDoGestor(para))
         return deixarRecado(QUIS_ESCREVER_A_ELE, dela, execucao) ?? FICOU_NO_RECADO
       const ondeEleLe = soNoComputador(execucao)
       // O mesmo aviso para muitas pessoas é um cartão só.

@@ -4,10 +4,7 @@ import {
   mandarSemLembrar,
   porQueNaoSaiu,
 } from '#main/agents/entradas/whatsapp/envio'
-import {
-  ehAConversaDoGestor,
-  registrarFalaDelaNaConversaDoGestor,
-} from '#main/agents/execucao/conversa-do-gestor'
+import { registrarFalaDelaNaConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
@@ -25,6 +22,7 @@ import type { Conversa } from '#main/base/conversa'
 import { emLista, primeirosCaracteres } from '#main/base/texto'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import type { ArquivoEntregue, SobreQuem } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'

@@ -1,8 +1,8 @@
-import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
 import type { Formato } from '#main/integrations/eventos-do-whatsapp'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 
 /** `slot` é o número da empresa para o qual ele escreveu. */
 export type MensagemDoGestor = Conversa & {

@@ -22,6 +22,18 @@ export const aindaEspera = (decisao: Decisao | undefined): decisao is Decisao =>
 /** Um arquivo e uma ordem ele só solta de lá com o código do autenticador. */
 export const pedeCodigo = ({ oQue }: Decisao): boolean => oQue.tipo !== 'texto'
 
+/** O que ela escreveu; de um arquivo, o nome e a legenda. */
+export function palavrasDe(oQue: OQueEspera): string[] {
+  switch (oQue.tipo) {
+    case 'texto':
+      return [oQue.texto]
+    case 'ordem':
+      return [oQue.ordem]
+    case 'arquivo':
+      return oQue.legenda ? [oQue.nome, oQue.legenda] : [oQue.nome]
+  }
+}
+
 /** A quem o sim dele vai. */
 export const quemEspera = ({ destinos }: Decisao): DestinoDaDecisao[] =>
   destinos.filter(({ estado, fora }) => !estado && !fora)

@@ -99,6 +99,10 @@ export type HillMessage = Readonly<{
   pinned?: boolean
 }>
 
+/** Uma mensagem que ainda traz o que ele solta, ou o que fez disso. */
+export type ComDecisao = HillMessage & { decisao: Decisao }
+export const temDecisao = (uma: HillMessage): uma is ComDecisao => uma.decisao !== undefined
+
 /** A ação, como a tela a chama, e o que o relatório do dia conta dela. */
 export type TipoDeRegistro =
   | 'tarefa-concluida'

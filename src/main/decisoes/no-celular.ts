@@ -17,22 +17,19 @@ import { jaRespondida } from '#main/whatsapp/quem-espera'
 import { comoChamar } from '#shared/chamada'
 import {
   aindaEspera,
-  type Decisao,
   deOndeVeio,
   ESCREVEU_DE_NOVO,
   type OQueEspera,
+  palavrasDe,
   pedeCodigo,
   quemEspera,
 } from '#shared/decisoes'
-import { ehRecado, type HillMessage } from '#shared/mensagens'
+import { type ComDecisao, ehRecado, type HillMessage } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { estaSaindo } from './decidir'
 import { mensagemCom } from './mostrar'
-
-/** Uma mensagem que ainda traz o que espera por ele. */
-export type ComDecisao = HillMessage & { decisao: Decisao }
 
 /** Tudo o que surge neste tempo, ele lê em uma mensagem só. */
 const MEIO_MINUTO_MS = 30_000
@@ -219,16 +216,7 @@ function perguntar(uma: ComDecisao, como: PorDizer['como']): string {
   return linhas.filter(Boolean).join('\n')
 }
 
-export function conteudo(oQue: OQueEspera): string {
-  switch (oQue.tipo) {
-    case 'texto':
-      return oQue.texto
-    case 'ordem':
-      return oQue.ordem
-    case 'arquivo':
-      return [oQue.nome, oQue.legenda].filter(Boolean).join('\n')
-  }
-}
+export const conteudo = (oQue: OQueEspera): string => palavrasDe(oQue).join('\n')
 
 const ehDeHoje = (em: string): boolean => new Date(em).toDateString() === new Date().toDateString()
 

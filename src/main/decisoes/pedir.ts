@@ -21,6 +21,7 @@ import type { HillMessage } from '#shared/mensagens'
 import { estaSaindo } from './decidir'
 import { dizerNaConversa, mudarDecisao } from './mostrar'
 import { levarAoCelular, podeLerLa } from './no-celular'
+import { comTextos } from './validade'
 
 const O_QUE_E: Record<OQueEspera['tipo'], string> = {
   texto: 'escreveu uma mensagem, e só você a manda',
@@ -101,16 +102,8 @@ const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]):
   destinos.every(({ para }) => escolhidoPorEle(ant, para))
 
 /** O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco. */
-function comoEleLe(oQue: OQueEspera): OQueEspera {
-  switch (oQue.tipo) {
-    case 'texto':
-      return { ...oQue, texto: comoSeLe(oQue.texto) }
-    case 'arquivo':
-      return { ...oQue, ...(oQue.legenda && { legenda: comoSeLe(oQue.legenda) }) }
-    case 'ordem':
-      return { ...oQue, ordem: limparTextoDeTerceiro(oQue.ordem, true) }
-  }
-}
+const comoEleLe = (oQue: OQueEspera): OQueEspera =>
+  comTextos(oQue, oQue.tipo === 'ordem' ? (ordem) => limparTextoDeTerceiro(ordem, true) : comoSeLe)
 
 /**
  * Pedida de novo, ela fica no fim da conversa, e não duas vezes; quem só estava na de antes continua nela. Responde

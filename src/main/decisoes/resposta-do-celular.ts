@@ -9,10 +9,10 @@ import { numerosEm, type PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { semAcentos } from '#shared/comparar'
 import { pedeCodigo, quemEspera } from '#shared/decisoes'
+import type { ComDecisao } from '#shared/mensagens'
 import { decidir, estaSaindo } from './decidir'
 import {
   asQueEsperam,
-  type ComDecisao,
   conteudo,
   dizer,
   esperaPorEle,

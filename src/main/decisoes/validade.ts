@@ -105,7 +105,7 @@ function semTelefones(decisao: Decisao): Decisao {
   }
 }
 
-function comTextos(oQue: OQueEspera, mudar: (texto: string) => string): OQueEspera {
+export function comTextos(oQue: OQueEspera, mudar: (texto: string) => string): OQueEspera {
   switch (oQue.tipo) {
     case 'texto':
       return { ...oQue, texto: mudar(oQue.texto) }

@@ -156,26 +156,13 @@ function anotarPorque(recebida: Recebida, porque: Porque): boolean {
   return true
 }
 
-const anotacaoDe = ({
-  idNoFeed: id,
-  slot,
-  chatId,
-  quem: nome,
-  respondeA,
-  opcao,
-  ...quando
-}: Recebida): EmAberto => ({
-  id,
-  slot,
-  chatId,
-  nome,
-  chegouEm: quando.chegouEm,
-  ...(quando.escritaEm && { escritaEm: quando.escritaEm }),
-  ...(opcao && { opcaoId: opcao.id, assunto: opcao.rotulo }),
-  ...(respondeA && {
-    assunto: `A empresa lhe tinha escrito: “${comecoDe(umaLinha(respondeA), TETO_DA_PERGUNTA)}”`,
-  }),
-})
+function anotacaoDe(recebida: Recebida): EmAberto {
+  const { idNoFeed: id, slot, chatId, quem: nome, chegouEm, escritaEm, respondeA, opcao } = recebida
+  const assunto = respondeA
+    ? `A empresa lhe tinha escrito: “${comecoDe(umaLinha(respondeA), TETO_DA_PERGUNTA)}”`
+    : opcao?.rotulo
+  return semVazios({ id, slot, chatId, nome, chegouEm, escritaEm, opcaoId: opcao?.id, assunto })
+}
 
 /** De quem não chegou a uma Obrela, ou era de uma que saiu, conta a primeira que responderia. */
 function quemConta({ obrelaId, slot }: EmAberto): string | undefined {

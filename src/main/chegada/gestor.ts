@@ -87,7 +87,7 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
       const mensagens =
         guardadas.length > 0
           ? guardadas.map(comoChegou)
-          : [{ ...daRecebida(recebida, quem.porque), antes: antes.map(comoChegou) }]
+          : [{ ...recebida, comoChegou: quem.porque, antes: antes.map(comoChegou) }]
       for (const mensagem of mensagens) acionar(ant, mensagem, recebida)
       return 'do-gestor'
     }
@@ -97,16 +97,7 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
 const soDisseONome = ({ texto }: Recebida, ant: Ant): boolean =>
   nomesDaObrela(ant).map(normalizarParaComparar).includes(normalizarParaComparar(texto))
 
-const daRecebida = (recebida: Recebida, comoChegou: MensagemDoGestor['comoChegou']): MensagemDoGestor => ({
-  ...recebida,
-  comoChegou,
-  nomeDaMidia: recebida.evento.midiaNome,
-})
-
-const paraGuardar = ({ evento, foiLimpa: _, ...recebida }: Recebida): MensagemGuardada => ({
-  ...recebida,
-  nomeDaMidia: evento.midiaNome,
-})
+const paraGuardar = ({ evento: _, foiLimpa: __, ...recebida }: Recebida): MensagemGuardada => recebida
 
 /** Os campos são os de `paraGuardar`. */
 const comoChegou = (guardada: MensagemGuardada): MensagemDoGestor => ({

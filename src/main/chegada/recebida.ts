@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import type { MensagemEscrita } from '#main/agents/entradas/whatsapp/mensagem'
 import { semInvisiveis } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
-import type { Conversa } from '#main/base/conversa'
 import { cortar, umaLinha } from '#main/base/texto'
-import type { ArquivoRecebido } from '#main/entregas/recebidos'
 import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import type { OpcaoDoMenu } from '#shared/atendimento'
@@ -12,12 +11,10 @@ import { quandoFoiEscrita } from './quando-foi-escrita'
 import { horaDaChegada } from './vistas'
 
 /** Uma mensagem a caminho das Obrelas. */
-export type Recebida = Conversa & {
+export type Recebida = MensagemEscrita & {
   evento: EventoWhatsApp
   idNoFeed: string
   chegouEm: string
-  /** Só da que chegou atrasada. */
-  escritaEm: string | undefined
   emGrupo: boolean
   /** O chat de quem escreveu: em um grupo, o da pessoa; vazio quando o serviço não diz. */
   autor: string
@@ -26,13 +23,6 @@ export type Recebida = Conversa & {
   de: string
   /** Pelo número do chat ou, em um grupo, pelo de quem escreveu. */
   doGestor: boolean
-  texto: string
-  /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
-  tipo: Formato | undefined
-  encaminhada: boolean | undefined
-  arquivo?: ArquivoRecebido
-  audioTranscrito?: boolean
-  audioSegundos?: number
   /** A pergunta da empresa que ela pode responder, quando o menu a lê. */
   respondeA?: string | undefined
   /** A do menu que ela escolheu, ou em que ele já estava. */
@@ -66,6 +56,7 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
     texto: textoQueCabe(evento.body),
     tipo: formatoLegivel(evento),
     encaminhada: evento.encaminhada,
+    nomeDaMidia: evento.midiaNome,
     foiLimpa: vigiarLimpeza(slot),
   }
 }

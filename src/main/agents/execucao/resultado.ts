@@ -20,25 +20,12 @@ import { comOQueJaFiz, oQueJaFiz } from './relato'
 
 const MINUTO = 60_000
 
-type Efeitos = Pick<
-  Execucao,
-  | 'arquivos'
-  | 'enviouNoWhatsApp'
-  | 'respondeuAoChat'
-  | 'ditoAoChat'
-  | 'envioSemSucesso'
-  | 'porQueBarrado'
-  | 'respostaPresa'
-  | 'aDecidir'
-  | 'passouAConversa'
-  | 'mexeuNaAgenda'
-  | 'jaFeito'
-  | 'modeloRespondeu'
-  | 'sistemasNaoResponderam'
->
-
 /** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
-export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): Efeitos {
+export function efeitosDaExecucao(
+  ant: Ant,
+  coleta: Coleta,
+  servido: Servido,
+): Omit<Execucao, 'ok' | 'texto'> {
   const chat = chatDaExecucao({ servido })
   const ehDoGestor = atendeOGestor({ servido })
   const comArquivo = [...coleta.arquivosEnviados.values()].map(({ destino }) => destino)

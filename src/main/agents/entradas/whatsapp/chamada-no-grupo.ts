@@ -8,14 +8,10 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Ant } from '#shared/obrelas'
 import { deixouDeLado, runAteEnviar } from './ate-enviar'
 import { equipeDiante } from './colegas'
-import {
-  falasComAnexos,
-  lembrarDaChegada,
-  type MensagemDoContato,
-  trouxeArquivo,
-} from './execucao-do-contato'
+import { falasComAnexos, lembrarDaChegada, trouxeArquivo } from './execucao-do-contato'
 import { enfileirarWhatsApp } from './fila'
 import { nomeEntreAspas, quemFalou, temAudio } from './lote'
+import type { MensagemDoContato } from './mensagem'
 import { nomeLimpoDoGrupo } from './onde'
 import { conversaSaiuDeMim } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'

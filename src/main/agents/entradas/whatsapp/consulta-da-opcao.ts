@@ -7,14 +7,13 @@ import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import type { Conversa } from '#main/base/conversa'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { atende } from './comecadas'
 import { enviarNoWhatsApp, mandarSemLembrar, type NaoSaiu } from './envio'
-import type { ComEspera } from './fila'
 import { peloMenu } from './lote'
+import type { MensagemDoContato } from './mensagem'
 import { ondeFoiEscrita } from './onde'
 import {
   abrirOpcao,
@@ -29,17 +28,11 @@ import { type Resolucao, resolverParametros } from './parametros-da-opcao'
 import { deixarEsperando, MOTIVO_DO_EXECUTOR, type MotivoDoExecutor, passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim } from './reconferencia'
 
-export type MensagemAoMenu = Conversa &
-  ComEspera & {
-    de: string
-    texto: string
-    tipo?: string | undefined
-    audioTranscrito?: boolean | undefined
-    escritaEm?: string | undefined
-    chegouEm: string
-    /** Depois de ela chegar, o que veio por este número foi apagado. */
-    foiLimpa(): boolean
-  }
+export type MensagemAoMenu = MensagemDoContato & {
+  chegouEm: string
+  /** Depois de ela chegar, o que veio por este número foi apagado. */
+  foiLimpa(): boolean
+}
 
 type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: ConsultaDaOpcao }
 type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }

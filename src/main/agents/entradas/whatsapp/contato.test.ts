@@ -10,8 +10,8 @@ import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { ehRecado } from '#shared/mensagens'
 import { atenderWhatsApp } from './contato'
-import type { MensagemDoContato } from './execucao-do-contato'
 import { tiqueDaFila } from './fila'
+import type { MensagemDoContato } from './mensagem'
 import { VOU_CONFIRMAR } from './sem-silencio'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
@@ -32,10 +32,12 @@ async function emRajada(...mensagens: Parameters<typeof escrever>[]): Promise<vo
   await Promise.all(atendidas)
 }
 
-function documento(nome: string, conteudo: string) {
+async function documento(nome: string, conteudo: string) {
   const arquivo = { nome, tipo: 'application/pdf', conteudo: Buffer.from(`%PDF-1.4 ${conteudo}`) }
   const { midia = '' } = servico().whatsapp.receber({ slot: 0, de: ANA, nome: 'Ana', texto: '', arquivo })
-  return baixarRecebido({ from: ANA, slot: 0, midia, midiaNome: nome }, false)
+  const baixado = await baixarRecebido({ from: ANA, slot: 0, midia, midiaNome: nome }, false)
+  if (!baixado) throw new Error(`não baixei ${nome}`)
+  return baixado
 }
 
 test('dois clientes ao mesmo tempo: cada um no seu número, sem esperar nem saber do outro', async () => {
@@ -121,7 +123,7 @@ test('nem pelo feed, nem por uma colega, nem pela memória das duas um cliente l
 
 test('a rajada é uma execução só, com todos os arquivos, e o áudio a prende nesta conversa', async () => {
   const [nota, recibo] = [await documento('nota.pdf', 'R$ 41'), await documento('recibo.pdf', 'R$ 42')]
-  const ler = [nota, recibo].map((arquivo) => ({ nome: 'Read', entrada: { file_path: arquivo?.caminho } }))
+  const ler = [nota, recibo].map((arquivo) => ({ nome: 'Read', entrada: { file_path: arquivo.caminho } }))
   servico().roteirizar('confere?', [
     enviarAoChat(BETO, 'Olha o que ela disse'),
     { ferramentas: ler },
@@ -140,7 +142,7 @@ test('a rajada é uma execução só, com todos os arquivos, e o áudio a prende
   expect(pedidos()[0]).toContain(
     '| nota.pdf\n| recibo.pdf\n| [vídeo]\n| [áudio transcrito] paguei ontem\n| confere?\n',
   )
-  for (const arquivo of [nota, recibo]) expect(pedidos()[0]).toContain(`Ele está em ${arquivo?.caminho}`)
+  for (const arquivo of [nota, recibo]) expect(pedidos()[0]).toContain(`Ele está em ${arquivo.caminho}`)
   expect(pedidos()[0]?.match(/Formato: \S+/g)).toEqual(['Formato: vídeo'])
   for (const valor of ['R$ 41', 'R$ 42']) expect(servico().pedidos(btoa(`%PDF-1.4 ${valor}`))).not.toEqual([])
   expect([enviadas(ANA).at(-1), enviadas(BETO)]).toEqual(['0: Confere.', []])
@@ -154,7 +156,7 @@ test('quem não abre arquivos não recebe o caminho', async () => {
   const mensagem = { chatId: ANA, slot: 0, de: 'Ana', texto: 'segue' }
   await atenderWhatsApp(runtime, { ...mensagem, tipo: 'documento', arquivo })
   expect(pedidos()[0]).toContain('Formato: documento')
-  expect(pedidos()[0]).not.toContain(arquivo?.caminho)
+  expect(pedidos()[0]).not.toContain(arquivo.caminho)
 })
 
 test('em um grupo cada fala fica com quem a disse, e nome nenhum abre uma linha', async () => {

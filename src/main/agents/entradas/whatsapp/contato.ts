@@ -10,9 +10,10 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import type { NaVez } from './colegas'
 import { atende } from './comecadas'
-import { anotarChegada, type MensagemDoContato, responderAoContato } from './execucao-do-contato'
+import { anotarChegada, responderAoContato } from './execucao-do-contato'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { nomeEntreAspas } from './lote'
+import type { MensagemDoContato } from './mensagem'
 
 /** As que respondem a um contato. Ele tem um lugar só, na fila de uma delas. */
 export type EquipeDoContato = {

@@ -7,7 +7,6 @@ import { arquivosSoDele } from '#main/agents/guarda/arquivos-dos-contatos'
 import { jaTemResposta, lembrarChegada } from '#main/agents/memoria/conversas'
 import { contadoDaPessoa } from '#main/agents/memoria/recados'
 import { arquivosDestaConversa } from '#main/agents/prompt/acessos/arquivos'
-import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
 import type { Execucao } from '#main/agents/runtime/contratos'
@@ -24,27 +23,11 @@ import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { deixouDeLado, nadaMaisASerDito, runAteEnviar } from './ate-enviar'
 import { equipeDiante, type NaVez } from './colegas'
 import { comecar } from './comecadas'
-import type { ComEspera } from './fila'
 import { comTelefone, falasDoLote, nomeEntreAspas, quemFalou, temAudio } from './lote'
+import type { MensagemDoContato } from './mensagem'
 import { ondeFoiEscrita } from './onde'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
-
-export type MensagemDoContato = Conversa &
-  ComEspera & {
-    /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
-    de: string
-    /** O chat dela, também em um grupo; vazio quando o serviço não diz. */
-    autor?: string
-    texto: string
-    /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
-    tipo?: string | undefined
-    arquivo?: ArquivoRecebido | null | undefined
-    /** Só da que chegou atrasada. */
-    escritaEm?: string | undefined
-    audioTranscrito?: boolean | undefined
-    chegouEm?: string
-  }
 
 /** Na memória curta dela. Responde quem escreveu, como ela o vê. */
 export function lembrarDaChegada(runtime: AntRuntime, recebida: MensagemDoContato): ApresentacaoDoRemetente {

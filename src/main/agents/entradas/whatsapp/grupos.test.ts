@@ -74,7 +74,7 @@ test('chamada na legenda de uma foto, ela vê a foto', async () => {
     { texto: 'Feito.' },
   ])
   const legenda = { ...noGrupo, de: 'Ana (grupo)', texto: 'Ziva, o que falta aqui?' }
-  const foto = { tipo: 'imagem', arquivo: { nome: 'prateleira.png', caminho } }
+  const foto = { tipo: 'imagem', arquivo: { nome: 'prateleira.png', caminho, bytes: 1 } } as const
   await atenderChamadaNoGrupo(ziva(), { ...legenda, ...foto })
   expect(execucoes()[0]).toContain(caminho)
   expect(JSON.stringify(servico().pedidos().at(-1)?.corpo.messages)).toContain('"type":"image"')

@@ -39,7 +39,7 @@ export function mostrarArquivo({ idNoFeed }: Recebida, caminho: string): void {
 
 /** Devolvida a conversa, só esta marca diz que as Obrelas não receberam a mensagem. */
 export function marcarComHumano(idNoFeed: string): void {
-  if (store.marcarComHumanoNoFeed(idNoFeed)) republicarMensagem(idNoFeed)
+  if (store.mudarNoFeed(idNoFeed, { comHumano: true })) republicarMensagem(idNoFeed)
 }
 
 function ondeEscreveu({ chatId, emGrupo }: Recebida): string {

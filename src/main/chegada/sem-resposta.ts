@@ -69,7 +69,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   if (atendeu) {
     // O que ela leu enquanto respondia à anterior não tem uma resposta só sua; o menu também responde por ela.
     if (atendeu.ant && !store.mensagemDoFeed(idNoFeed)?.respondida)
-      store.marcarRespondidaNoFeed(idNoFeed, atendeu.ant.id, new Date())
+      store.mudarNoFeed(idNoFeed, { respondida: { por: atendeu.ant.id, em: new Date().toISOString() } })
     fecharConversa(recebida)
     contarAParteQueFaltou(recebida, desfechos)
     return

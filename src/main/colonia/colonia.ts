@@ -3,7 +3,7 @@ import { trabalhosComOGestor } from '#main/agents/kit/equipe/trabalhos'
 import { conversasComContatos } from '#main/agents/memoria/contexto'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
-import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { RuntimeDe } from '#main/agents/runtime/runtime'
 import { quemE } from '#main/agents/terceiros/quem-e'
 import { ehGrupo } from '#main/base/chats'
 import { quandoCurto } from '#main/base/tempo'
@@ -32,7 +32,7 @@ import { quemEsperaParaEla, situacaoDaConversa } from './situacao'
 const TETO_NO_AVISO = 180
 
 /** O que o aplicativo faz por uma Obrela enquanto ela trabalha; o mesmo objeto serve a todas. */
-export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colonia {
+export function montarColonia(runtimeDe: RuntimeDe): Colonia {
   return {
     listarEquipe,
     trabalhosDaEquipe,

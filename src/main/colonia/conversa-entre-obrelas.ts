@@ -8,7 +8,7 @@ import {
   type Servido,
 } from '#main/agents/origens/servido'
 import type { Colonia } from '#main/agents/runtime/contratos'
-import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { RuntimeDe } from '#main/agents/runtime/runtime'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
@@ -31,7 +31,7 @@ type Fala = {
 const idsNovos = new Map<string, string>()
 
 /** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. Cada pergunta anda sozinha. */
-export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
+export function conversaEntreObrelas(runtimeDe: RuntimeDe): Colonia['falarCom'] {
   return async (origemId, destinoId, mensagem, quemChama) => {
     const { atendendo: servido, trava, audios } = quemChama
     const recusa = porQueNaoFala(origemId, destinoId, servido)

@@ -1,6 +1,6 @@
 import { aprenderComAColega, lembrarEnvio } from '#main/agents/memoria/conversas'
 import type { Colonia, RespostaDada } from '#main/agents/runtime/contratos'
-import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { RuntimeDe } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { horaDe } from '#main/base/tempo'
@@ -13,9 +13,7 @@ import { canalDoNumero } from '#shared/numeros'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 
 /** Quem atender a pessoa depois, ou contar dela ao gestor, precisa saber o que ela já ouviu, e de quem. */
-export function contarEnvioAEquipe(
-  runtimeDe: (obrelaId: string) => AntRuntime,
-): Colonia['contarEnvioAEquipe'] {
+export function contarEnvioAEquipe(runtimeDe: RuntimeDe): Colonia['contarEnvioAEquipe'] {
   return (conversa, texto, { de, ...marcas } = {}) => {
     // O que o gestor conversa com uma Obrela fica entre os dois.
     if (store.ehONumeroDoGestor(chatDaPessoa(conversa.chatId))) return
@@ -28,9 +26,7 @@ export function contarEnvioAEquipe(
 }
 
 /** Também com a que já saiu: quem entra no lugar dela continua a conversa. */
-export function aprenderComAsColegas(
-  runtimeDe: (obrelaId: string) => AntRuntime,
-): Colonia['aprenderComAsColegas'] {
+export function aprenderComAsColegas(runtimeDe: RuntimeDe): Colonia['aprenderComAsColegas'] {
   return ({ ant, conversas }, conversa, antesDe) => {
     for (const colega of store.listAnts())
       if (colega.id !== ant.id && (colega.hired || temOrdens(colega))) {
@@ -57,7 +53,7 @@ export function contarRespostaNoFeed(
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
     if (respondida || createdAt > resposta.leuAte || chatDaPessoa(from.id) !== pessoa) continue
     if (aindaEsperam.includes(id)) continue
-    store.marcarRespondidaNoFeed(id, por, agora)
+    store.mudarNoFeed(id, { respondida: { por, em: agora.toISOString() } })
     // O conselho de assumir a conversa já não vale.
     if (semResposta) explicarNoFeed(id, quemEscreveu(por, agora))
   }

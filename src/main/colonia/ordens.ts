@@ -1,4 +1,4 @@
-import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { RuntimeDe } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { comecoDe, primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { dizerNaConversa } from '#main/decisoes/mostrar'
@@ -13,11 +13,7 @@ const TETO_NO_AVISO = 180
 const TETO_NO_REGISTRO = 120
 
 /** Só acrescenta: uma Obrela nunca tira nem muda o que o gestor escreveu. */
-export function salvarOrdem(
-  obrelaId: string,
-  ordem: string,
-  runtimeDe: (obrelaId: string) => AntRuntime,
-): 'gravada' | 'repetida' {
+export function salvarOrdem(obrelaId: string, ordem: string, runtimeDe: RuntimeDe): 'gravada' | 'repetida' {
   const atuais = store.getAnt(obrelaId)?.instrucoes?.trim() ?? ''
   const nova = umaLinha(ordem)
   if (atuais.split('\n').some((linha) => assinatura(linha) === assinatura(nova))) return 'repetida'

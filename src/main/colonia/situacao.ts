@@ -1,7 +1,7 @@
 import { estaNaEspera, temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
 import { oQueEleLeuDe } from '#main/agents/memoria/recados'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
-import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { AntRuntime, RuntimeDe } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { horaDe, quandoCurto } from '#main/base/tempo'
@@ -20,7 +20,7 @@ const COM_UMA_PESSOA =
 
 /** Em que pé está a última mensagem de um cliente, para quem a lê a pedido do gestor. */
 export function situacaoDaConversa(
-  runtimeDe: (obrelaId: string) => AntRuntime,
+  runtimeDe: RuntimeDe,
   obrelaId: string,
   { mensagem, slot }: Chegada,
 ): string | undefined {

@@ -1,4 +1,4 @@
-import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { RuntimeDe } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { largarPedidosDeToken, pedirTokenDoGestor, perguntaDePe } from '#main/gestor/token/aprovacoes'
@@ -23,7 +23,7 @@ import {
 } from './no-celular'
 
 /** A conversa dele com o aplicativo, em um número da empresa. */
-type Linha = Conversa & { runtimeDe: (obrelaId: string) => AntRuntime }
+type Linha = Conversa & { runtimeDe: RuntimeDe }
 
 const NAO_PEDI_O_CODIGO =
   'Eu não tinha pedido o código do autenticador agora, e descartei esse código. Isto espera por você:'

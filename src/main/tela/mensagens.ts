@@ -15,5 +15,6 @@ export function republicarMensagem(id: string): void {
 
 /** Depois de ninguém responder, o porquê fica junto da mensagem. */
 export function explicarNoFeed(id: string, texto: string, aConferir?: AConferir): void {
-  if (store.explicarNoFeed(id, texto, aConferir)) republicarMensagem(id)
+  const mudou = store.mudarNoFeed(id, { semResposta: texto, ...(aConferir && { aConferir }) })
+  if (mudou) republicarMensagem(id)
 }

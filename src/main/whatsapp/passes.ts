@@ -16,7 +16,7 @@ import {
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
 import { rotuloDaPessoa } from './nomes-dados'
-import { conferirAvisoDeQuemEspera, darPorRespondida, jaRespondida, largarRespostasA } from './quem-espera'
+import { conferirAvisoDeQuemEspera, darPorRespondida, largarRespostasA } from './quem-espera'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -77,7 +77,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
     return { ok: false, erro: NAO_GRAVEI }
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
-  if (passe.por === 'gestor') largarRespostasA(passe.chatId)
+  if (passe.por === 'gestor') largarRespostasA(passe.chatId, () => true)
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
@@ -94,7 +94,7 @@ function devolverConversaAsObrelas(chatId: string): Devolucao {
   }
   // O que a pessoa escreveu em outro número, ele pode não ter visto.
   if (passe) darPorRespondida(passe, { de: 'gestor', leuAte: new Date().toISOString() })
-  largarRespostasA(chatId, ({ responde }) => jaRespondida(responde))
+  largarRespostasA(chatId)
   avisarPassesMudaram()
   return { ok: true, devolvido }
 }

@@ -51,10 +51,13 @@ export function darPorRespondida(
   return deixarDeEsperar((uma) => chatDaPessoa(uma.chatId) === pessoa && (uma.id === responde || ateAli(uma)))
 }
 
-/** Ele responde a esta pessoa de outro jeito: o que ainda esperava o sim dele para ir a ela seria uma segunda resposta. */
+/**
+ * Ele responde a esta pessoa de outro jeito: o que ainda esperava o sim dele para ir a ela seria uma segunda resposta.
+ * Sem `quais`, só o que respondia a uma pergunta que já teve resposta.
+ */
 export function largarRespostasA(
   chatId: string,
-  quais: (destino: DestinoDaDecisao) => boolean = () => true,
+  quais = ({ responde }: DestinoDaDecisao) => jaRespondida(responde),
 ): void {
   const pessoa = chatDaPessoa(chatId)
   const sai = (um: DestinoDaDecisao) => !um.estado && chatDaPessoa(um.para) === pessoa && quais(um)

@@ -1,11 +1,11 @@
 import { useCallback, useState } from 'react'
-import type { HillMessage } from '#shared/mensagens'
+import type { ComDecisao } from '#shared/mensagens'
 import { esperamPorVoce } from '../pecas/useAEspera'
 import type { AcoesDoCartao } from './CartaoDaDecisao'
 import { MandarTodas } from './MandarTodas'
 
 type Props = {
-  cartoes: HillMessage[]
+  cartoes: ComDecisao[]
   aVista: ReadonlySet<string>
   ir: (id: string) => void
   acoes: AcoesDoCartao
@@ -17,7 +17,7 @@ export function AEspera({ cartoes, aVista, ir, acoes }: Props) {
   const [idsAbertos, abrir] = useState<string[]>([])
   const abertas = cartoes.filter(({ id }) => idsAbertos.includes(id))
   const [primeiro] = cartoes.filter(({ id }) => !aVista.has(id))
-  const paraMandar = cartoes.filter(({ decisao }) => decisao?.oQue.tipo !== 'ordem')
+  const paraMandar = cartoes.filter(({ decisao }) => decisao.oQue.tipo !== 'ordem')
   const varias = paraMandar.length > 1
   if (!primeiro && !varias && abertas.length === 0) return null
   return (

@@ -1,11 +1,11 @@
 import { ESCREVEU_DE_NOVO, quemEspera } from '#shared/decisoes'
-import type { HillMessage } from '#shared/mensagens'
+import type { ComDecisao } from '#shared/mensagens'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Modal } from '../pecas/Modal'
 import { type AcoesDoCartao, NAO_RESPONDI, OQueE } from './CartaoDaDecisao'
 
-type Props = { cartoes: HillMessage[]; acoes: AcoesDoCartao; aoFechar: () => void }
+type Props = { cartoes: ComDecisao[]; acoes: AcoesDoCartao; aoFechar: () => void }
 
 /** Ele lê cada uma antes de todas saírem; o que houve com cada uma fica no cartão dela. */
 export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
@@ -27,22 +27,19 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
         </>
       }
     >
-      {cartoes.map(
-        ({ id, text, decisao }) =>
-          decisao && (
-            <section key={id} className="mandar-uma">
-              <strong>
-                Para{' '}
-                {quemEspera(decisao)
-                  .map(({ nome }) => nome)
-                  .join(', ')}
-              </strong>
-              <p className="nota">{text}</p>
-              <OQueE decisao={decisao} acoes={acoes} />
-              {decisao.escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
-            </section>
-          ),
-      )}
+      {cartoes.map(({ id, text, decisao }) => (
+        <section key={id} className="mandar-uma">
+          <strong>
+            Para{' '}
+            {quemEspera(decisao)
+              .map(({ nome }) => nome)
+              .join(', ')}
+          </strong>
+          <p className="nota">{text}</p>
+          <OQueE decisao={decisao} acoes={acoes} />
+          {decisao.escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
+        </section>
+      ))}
     </Modal>
   )
 }

@@ -1,6 +1,6 @@
 import { TRECHO } from '#shared/chat'
 import { aindaEspera } from '#shared/decisoes'
-import type { HillMessage } from '#shared/mensagens'
+import { type ComDecisao, type HillMessage, temDecisao } from '#shared/mensagens'
 
 /** O que a tela tem de uma conversa: uma parte dela, sem falta no meio, e as marcadas das outras. */
 export type Historico = {
@@ -74,8 +74,8 @@ export function comMensagem(historico: Historico, mensagem: HillMessage): Partia
 }
 
 /** Na ordem da conversa, as que só ele decide. */
-export const aEspera = ({ marcadasDeFora, mensagens }: Historico): HillMessage[] =>
-  [...marcadasDeFora, ...mensagens].filter(({ decisao }) => aindaEspera(decisao))
+export const aEspera = ({ marcadasDeFora, mensagens }: Historico): ComDecisao[] =>
+  [...marcadasDeFora, ...mensagens].filter(temDecisao).filter(({ decisao }) => aindaEspera(decisao))
 
 /** A resposta da Obrela pode chegar antes do pedido a que ela responde. */
 export function comEnvio(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {

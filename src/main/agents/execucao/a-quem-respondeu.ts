@@ -1,7 +1,7 @@
 import { gestorEstaFalando, type Servido } from '#main/agents/origens/servido'
 import type { Coleta } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { jaRespondida, largarRespostasA } from '#main/whatsapp/quem-espera'
+import { largarRespostasA } from '#main/whatsapp/quem-espera'
 
 /** Só no fim se sabe a quantos vai cada texto: o que é para várias pessoas não responde ao que uma delas perguntou. */
 export function contarAQuemRespondeu({ ant, colonia }: AntRuntime, coleta: Coleta, servido: Servido): void {
@@ -14,6 +14,6 @@ export function contarAQuemRespondeu({ ant, colonia }: AntRuntime, coleta: Colet
   for (const { para, leuAte = '', responde } of coleta.escreveu) {
     if (!para) continue
     colonia.contarRespostaNoFeed(para, ant, { de, leuAte, responde })
-    if (de === 'gestor') largarRespostasA(para.chatId, (um) => jaRespondida(um.responde))
+    if (de === 'gestor') largarRespostasA(para.chatId)
   }
 }

@@ -29,6 +29,9 @@ export type Fala = Pick<
   | 'respondeA'
 >
 
+/** A dela, que nasce da primeira vez que alguém precisa. */
+export type RuntimeDe = (obrelaId: string) => AntRuntime
+
 /** O que é a mensagem só a entrada que a pôs na fila sabe: `trabalho` recebe as que vieram com ele. */
 export interface MensagemNaFila extends MensagemDaFila {
   conteudo: unknown

@@ -5,14 +5,7 @@ import { StoreDosRegistros } from '#main/store/registros/store-registros'
 import type { AnexoDado } from '#shared/anexos'
 import type { Decisao } from '#shared/decisoes'
 import type { Resumo } from '#shared/memoria'
-import type {
-  AConferir,
-  ActionLog,
-  HillMessage,
-  MarcaDeMensagem,
-  SobreQuem,
-  TipoDeRegistro,
-} from '#shared/mensagens'
+import type { ActionLog, HillMessage, MarcaDeMensagem, SobreQuem, TipoDeRegistro } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { semCitacoes } from './citacoes'
 import type { EmAberto } from './em-aberto'
@@ -208,16 +201,13 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.mudarNoFeed(id, { arquivo })
   }
 
-  explicarNoFeed(id: string, semResposta: string, aConferir?: AConferir): boolean {
-    return this.mudarNoFeed(id, { semResposta, ...(aConferir && { aConferir }) })
-  }
-
-  marcarRespondidaNoFeed(id: string, por: string, em: Date): boolean {
-    return this.mudarNoFeed(id, { respondida: { por, em: em.toISOString() } })
-  }
-
-  marcarComHumanoNoFeed(id: string): boolean {
-    return this.mudarNoFeed(id, { comHumano: true })
+  /** Responde se ela ainda está lá. */
+  mudarNoFeed(id: string, mudanca: Partial<HillMessage>): boolean {
+    const mensagem = this.mensagemDoFeed(id)
+    if (!mensagem) return false
+    this.trocarMensagem(mensagem, mudanca)
+    this.save()
+    return true
   }
 
   getResumo(antId: string): Resumo | null {
@@ -288,13 +278,5 @@ export class StoreDasConversas extends StoreDosRegistros {
     const resumos = mensagem.via ? this.state.resumosDoWhatsApp : this.state.resumos
     for (const [antId, resumo] of Object.entries(resumos))
       if (memoria.entrouNoResumo(mensagem, antId, resumo)) delete resumos[antId]
-  }
-
-  private mudarNoFeed(id: string, mudanca: Partial<HillMessage>): boolean {
-    const mensagem = this.mensagemDoFeed(id)
-    if (!mensagem) return false
-    this.trocarMensagem(mensagem, mudanca)
-    this.save()
-    return true
   }
 }

@@ -2,6 +2,7 @@ import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Lote } from '#main/agents/fila/fila'
 import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-grupo'
+import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -59,33 +60,25 @@ async function processarChamadaNoGrupo(
   const servido = { tipo: 'chamada-no-grupo', chatId, slot, temAudio: temAudio(lote), quem } as const
   const execucao = await runAteEnviar(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
-  const { ok, respondeuAoChat, envioSemSucesso } = execucao
-  if (!ok) {
+  if (!execucao.ok) {
     registrarQueNaoAtendeu(runtime, 'falha', `Não consegui atender a chamada ${noGrupo(chatId)}`, execucao)
-    return respondeuAoChat ? undefined : execucao.parou
+    return execucao.respondeuAoChat ? undefined : execucao.parou
   }
-  if (!respondeuAoChat && envioSemSucesso === 'ja-respondido') {
-    runtime.log(
-      'whatsapp-recebido',
-      'contato',
-      `${umGrupo(chatId)}: ${quem} a chamou pelo nome, e uma colega já tinha respondido.`,
-    )
-    return undefined
-  }
-  const ignorou = !respondeuAoChat && deixouDeLado(execucao)
-  const desfecho = respondeuAoChat
-    ? 'atendeu'
-    : ignorou
-      ? 'entendeu que não era com ela'
-      : 'terminou sem responder'
+  const [oQueHouve, parouPorque] = comoTerminou(execucao)
   runtime.log(
     'whatsapp-recebido',
     'contato',
-    `${umGrupo(chatId)}: ${quem} a chamou pelo nome, e ela ${desfecho}.`,
+    `${umGrupo(chatId)}: ${quem} a chamou pelo nome, e ${oQueHouve}.`,
   )
-  if (respondeuAoChat) return undefined
+  return parouPorque
+}
+
+function comoTerminou(execucao: Execucao): [oQueHouve: string, porque?: PorQueParou] {
+  if (execucao.respondeuAoChat) return ['ela atendeu']
+  if (execucao.envioSemSucesso === 'ja-respondido') return ['uma colega já tinha respondido']
   // Quem escreveu não esperava nada dela.
-  return ignorou ? 'despedida' : 'terminou-sem-enviar'
+  if (deixouDeLado(execucao)) return ['ela entendeu que não era com ela', 'despedida']
+  return ['ela terminou sem responder', 'terminou-sem-enviar']
 }
 
 const noGrupo = (chatId: string): string =>

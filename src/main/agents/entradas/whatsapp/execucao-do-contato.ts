@@ -19,6 +19,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
+import type { TipoDeRegistro } from '#shared/mensagens'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { deixouDeLado, nadaMaisASerDito, runAteEnviar } from './ate-enviar'
 import { equipeDiante, type NaVez } from './colegas'
@@ -105,74 +106,59 @@ export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato
 export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
   falas.some(({ anexos }) => anexos.some(({ arquivo }) => arquivo))
 
-/** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
+type Atendida = Conversa & { quem: string; ouviu: boolean; respondida: boolean }
+
 function registrarDesfecho(
   runtime: AntRuntime,
-  { quem, ouviu, respondida, ...conversa }: Conversa & { quem: string; ouviu: boolean; respondida: boolean },
+  atendida: Atendida,
   execucao: Execucao,
 ): PorQueParou | undefined {
-  const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, porQueBarrado, respostaPresa } =
-    execucao
+  const { ok, parou, envioSemSucesso } = execucao
   // Depois de um envio sem confirmação, a falha não prova que ninguém respondeu.
   if (!ok && envioSemSucesso !== 'sem-confirmacao') {
-    registrarQueNaoAtendeu(runtime, 'erro', `Não consegui atender a mensagem de ${quem}`, execucao)
-    return ouviu ? undefined : parou
+    registrarQueNaoAtendeu(runtime, 'erro', `Não consegui atender a mensagem de ${atendida.quem}`, execucao)
+    return atendida.ouviu ? undefined : parou
   }
-  if (respondeuAoChat) {
-    runtime.log('tarefa-concluida', 'contato', `Respondeu a mensagem de ${quem}${oQueFoiDito(ditoAoChat)}`)
-    return undefined
-  }
+  const [tipo, oQueHouve, porque] = oQueEleRecebeu(runtime, atendida, execucao)
+  runtime.log(tipo, 'contato', oQueHouve)
+  return porque
+}
+
+/** Pode não ser o que o texto final diz. */
+function oQueEleRecebeu(
+  runtime: AntRuntime,
+  { quem, ouviu, respondida, ...conversa }: Atendida,
+  execucao: Execucao,
+): [tipo: TipoDeRegistro, oQueHouve: string, porque?: PorQueParou] {
+  const { texto, respondeuAoChat, ditoAoChat, envioSemSucesso, porQueBarrado, respostaPresa } = execucao
+  if (respondeuAoChat)
+    return ['tarefa-concluida', `Respondeu a mensagem de ${quem}${oQueFoiDito(ditoAoChat)}`]
   // Ela a passou, ou o gestor a assumiu enquanto ela escrevia.
   if (donoDaConversa(runtime, conversa) === 'humano') {
-    runtime.log(
-      'whatsapp-recebido',
-      'contato',
-      `Leu a mensagem de ${quem}, e a conversa ficou com uma pessoa da empresa.`,
-    )
-    return 'passou-para-humano'
+    const comUmaPessoa = `Leu a mensagem de ${quem}, e a conversa ficou com uma pessoa da empresa.`
+    return ['whatsapp-recebido', comUmaPessoa, 'passou-para-humano']
   }
   if (respostaPresa) {
-    const nome = nomeDaObrela(runtime.ant)
-    runtime.log(
-      'erro',
-      'contato',
-      `Não respondi a mensagem de ${quem}: a resposta dependia de dados da empresa. A pergunta está na sua conversa com ${nome}.`,
-    )
-    return ouviu ? undefined : 'envio-barrado'
+    const presa = `Não respondi a mensagem de ${quem}: a resposta dependia de dados da empresa. A pergunta está na sua conversa com ${nomeDaObrela(runtime.ant)}.`
+    return ouviu ? ['erro', presa] : ['erro', presa, 'envio-barrado']
   }
   if (envioSemSucesso === 'sem-confirmacao') {
-    runtime.log(
-      'erro',
-      'contato',
-      `Não sei se a resposta chegou a ${quem}: o serviço não confirmou o envio. Confira no celular da empresa.`,
-    )
-    return 'sem-confirmacao'
+    const duvida = `Não sei se a resposta chegou a ${quem}: o serviço não confirmou o envio. Confira no celular da empresa.`
+    return ['erro', duvida, 'sem-confirmacao']
   }
   if (envioSemSucesso === 'barrado') {
-    runtime.log(
-      'erro',
-      'contato',
-      `Não respondi a mensagem de ${quem}: a resposta não saiu — ${porQueBarrado}.`,
-    )
-    return 'envio-barrado'
+    const barrada = `Não respondi a mensagem de ${quem}: a resposta não saiu — ${porQueBarrado}.`
+    return ['erro', barrada, 'envio-barrado']
   }
-  if (respondida || envioSemSucesso === 'ja-respondido') {
-    runtime.log('whatsapp-recebido', 'contato', `A mensagem de ${quem} já tinha resposta.`)
-    return undefined
-  }
-  if (nadaMaisASerDito(execucao)) {
-    runtime.log('whatsapp-recebido', 'contato', `Leu a mensagem de ${quem}, que não esperava mais nada.`)
-    return 'despedida'
-  }
+  if (respondida || envioSemSucesso === 'ja-respondido')
+    return ['whatsapp-recebido', `A mensagem de ${quem} já tinha resposta.`]
+  if (nadaMaisASerDito(execucao))
+    return ['whatsapp-recebido', `Leu a mensagem de ${quem}, que não esperava mais nada.`, 'despedida']
   const ignorou = deixouDeLado(execucao) && !execucao.jaFeito?.length
-  runtime.log(
-    'whatsapp-recebido',
-    'contato',
-    ignorou
-      ? `Ignorou mensagem de ${quem} (fora das ordens)`
-      : `Leu a mensagem de ${quem} e terminou sem responder: ${primeirosCaracteres(texto, 120)}`,
-  )
+  const leu = ignorou
+    ? `Ignorou mensagem de ${quem} (fora das ordens)`
+    : `Leu a mensagem de ${quem} e terminou sem responder: ${primeirosCaracteres(texto, 120)}`
   // Mudar as ordens dela não faria ninguém responder neste número.
-  if (!podeResponderWhatsApp(runtime.ant, conversa.slot)) return 'sem-responder'
-  return ignorou ? 'ignorada' : 'terminou-sem-enviar'
+  if (!podeResponderWhatsApp(runtime.ant, conversa.slot)) return ['whatsapp-recebido', leu, 'sem-responder']
+  return ['whatsapp-recebido', leu, ignorou ? 'ignorada' : 'terminou-sem-enviar']
 }

@@ -24,24 +24,14 @@ export function abrirOpcao(runtime: AntRuntime, conversa: Conversa, opcaoId: str
   try {
     const dados = dadosDoContato(runtime, conversa)
     if (dados[CAMPO_OPCAO_ABERTA] === opcaoId) return true
-    const recusa = porQueNaoAnotou(runtime, conversa, {
+    return anotou(runtime, conversa, 'marcar qual opção está conduzindo este contato', {
       dados: { [CAMPO_OPCAO_ABERTA]: opcaoId },
       apagar: perguntaERespostas(dados),
     })
-    if (!recusa) return true
-    runtime.log(
-      'erro',
-      'contato',
-      `Atendimento por menu: não consegui marcar qual opção está conduzindo este contato (${recusa}).`,
-    )
   } catch (erro) {
-    runtime.log(
-      'erro',
-      'contato',
-      `Atendimento por menu: não consegui abrir a opção deste contato neste computador (${mensagemDoErro(erro)}).`,
-    )
+    naoConsegui(runtime, 'abrir a opção deste contato neste computador', mensagemDoErro(erro))
+    return false
   }
-  return false
 }
 
 /** `null` quando a contagem não andou: sem ela não há limite, e quem chama passa para uma pessoa. */
@@ -49,41 +39,24 @@ export function contarTurnoDaOpcao(runtime: AntRuntime, conversa: Conversa): num
   try {
     const anterior = Number.parseInt(dadosDoContato(runtime, conversa)[CAMPO_TURNO] ?? '', 10)
     const turno = anterior > 0 ? anterior + 1 : 1
-    const recusa = porQueNaoAnotou(runtime, conversa, {
+    const contou = anotou(runtime, conversa, 'contar as mensagens desta opção', {
       etapa: 'no menu de atendimento',
       dados: { [CAMPO_TURNO]: String(turno) },
     })
-    if (!recusa) return turno
-    runtime.log(
-      'erro',
-      'contato',
-      `Atendimento por menu: não consegui contar as mensagens desta opção (${recusa}).`,
-    )
+    return contou ? turno : null
   } catch (erro) {
-    runtime.log(
-      'erro',
-      'contato',
-      `Atendimento por menu: não consegui guardar o ponto do atendimento neste computador (${mensagemDoErro(erro)}).`,
-    )
+    naoConsegui(runtime, 'guardar o ponto do atendimento neste computador', mensagemDoErro(erro))
+    return null
   }
-  return null
 }
 
 /** Antes de a pergunta sair: a resposta pode chegar logo depois. O que ele tinha respondido a ela já não serve. */
-export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoParametro: string): boolean {
-  const recusa = porQueNaoAnotou(runtime, conversa, {
+export const marcarPergunta = (runtime: AntRuntime, conversa: Conversa, nomeDoParametro: string): boolean =>
+  anotou(runtime, conversa, 'guardar que estou aguardando uma resposta deste contato', {
     etapa: 'aguardando o que a opção do menu pediu',
     dados: { [CAMPO_PERGUNTA_ABERTA]: nomeDoParametro },
     apagar: [chaveDeResposta(nomeDoParametro)],
   })
-  if (!recusa) return true
-  runtime.log(
-    'erro',
-    'contato',
-    `Atendimento por menu: não consegui guardar que estou aguardando uma resposta deste contato (${recusa}).`,
-  )
-  return false
-}
 
 /** A mensagem inteira é a resposta, sem interpretação. O aplicativo não faz a mesma pergunta duas vezes. */
 export function colherResposta(
@@ -95,18 +68,12 @@ export function colherResposta(
   if (!aberta) return undefined
   const resposta = limparTextoDeTerceiro(texto, true)
   if (!apontaUmaLinha(resposta)) return 'nao-se-le'
-  const recusa = porQueNaoAnotou(runtime, conversa, {
+  const guardou = anotou(runtime, conversa, 'guardar o que este contato respondeu', {
     etapa: 'respondendo o que a opção do menu pediu',
     dados: { [chaveDeResposta(aberta)]: resposta },
     apagar: [CAMPO_PERGUNTA_ABERTA],
   })
-  if (!recusa) return undefined
-  runtime.log(
-    'erro',
-    'contato',
-    `Atendimento por menu: não consegui guardar o que este contato respondeu (${recusa}).`,
-  )
-  return 'fluxo-nao-gravou'
+  return guardou ? undefined : 'fluxo-nao-gravou'
 }
 
 /** `null` quando a ficha não se deixou ler. */
@@ -114,11 +81,7 @@ export function respostasDoContato(runtime: AntRuntime, conversa: Conversa): Rec
   try {
     return dadosDoContato(runtime, conversa)
   } catch (erro) {
-    runtime.log(
-      'erro',
-      'contato',
-      `Atendimento por menu: não consegui ler o que este contato já respondeu (${mensagemDoErro(erro)}).`,
-    )
+    naoConsegui(runtime, 'ler o que este contato já respondeu', mensagemDoErro(erro))
     return null
   }
 }
@@ -150,11 +113,7 @@ export function esquecerOpcao(runtime: AntRuntime, conversa: Conversa): void {
 }
 
 const registrarQueNaoFechou = (runtime: AntRuntime, erro: unknown): void =>
-  runtime.log(
-    'erro',
-    'contato',
-    `Atendimento por menu: não consegui fechar a opção deste contato (${mensagemDoErro(erro)}).`,
-  )
+  naoConsegui(runtime, 'fechar a opção deste contato', mensagemDoErro(erro))
 
 /** A ficha que não se deixa ler é relatada logo adiante, por quem precisa das respostas. */
 function dadosLegiveis(runtime: AntRuntime, conversa: Conversa): Record<string, string> {
@@ -171,10 +130,20 @@ const dadosDoContato = ({ ant }: AntRuntime, conversa: Conversa): Record<string,
 const perguntaERespostas = (dados: Record<string, string>): string[] =>
   Object.keys(dados).filter((campo) => campo === CAMPO_PERGUNTA_ABERTA || campo.startsWith(PREFIXO_RESPOSTA))
 
-/** Vazio quando o Store guardou tudo, e inteiro. */
-function porQueNaoAnotou({ ant }: AntRuntime, conversa: Conversa, anotacao: AnotacaoNoContato): string {
-  const { recusa, recusadas, cortadas } = store.anotarNoContato(ant.id, conversa, anotacao)
+/** Só quando o Store guardou tudo, e inteiro; `fazer` é o que o relatório diz que ela não conseguiu. */
+function anotou(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  fazer: string,
+  anotacao: AnotacaoNoContato,
+): boolean {
+  const { recusa, recusadas, cortadas } = store.anotarNoContato(runtime.ant.id, conversa, anotacao)
   // Cortada, a resposta iria para a consulta como se fosse o que o contato escreveu.
   const motivos = [...recusadas.map(({ motivo }) => motivo), ...cortadas.map(() => 'valor-cortado')]
-  return recusa ?? motivos.join(', ')
+  const porque = recusa ?? motivos.join(', ')
+  if (porque) naoConsegui(runtime, fazer, porque)
+  return !porque
 }
+
+const naoConsegui = (runtime: AntRuntime, fazer: string, porque: string): void =>
+  runtime.log('erro', 'contato', `Atendimento por menu: não consegui ${fazer} (${porque}).`)

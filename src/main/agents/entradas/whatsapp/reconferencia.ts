@@ -20,7 +20,8 @@ export function conversaSaiuDeMim(runtime: AntRuntime, conversa: Conversa): PorQ
 }
 
 export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): PorQueParou | undefined {
-  const barra = pilotoBarra(runtime, conversa)
+  // Só lê: quem reserva a conversa é o portão, na próxima mensagem do contato.
+  const barra = lerOuNaoSei(runtime, NAO_LI_O_PILOTO, () => store.porQueOPilotoLibera(conversa) === null)
   if (barra === false) return undefined
   if (barra === 'nao-sei') return 'piloto-ilegivel'
   runtime.log(
@@ -31,31 +32,19 @@ export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): PorQueP
   return 'saiu-do-piloto'
 }
 
-/** Só lê: quem reserva a conversa é o portão, na próxima mensagem do contato. */
-function pilotoBarra(runtime: AntRuntime, conversa: Conversa): boolean | 'nao-sei' {
-  try {
-    return store.porQueOPilotoLibera(conversa) === null
-  } catch (erro) {
-    runtime.log(
-      'falha',
-      'ninguem',
-      'Não consegui ler a lista do modo piloto para saber se posso atender esta mensagem — não atendi.',
-      mensagemDoErro(erro),
-    )
-    return 'nao-sei'
-  }
-}
+export const donoDaConversa = (runtime: AntRuntime, conversa: Conversa): 'obrela' | 'humano' | 'nao-sei' =>
+  lerOuNaoSei(runtime, NAO_LI_O_PASSE, () => store.donoDaConversa(conversa))
 
-export function donoDaConversa(runtime: AntRuntime, conversa: Conversa): 'obrela' | 'humano' | 'nao-sei' {
+const NAO_LI_O_PILOTO =
+  'Não consegui ler a lista do modo piloto para saber se posso atender esta mensagem — não atendi.'
+const NAO_LI_O_PASSE =
+  'Não consegui verificar se esta conversa do WhatsApp está com uma pessoa da empresa — não respondi, para não escrever por cima de alguém.'
+
+function lerOuNaoSei<T>(runtime: AntRuntime, falha: string, ler: () => T): T | 'nao-sei' {
   try {
-    return store.donoDaConversa(conversa)
+    return ler()
   } catch (erro) {
-    runtime.log(
-      'falha',
-      'ninguem',
-      'Não consegui verificar se esta conversa do WhatsApp está com uma pessoa da empresa — não respondi, para não escrever por cima de alguém.',
-      mensagemDoErro(erro),
-    )
+    runtime.log('falha', 'ninguem', falha, mensagemDoErro(erro))
     return 'nao-sei'
   }
 }

@@ -1,15 +1,15 @@
-import { executarAtendimento } from '#main/agents/entradas/whatsapp/menu'
+import { type EntradaDoMenu, executarAtendimento } from '#main/agents/entradas/whatsapp/menu'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
-import { motivoDoPasse, PAUSA_MS } from '#main/store/menu/menu'
+import { PAUSA_MS } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { VereditoDoMenu } from '#shared/atendimento'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import type { Ant } from '#shared/obrelas'
 import { atendenteDoMenu } from './atendente'
 import { porQueNaoSegue } from './portoes'
 import { receberRecado } from './recado'
@@ -75,14 +75,14 @@ async function entregarAoExecutor(
   // Quem agradece enquanto escreve não deixou de querer o que pediu.
   const juntas = veredicto.acao === 'despedir-se' ? estas : [...pararDeEsperar(ultima), ...estas]
   if (veredicto.acao === 'esperar') return esperarOResto(juntas, ultima)
-  const parou = await executar(atendente, ultima, veredicto, () =>
-    executarAtendimento(getRuntime(atendente.id), {
-      ...ultima,
-      texto: juntar(juntas),
-      veredicto,
-      ficouSemNinguem: () => contarSeNinguemRespondeu(ultima, [{ ant: atendente, parou: 'parada' }]),
-    }),
-  )
+  if (veredicto.acao === 'transferir')
+    semFalhar(() => avisarDaTransferencia(ultima, veredicto), '[atendimento] não avisei o gestor do passe:')
+  const parou = await executar(atendente, {
+    ...ultima,
+    texto: juntar(juntas),
+    veredicto,
+    ficouSemNinguem: () => contarSeNinguemRespondeu(ultima, [{ ant: atendente, parou: 'parada' }]),
+  })
   for (const uma of juntas) contarDesfecho(uma, parou, atendente)
 }
 
@@ -103,19 +103,9 @@ function pararDeEsperar(conversa: Conversa): Recebida[] {
   return pedacos
 }
 
-async function executar(
-  atendente: Ant,
-  conversa: Conversa,
-  veredicto: VereditoDoMenu,
-  fazer: () => Promise<PorQueParou | undefined>,
-): Promise<PorQueParou | undefined> {
-  if (veredicto.acao === 'transferir')
-    semFalhar(
-      () => avisarDaTransferencia(atendente, conversa, veredicto),
-      '[atendimento] não avisei o gestor do passe:',
-    )
+async function executar(atendente: Ant, entrada: EntradaDoMenu): Promise<PorQueParou | undefined> {
   try {
-    return await fazer()
+    return await executarAtendimento(getRuntime(atendente.id), entrada)
   } catch (erro) {
     console.error('[atendimento] falha ao executar o atendimento por menu:', erro)
     return 'execucao-falhou'
@@ -123,14 +113,8 @@ async function executar(
 }
 
 /** O passe já foi gravado junto com o veredito. */
-function avisarDaTransferencia(
-  atendente: Ant,
-  conversa: Conversa,
-  { motivo, humanoNoHorario }: VereditoDoMenu,
-): void {
+function avisarDaTransferencia({ chatId }: Conversa, { humanoNoHorario }: VereditoDoMenu): void {
   avisarPassesMudaram()
-  const foraDoHorario = humanoNoHorario
-    ? ''
-    : ' Foi fora do horário de atendimento humano, e o cliente foi avisado.'
-  avisarDaPassagem(conversa.chatId, nomeDaObrela(atendente), motivoDoPasse(motivo) + foraDoHorario)
+  const foraDoHorario = ' Foi fora do horário de atendimento humano, e o cliente foi avisado.'
+  avisarDaPassagem(chatId, humanoNoHorario ? '' : foraDoHorario)
 }

@@ -78,7 +78,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
   if (passe.por === 'gestor') largarRespostasA(passe.chatId, () => true)
-  if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
+  if (passe.por === 'obrela') avisarDaPassagem(passe.chatId)
   avisarPassesMudaram()
   return { ok: true, passe }
 }
@@ -120,18 +120,17 @@ export function avisarPassesMudaram(): void {
   conferirAvisoDeQuemEspera()
 }
 
-export function avisarDaPassagem(
-  chatId: string,
-  obrela: string | null,
-  motivo = 'Ela não disse o motivo.',
-): void {
-  const noFeed = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
-  const { slot = SLOT_PADRAO } = lerPasses()?.find((passe) => passe.chatId === chaveDeChat(chatId)) ?? {}
-  const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
+/** Depois de o passe ser gravado: é dele que saem quem a passou e por quê. */
+export function avisarDaPassagem(chatId: string, acrescimo = ''): void {
+  const daPessoa = (um: { chatId: string }) => um.chatId === chaveDeChat(chatId)
+  const noFeed = store.numerosDoFeed(Infinity).find(daPessoa)
+  const passe = lerPasses()?.find(daPessoa)
+  const titulo = `${(passe && nomeDeQuemPassou(passe)) || 'Uma Obrela'} passou uma conversa para você`
+  const motivo = (passe?.motivo ?? 'Ela não disse o motivo.') + acrescimo
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
     naJanela: { titulo, corpo: noFeed ? `${rotuloDaPessoa(chatId, noFeed.nome)} — ${motivo}` : motivo },
-    vai: { tela: 'obreleiro', onde: canalDoNumero(slot) },
+    vai: { tela: 'obreleiro', onde: canalDoNumero(passe?.slot ?? SLOT_PADRAO) },
   })
 }
 

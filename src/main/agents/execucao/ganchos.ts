@@ -1,6 +1,6 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { remember } from '#main/agents/memoria/conversas'
-import { type Ferrolho, marcasDeFora, marcasParaOGestor } from '#main/agents/origens/ferrolho'
+import { marcasDeFora, marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
   gestorEstaFalando,
@@ -78,7 +78,8 @@ export function ganchosDaExecucao(
   const aPedidoDeOutro = (destino: string): boolean =>
     lugarDa({ servido }) === 'contato' && !ehEsteChat(destino)
 
-  const lembrar = (destino: string, texto: string, trava: Ferrolho | undefined, slot: number): void => {
+  const lembrar = (destino: string, texto: string, slot: number): void => {
+    const trava = coleta.ferrolho
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
       const conteudoDeAudio = audiosDaFala(texto, doGestor)
       const fala = { ...marcasParaOGestor(trava), conteudoDeAudio, slot: SLOT_PADRAO }
@@ -122,7 +123,8 @@ export function ganchosDaExecucao(
     }),
     audiosDaFala: (texto) => audiosDaFala(texto, doGestor),
 
-    aoPedirAprovacao(assunto, mensagem, trava, resposta, espera) {
+    aoPedirAprovacao(assunto, mensagem, resposta, espera) {
+      const trava = coleta.ferrolho
       const longe = gestorNaTela({ servido }) ? undefined : { trava }
       const marcas = { ...marcasDoRecado(trava, { servido }), espera }
       runtime.events.onNeedsApproval(
@@ -184,11 +186,11 @@ export function ganchosDaExecucao(
       }
     },
 
-    aoEnviarWhatsApp(destino, texto, trava, slot = slotDaExecucao({ servido }), responde) {
+    aoEnviarWhatsApp(destino, texto, slot = slotDaExecucao({ servido }), responde) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(() => {
-        lembrar(destino, texto, trava, slot)
+        lembrar(destino, texto, slot)
         const escrito = { oQue: { tipo: 'texto', texto }, para: { chatId: destino, slot }, responde } as const
         if (lugarDa({ servido }) !== 'contato') coleta.escreveu.push(comOQueLeu(escrito))
       }, '[whatsapp] não consegui lembrar do envio na memória curta:')

@@ -320,7 +320,7 @@ test('o recado, o pedido de autorização e a equipe chegam a quem devem', async
   expect(await usar('pedir_aprovacao', recado)).toContain('NÃO execute a ação agora')
   expect(chegou).toEqual([
     ['ziva', 'Nota', 'Falta a nota da luz.', { semContato: true }],
-    ['Nota', 'Falta a nota da luz.', quemLeu(), undefined, undefined],
+    ['Nota', 'Falta a nota da luz.', undefined, undefined],
   ])
   expect(await usar('listar_equipe')).toBe('- Tevo (id: tevo) — Assistente Financeiro: Cuida das contas')
 })

@@ -229,13 +229,7 @@ export type Colonia = {
 export type GanchosDaExecucao = {
   /** O que a pessoa atendida disse depois, esta execução não leu. */
   leuAte: string
-  aoPedirAprovacao(
-    assunto: string,
-    mensagem: string,
-    trava: Ferrolho,
-    resposta?: PedidoDeDecisao,
-    espera?: string,
-  ): void
+  aoPedirAprovacao(assunto: string, mensagem: string, resposta?: PedidoDeDecisao, espera?: string): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
   aoNegar(usoDaFerramenta: string, recusa: string): void
   /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
@@ -253,7 +247,7 @@ export type GanchosDaExecucao = {
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
-  aoEnviarWhatsApp(destino: string, texto: string, trava?: Ferrolho, slot?: number, responde?: string): void
+  aoEnviarWhatsApp(destino: string, texto: string, slot?: number, responde?: string): void
   aoEnviarArquivoNoWhatsApp(destino: string, nome: string): void
   aoFicarSemConfirmacao(destino: string): void
   aoRecusarEnvio(motivo: string): void

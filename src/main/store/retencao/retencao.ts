@@ -67,32 +67,19 @@ export function redigirConversas(
   return caladas + redigir(messages, varridos, (mensagem) => ehDeTerceiros(mensagem) || dele(mensagem))
 }
 
-function soltarDoContato(messages: HillMessage[], entra: (mensagem: HillMessage) => boolean): number {
-  let soltas = 0
-  messages.forEach((mensagem, posicao) => {
-    if (mensagem.sobre === undefined || !entra(mensagem)) return
-    const doContato = { sobre: undefined, nomeDele: undefined, porCausaDe: undefined, espera: undefined }
-    messages[posicao] = { ...mensagem, ...doContato }
-    soltas++
+const soltarDoContato = (messages: HillMessage[], entra: (mensagem: HillMessage) => boolean): number =>
+  trocarNoLugar(messages, (mensagem) => {
+    if (mensagem.sobre === undefined || !entra(mensagem)) return mensagem
+    return { ...mensagem, sobre: undefined, nomeDele: undefined, porCausaDe: undefined, espera: undefined }
   })
-  return soltas
-}
 
 /** Do recado que o aplicativo montou com o que os contatos disseram, fica o assunto. */
-function calarCitacoes(messages: HillMessage[]): number {
-  let caladas = 0
-  messages.forEach((mensagem, posicao) => {
-    if (!mensagem.citaContatos) return
+const calarCitacoes = (messages: HillMessage[]): number =>
+  trocarNoLugar(messages, (mensagem) => {
+    if (!mensagem.citaContatos) return mensagem
     const [assunto] = mensagem.text.split('\n')
-    messages[posicao] = {
-      ...mensagem,
-      text: `${assunto}\n${MARCA_CONTATO_REMOVIDO}`,
-      citaContatos: undefined,
-    }
-    caladas++
+    return { ...mensagem, text: `${assunto}\n${MARCA_CONTATO_REMOVIDO}`, citaContatos: undefined }
   })
-  return caladas
-}
 
 export function limparResumos(mapas: Mapa<Resumo>[], nomesDoCliente: Set<string>): number {
   let mudados = 0
@@ -156,19 +143,27 @@ export function linhaDoEsquecimento(
 const ehDeTerceiros = (mensagem: HillMessage): boolean =>
   podeCitarContato(mensagem) && !ehFeed(mensagem.channelId) && !mensagem.decisao
 
-function redigir(
+const redigir = (
   messages: HillMessage[],
   varridos: Varridos,
   entra: (mensagem: HillMessage) => boolean,
-): number {
-  let redigidas = 0
-  messages.forEach((mensagem, posicao) => {
-    if (varridos.has(mensagem) || !entra(mensagem)) return
+): number =>
+  trocarNoLugar(messages, (mensagem) => {
+    if (varridos.has(mensagem) || !entra(mensagem)) return mensagem
     const { texto, achados } = redigirIdentificadores(mensagem.text)
     const limpa = achados > 0 ? { ...mensagem, text: texto } : mensagem
-    if (achados > 0) redigidas++
-    messages[posicao] = limpa
     varridos.add(limpa)
+    return limpa
   })
-  return redigidas
+
+/** Responde quantas mudaram. */
+function trocarNoLugar(messages: HillMessage[], trocar: (mensagem: HillMessage) => HillMessage): number {
+  let trocadas = 0
+  messages.forEach((mensagem, posicao) => {
+    const nova = trocar(mensagem)
+    if (nova === mensagem) return
+    messages[posicao] = nova
+    trocadas++
+  })
+  return trocadas
 }

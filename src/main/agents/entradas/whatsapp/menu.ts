@@ -21,7 +21,7 @@ import { concluirOpcao, esquecerOpcao } from './opcao-aberta'
 import { passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
 
-type EntradaDoMenu = MensagemAoMenu & { veredicto: VereditoDoMenu }
+export type EntradaDoMenu = MensagemAoMenu & { veredicto: VereditoDoMenu }
 
 /** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
 export async function executarAtendimento(

@@ -40,7 +40,7 @@ export const pedirAprovacao = ferramenta({
     const demais = porQueNaoPedirOutra(execucao) ?? porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const ondeEleLe = soNoComputador(execucao)
-    const { fatos, ferrolho, ganchos } = execucao
+    const { fatos, ganchos } = execucao
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     const para = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
@@ -49,7 +49,7 @@ export const pedirAprovacao = ferramenta({
       resposta && respondeAqui
         ? { oQue: { tipo: 'texto', texto: resposta }, para, responde: espera }
         : undefined
-    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, pedido, espera)
+    ganchos.aoPedirAprovacao(assunto, mensagem, pedido, espera)
     return `Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.${ondeEleLe}`
   },
 })

@@ -225,12 +225,12 @@ NÃO tente outro formato do mesmo número: se o gestor já aprovou com o código
 
 function anotarEnviado(
   { para, slot, nome, legenda = '' }: Pick<Pedido, 'para' | 'legenda'> & { slot: number; nome: string },
-  { ganchos, ferrolho }: ExecucaoDasFerramentas,
+  { ganchos }: ExecucaoDasFerramentas,
 ): string {
   const falha = '[whatsapp] não consegui registrar o envio do arquivo:'
   // É à legenda que a pessoa responde.
   const texto = `[arquivo enviado: ${nome}] ${legenda}`.trim()
-  semFalhar(() => ganchos.aoEnviarWhatsApp(para, texto, ferrolho, slot), falha)
+  semFalhar(() => ganchos.aoEnviarWhatsApp(para, texto, slot), falha)
   semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp(para, nome), falha)
   return `Arquivo ${nome} enviado para ${para}.`
 }

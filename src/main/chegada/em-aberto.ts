@@ -215,10 +215,6 @@ function deixarORecado(obrelaId: string, perdidas: EmAberto[], noFim: string): v
     const quem = comTelefone(quemDizSer(remetenteDe(uma, obrelaId)), uma.chatId)
     return `- ${quem}${onde}, ${quandoEscreveu(uma)}: ${porque}`
   })
-  // O nome, quem escreve escolhe.
-  deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${noFim}`, {
-    deFora: true,
-    deContato: true,
-    citaContatos: true,
-  })
+  const texto = `${linhas.join('\n')}\n\n${noFim}`
+  deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', texto, { citaContatos: true })
 }

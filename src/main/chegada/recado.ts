@@ -27,11 +27,7 @@ export function entregarRecado(recebida: Recebida): boolean {
   const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo } as const
   if (!passarConversaParaHumano(pedido).ok) return false
   if (obrela) {
-    deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), {
-      deFora: true,
-      deContato: true,
-      citaContatos: true,
-    })
+    deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), { citaContatos: true })
     // Devolvida a conversa, é deste pedido que ele vai falar com ela.
     lembrarDaChegada(getRuntime(obrela.id), recebida)
   }

@@ -105,7 +105,9 @@ export function deixarRecado(
   const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
   const text = `${MARCA_RECADO}**${assunto}**\n${mensagem}`
   const porCausaDe = marcas.sobre && quemE(marcas.sobre, escritasNoFeed())
-  const recado = novaMensagem({ channelId: obrelaId, from, text, ...marcas, porCausaDe })
+  // Até o nome, quem escreve escolhe.
+  const deContatos = marcas.citaContatos && ({ deFora: true, deContato: true } as const)
+  const recado = novaMensagem({ channelId: obrelaId, from, text, ...marcas, ...deContatos, porCausaDe })
   publicarMensagem(recado)
   return recado
 }

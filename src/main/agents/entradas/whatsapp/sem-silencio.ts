@@ -52,8 +52,6 @@ export async function semDeixarEmSilencio(
   const jaLeu = store.listMessages(ant.id).some(({ text }) => text.includes(conselho))
   const aviso = [...escrito, porque, ...(jaLeu ? [] : [conselho])].join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
-    deFora: true,
-    deContato: true,
     sobre: conversa.chatId,
     citaContatos: true,
     espera,

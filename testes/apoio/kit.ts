@@ -69,9 +69,9 @@ export function fatosDeTeste({ servido = NA_TELA, acesso, ganchos }: Situacao) {
 
 /** Os ganchos de verdade, e o que ela contaria se a execução parasse agora. */
 export function comRelato() {
-  const coleta = novaColeta()
+  const coleta = novaColeta(NA_TELA)
   const runtime = { log: () => {}, coletasEmVoo: new Set([coleta]) }
-  return { ganchos: ganchosDaExecucao(runtime as never, coleta, NA_TELA), relato: () => oQueJaFiz(coleta) }
+  return { ganchos: ganchosDaExecucao(runtime as never, coleta), relato: () => oQueJaFiz(coleta) }
 }
 
 /** O kit de uma execução da Ziva, com a colônia no lugar do aplicativo. */

@@ -125,7 +125,7 @@ test('quem atende a pessoa depois sabe o que ela já ouviu de uma colega ou do a
   for (const id of ['ziva', 'tevo']) store.setAcesso(id, { whatsappLer: true, whatsappEnviar: true })
   store.setContatoDoGestor({ ativo: true, nome: 'Ana', numero: '41977770000' })
   const tevo = getRuntime('tevo')
-  const { aoEnviarWhatsApp } = ganchosDaExecucao(tevo, novaColeta(), NA_TELA)
+  const { aoEnviarWhatsApp } = ganchosDaExecucao(tevo, novaColeta(NA_TELA))
   const ouvido = (chatId: string, slot = 0) =>
     contexto(getRuntime('ziva'), doContato(chatId, slot)).match(/(?<=\[WhatsApp\] ).+/g)
 

@@ -7,9 +7,7 @@ import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { retratarEscritos } from '#main/agents/origens/registro-de-origens'
 import {
   chatDaExecucao,
-  contatoServido,
   parteNoGrupo,
-  pelaLinhaDoGestor,
   type Servido,
   slotDoContato,
   slotServido,
@@ -88,11 +86,7 @@ export async function run(
     return { ok: false, texto: paradaParaOGestor(runtime.ant), parou: porQueEstaParada(runtime.ant) }
 
   const prazos = prazosDe(servido)
-  const coleta = {
-    ...novaColeta(detalhes.continua?.jaFeito),
-    pelaLinhaDoGestor: pelaLinhaDoGestor({ servido }),
-    contato: contatoServido({ servido }),
-  }
+  const coleta = novaColeta(servido, detalhes.continua?.jaFeito)
   const parte = parteNoGrupo({ servido })
   if (parte) {
     parte.oQueFez = () => oQueJaFiz(coleta)
@@ -129,11 +123,11 @@ export async function run(
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA
-  semFalhar(() => contarAQuemRespondeu(runtime, coleta, servido), '[whatsapp] não contei quem teve resposta:')
+  semFalhar(() => contarAQuemRespondeu(runtime, coleta), '[whatsapp] não contei quem teve resposta:')
   perguntarDosAvisos(trabalho)
   return {
     ...concluir(trabalho, fim, prazos, saidaDeErro),
-    ...efeitosDaExecucao(runtime.ant, coleta, servido),
+    ...efeitosDaExecucao(runtime.ant, coleta),
     ...(trabalho.ferrolho && { travaDeSaida: { ...trabalho.ferrolho } }),
   }
 }
@@ -199,7 +193,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   await vezDeAbrir()
   if (trabalho.cancelada) return undefined
 
-  const ganchos = ganchosDaExecucao(runtime, coleta, servido, doGestor)
+  const ganchos = ganchosDaExecucao(runtime, coleta, doGestor)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), servido, ganchos)
   // Na saída o gestor já leu o que ela fez; na troca de conta, a agenda e as conexões já são as da outra.
@@ -247,6 +241,6 @@ function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: str
   if (falha) return { ...falha, texto: comOQueJaFiz(falha.texto, oQueJaFiz(coleta)) }
   if (fim.tipo === 'resposta') return respondeu(fim.texto, doGestor, ferrolho)
   if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, trabalho, fim)
-  if (fim.tipo === 'interrompida') return foiInterrompida(fim.porque, servido, coleta)
-  return falhaPorTempo(runtime, servido, coleta, prazos.silencio)
+  if (fim.tipo === 'interrompida') return foiInterrompida(fim.porque, coleta)
+  return falhaPorTempo(runtime, coleta, prazos.silencio)
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { NA_TELA } from '#apoio/servidos'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import type { AgenteEmVoo } from './agente'
 import { type Leitor, lerFluxo } from './fluxo'
@@ -16,7 +17,7 @@ test('um uso de ferramenta sem id ou sem nome em texto não segura o vigia nem v
   const [segurar, onAtividade] = [vi.fn(), vi.fn()]
   const runtime = { ant: { id: 'ziva' }, events: { onAtividade } }
   const vigia = { segurar }
-  const leitor = { runtime, coleta: novaColeta(), vigia, aoOuvirOAgente() {} } as unknown as Leitor
+  const leitor = { runtime, coleta: novaColeta(NA_TELA), vigia, aoOuvirOAgente() {} } as unknown as Leitor
   expect(await lerFluxo(agente, leitor)).toEqual({ tipo: 'resposta', texto: 'Pronto.' })
   expect([segurar.mock.calls, onAtividade.mock.calls]).toEqual([[], []])
 })

@@ -1,5 +1,5 @@
 import type { SDKAPIRetryMessage, SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
-import { type Servido, slotServido } from '#main/agents/origens/servido'
+import { slotServido } from '#main/agents/origens/servido'
 import { type Coleta, coletarFalha, coletarUso } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { AgenteEmVoo } from './agente'
@@ -15,7 +15,6 @@ export type FimDoFluxo =
 
 export type Leitor = {
   runtime: AntRuntime
-  servido: Servido
   coleta: Coleta
   vigia: VigiaDoSilencio
   /** Com que erro o serviço recusou o pedido que o agente está repetindo. */
@@ -75,7 +74,7 @@ function anotarUsos({ message }: Mensagem<'assistant'>, pendentes: Pendentes, le
     pendentes.set(bloco.id, { ferramenta: bloco.name, entrada: bloco.input })
     acertarVigia(leitor.vigia, pendentes)
     // No chat dele, o que ela faz por um cliente pareceria um pedido seu.
-    if (slotServido(leitor) === undefined) publicarAtividade(bloco.name, bloco.input, leitor.runtime)
+    if (slotServido(leitor.coleta) === undefined) publicarAtividade(bloco.name, bloco.input, leitor.runtime)
   }
 }
 

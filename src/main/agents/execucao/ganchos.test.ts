@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { coloniaDeTeste } from '#apoio/colonia'
 import { doContato, NA_TELA } from '#apoio/servidos'
+import type { Servido } from '#main/agents/origens/servido'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
@@ -13,17 +14,17 @@ import { efeitosDaExecucao } from './resultado'
 
 const GRUPO = '120363000000000001@g.us'
 
-function montar() {
+function montar(servido: Servido = NA_TELA) {
   const onLog = vi.fn<(registro: ActionLog) => void>()
   const ant = { id: 'ziva', name: 'Ziva', apelido: 'Zi' } as Ant
   const runtime = new AntRuntime(ant, { onLog } as never, coloniaDeTeste())
-  const coleta = novaColeta()
+  const coleta = novaColeta(servido)
   runtime.coletasEmVoo.add(coleta)
   return {
     runtime,
     coleta,
     onLog,
-    ganchos: ganchosDaExecucao(runtime, coleta, NA_TELA),
+    ganchos: ganchosDaExecucao(runtime, coleta),
   }
 }
 
@@ -123,8 +124,7 @@ test('um envio fica na memória dela', () => {
 })
 
 test('o que ela escreve atendendo outra pessoa não passa depois por palavra dela', () => {
-  const { runtime, coleta } = montar()
-  const ganchos = ganchosDaExecucao(runtime, coleta, doContato('5541988880001@c.us'))
+  const { runtime, ganchos } = montar(doContato('5541988880001@c.us'))
   ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')
   expect(runtime.conversas.get(GRUPO)).toMatchObject([{ tipo: 'dito', aPedidoDeOutro: true }])
 })
@@ -133,11 +133,10 @@ test.each([
   ['ao mesmo número, escrito sem o 55', '41 98888-0001', true],
   ['aos mesmos dígitos em outro DDD', '5511988880001@c.us', false],
 ])('um envio %s', (_caso, destino, respondeuAoChat) => {
-  const { runtime, coleta } = montar()
-  const servido = doContato('5541988880001@c.us')
-  ganchosDaExecucao(runtime, coleta, servido).aoEnviarWhatsApp(destino, 'Já vai')
+  const { runtime, coleta, ganchos } = montar(doContato('5541988880001@c.us'))
+  ganchos.aoEnviarWhatsApp(destino, 'Já vai')
   const ditoAoChat = respondeuAoChat ? 'Já vai' : ''
-  expect(efeitosDaExecucao(runtime.ant, coleta, servido)).toMatchObject({ respondeuAoChat, ditoAoChat })
+  expect(efeitosDaExecucao(runtime.ant, coleta)).toMatchObject({ respondeuAoChat, ditoAoChat })
 })
 
 test('o envio que só termina depois da execução também vai para o registro', () => {
@@ -160,7 +159,7 @@ test('o aplicativo só diz que a agenda não mudou quando tem certeza', () => {
     conferirAfirmacaoDaAgenda(runtime, {
       ok: true,
       texto,
-      ...efeitosDaExecucao(runtime.ant, coleta, NA_TELA),
+      ...efeitosDaExecucao(runtime.ant, coleta),
     })
   const naoMudou = ganchos.aoTentarMudar({ oQue: 'compromisso', nome: 'Reunião' })
   expect(dito()).toBe(texto)

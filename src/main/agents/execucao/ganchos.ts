@@ -7,7 +7,6 @@ import {
   gestorNaTela,
   lugarDa,
   marcasDoRecado,
-  type Servido,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
 import {
@@ -45,10 +44,10 @@ const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:
 export function ganchosDaExecucao(
   runtime: AntRuntime,
   coleta: Coleta,
-  servido: Servido,
   doGestor: DoGestorNaExecucao = {},
 ): GanchosDaExecucao {
-  const chat = chatDaExecucao({ servido })
+  const { servido } = coleta
+  const chat = chatDaExecucao(coleta)
   const leuAte = new Date().toISOString()
   const registrar = (tipo: TipoDeRegistro, resumo: string, detalhe?: string) =>
     semFalhar(() => runtime.log(tipo, sobreQuem(coleta), resumo, detalhe), NAO_REGISTREI)
@@ -59,7 +58,7 @@ export function ganchosDaExecucao(
   const contarEnvio = (contar: (onde: Coleta) => void): void => {
     contar(coleta)
     if (runtime.coletasEmVoo.has(coleta)) return
-    const atrasada = { ...novaColeta(), contato: coleta.contato }
+    const atrasada = novaColeta(servido)
     contar(atrasada)
     semFalhar(() => registrarColeta(runtime, atrasada), NAO_REGISTREI)
   }
@@ -75,8 +74,7 @@ export function ganchosDaExecucao(
 
   const ehEsteChat = (destino: string): boolean => destinoConfirmado(chat, destino)
 
-  const aPedidoDeOutro = (destino: string): boolean =>
-    lugarDa({ servido }) === 'contato' && !ehEsteChat(destino)
+  const aPedidoDeOutro = (destino: string): boolean => lugarDa(coleta) === 'contato' && !ehEsteChat(destino)
 
   const lembrar = (destino: string, texto: string, slot: number): void => {
     const trava = coleta.ferrolho
@@ -87,7 +85,7 @@ export function ganchosDaExecucao(
     }
     if (aPedidoDeOutro(destino) && ehAConversaDoGestor(destino)) {
       // É a isto que ele responde, talvez amanhã: fica no canal dela, e volta citado nas execuções dele.
-      runtime.say(`${MARCA_RECADO}**Escrevi no seu WhatsApp**\n${texto}`, marcasDoRecado(trava, { servido }))
+      runtime.say(`${MARCA_RECADO}**Escrevi no seu WhatsApp**\n${texto}`, marcasDoRecado(trava, coleta))
       return
     }
     const conversa = { chatId: destino, slot }
@@ -99,7 +97,7 @@ export function ganchosDaExecucao(
       deFora,
       leuAte: daqui ? leuAte : undefined,
     })
-    if (lugarDa({ servido }) !== 'contato') return
+    if (lugarDa(coleta) !== 'contato') return
     runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
       de: 'obrela',
       leuAte: leuDe(destino),
@@ -125,8 +123,8 @@ export function ganchosDaExecucao(
 
     aoPedirAprovacao(assunto, mensagem, resposta, espera) {
       const trava = coleta.ferrolho
-      const longe = gestorNaTela({ servido }) ? undefined : { trava }
-      const marcas = { ...marcasDoRecado(trava, { servido }), espera }
+      const longe = gestorNaTela(coleta) ? undefined : { trava }
+      const marcas = { ...marcasDoRecado(trava, coleta), espera }
       runtime.events.onNeedsApproval(
         `${assunto} — ${mensagem}`,
         marcas,
@@ -144,8 +142,8 @@ export function ganchosDaExecucao(
     },
     aoAnotarNoArquivo(escrita, anotado) {
       anotarEscrita(coleta, escrita)
-      const conversa = { chatId: chat, slot: slotDaExecucao({ servido }) }
-      if (lugarDa({ servido }) === 'contato')
+      const conversa = { chatId: chat, slot: slotDaExecucao(coleta) }
+      if (lugarDa(coleta) === 'contato')
         remember(runtime.conversas, conversa, { tipo: 'nota', texto: `[${anotado}]` })
     },
     aoGerarPdf(caminho, bytes, copiaDoAnterior) {
@@ -186,13 +184,13 @@ export function ganchosDaExecucao(
       }
     },
 
-    aoEnviarWhatsApp(destino, texto, slot = slotDaExecucao({ servido }), responde) {
+    aoEnviarWhatsApp(destino, texto, slot = slotDaExecucao(coleta), responde) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(() => {
         lembrar(destino, texto, slot)
         const escrito = { oQue: { tipo: 'texto', texto }, para: { chatId: destino, slot }, responde } as const
-        if (lugarDa({ servido }) !== 'contato') coleta.escreveu.push(comOQueLeu(escrito))
+        if (lugarDa(coleta) !== 'contato') coleta.escreveu.push(comOQueLeu(escrito))
       }, '[whatsapp] não consegui lembrar do envio na memória curta:')
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {

@@ -1,3 +1,4 @@
+import { contatoServido } from '#main/agents/origens/servido'
 import { type Coleta, type Escrita, sobreQuem } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { quemE } from '#main/agents/terceiros/quem-e'
@@ -38,7 +39,7 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   }
   if (coleta.web.size > 0) runtime.log('navegacao-web', sobre, `Na web: ${resumirLista([...coleta.web], 3)}`)
   for (const destino of coleta.whatsapp) {
-    const porque = destinoConfirmado(destino, coleta.contato ?? '') ? '' : porCausaDe(coleta)
+    const porque = destinoConfirmado(destino, contatoServido(coleta) ?? '') ? '' : porCausaDe(coleta)
     runtime.log(
       'whatsapp-enviado',
       'contato',
@@ -57,8 +58,10 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
 }
 
 /** Só aqui se lê de quem foi: o aviso diz apenas que foi um cliente. */
-export const porCausaDe = ({ contato }: Coleta): string =>
-  contato ? `, por causa da mensagem de ${quemE(contato)}` : ''
+export function porCausaDe(coleta: Coleta): string {
+  const contato = contatoServido(coleta)
+  return contato ? `, por causa da mensagem de ${quemE(contato)}` : ''
+}
 
 function resumirLista(itens: readonly string[], max = 4): string {
   const resto = itens.length - max

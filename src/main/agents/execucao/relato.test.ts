@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { doContato, NA_TELA } from '#apoio/servidos'
 import {
   type Coleta,
   coletarConexao,
@@ -30,7 +31,7 @@ function autorizar(coleta: Coleta, usoId: string, arquivo: string, copia: string
 }
 
 test('a mesma planilha gravada duas vezes fica com a cópia da primeira gravação', () => {
-  const coleta = novaColeta()
+  const coleta = novaColeta(NA_TELA)
   autorizar(coleta, 'u1', '/srv/Preços.csv', '/srv/Preços.csv.talvim-1.bak')
   autorizar(coleta, 'u2', '/srv/PREÇOS.csv', '/srv/PREÇOS.csv.talvim-2.bak')
   coletarUso(coleta, 'u1', 'Edit', { file_path: 'Preços.csv' })
@@ -45,7 +46,7 @@ test('a mesma planilha gravada duas vezes fica com a cópia da primeira gravaç�
 })
 
 test('uma gravação sem resposta talvez tenha mudado o arquivo; uma que respondeu erro não fez nada', () => {
-  const coleta = novaColeta()
+  const coleta = novaColeta(NA_TELA)
   autorizar(coleta, 'u1', '/srv/a.md', '/srv/a.md.bak')
   autorizar(coleta, 'u2', '/srv/b.md')
   coletarFalha(coleta, 'u2', 'Edit', 'texto não encontrado')
@@ -59,7 +60,7 @@ test('uma gravação sem resposta talvez tenha mudado o arquivo; uma que respond
 })
 
 test('cada efeito confirmado tem a sua frase, sem o número de ninguém', () => {
-  const coleta = novaColeta(['**gravei rascunho.md** (o arquivo está na pasta, pronto)'])
+  const coleta = novaColeta(NA_TELA, ['**gravei rascunho.md** (o arquivo está na pasta, pronto)'])
   coletarUso(coleta, 'u1', 'Write', { file_path: '/srv/proposta.md' })
   coletarUso(coleta, 'u2', 'Read', { file_path: '/srv/lido.md' })
   coletarUso(coleta, 'u3', nossa('falar_com_obrela'), { obrela: 'ziva' })
@@ -90,7 +91,7 @@ test('cada efeito confirmado tem a sua frase, sem o número de ninguém', () => 
 })
 
 test('o registro resume o que é muito e acusa a consulta que ninguém mediu', () => {
-  const coleta = novaColeta()
+  const coleta = novaColeta(NA_TELA)
   for (const nome of ['a', 'b', 'c', 'd', 'e', 'f'])
     coletarUso(coleta, nome, 'Read', { file_path: `/srv/${nome}` })
   coletarUso(coleta, 'g', 'Grep', { pattern: 'nota', path: '/srv' })
@@ -109,7 +110,7 @@ test('o registro resume o que é muito e acusa a consulta que ninguém mediu', (
 
 test('só o que ficou na pasta de entrega é entregue, e o PDF vai no lugar do HTML de que saiu', () => {
   const pasta = join('/srv', 'entregas', 'Ana')
-  const coleta = novaColeta()
+  const coleta = novaColeta(NA_TELA)
   autorizar(coleta, 'u1', join(pasta, 'contrato.md'), join(pasta, 'contrato.md.bak'))
   autorizar(coleta, 'u2', join(`${pasta}2`, 'de-outra.md'))
   autorizar(coleta, 'u3', join(pasta, 'contrato.html'))
@@ -134,10 +135,10 @@ test('ao fechar, uma só mensagem conta o que as duas tarefas deixaram pronto', 
   }
   expect(avisarQueOAppFechou(runtime)).toBe(false)
   // Deste cliente, quem conta é a abertura.
-  runtime.coletasEmVoo.add({ ...novaColeta(), contato: '5541988880000@c.us' })
+  runtime.coletasEmVoo.add(novaColeta(doContato('5541988880000@c.us')))
   expect([avisarQueOAppFechou(runtime), ditos, registros.splice(0).length]).toEqual([true, [], 1])
 
-  const escrevendo = novaColeta()
+  const escrevendo = novaColeta(NA_TELA)
   runtime.coletasEmVoo.add(escrevendo)
   expect(avisarQueOAppFechou(runtime)).toBe(true)
   expect(ditos.pop()).toMatch(
@@ -145,7 +146,7 @@ test('ao fechar, uma só mensagem conta o que as duas tarefas deixaram pronto', 
   )
 
   coletarUso(escrevendo, 'u1', 'Write', { file_path: '/srv/a.md' })
-  runtime.coletasEmVoo.add(novaColeta())
+  runtime.coletasEmVoo.add(novaColeta(NA_TELA))
   expect(avisarQueOAppFechou(runtime)).toBe(true)
   expect(ditos).toEqual([
     `O app foi fechado enquanto eu trabalhava em 2 tarefas, e elas foram interrompidas.

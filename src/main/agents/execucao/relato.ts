@@ -1,3 +1,4 @@
+import { contatoServido, pelaLinhaDoGestor } from '#main/agents/origens/servido'
 import type { AlvoDaMudanca, Coleta, Efeito } from '#main/agents/runtime/coleta'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
@@ -38,7 +39,7 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
   runtime.log('falha', 'ninguem', 'Tarefa interrompida: o app foi fechado durante a execução.')
   // O cliente que ficou sem resposta, o gestor não pediu: a abertura diz quem é.
   const coletas = [...runtime.coletasEmVoo].filter(
-    (coleta) => !coleta.contato || oQueJaFiz(coleta).length > 0,
+    (coleta) => !contatoServido(coleta) || oQueJaFiz(coleta).length > 0,
   )
   if (coletas.length === 0) return true
   const feitos = coletas.flatMap(oQueJaFiz)
@@ -54,7 +55,8 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
 }
 
 export const marcasDoRelato = (coletas: Coleta[]): Fala => ({
-  semMemoria: coletas.some(({ pelaLinhaDoGestor }) => pelaLinhaDoGestor),
+  // O que ele pediu pelo WhatsApp não pode virar memória de quem atende um cliente.
+  semMemoria: coletas.some((coleta) => pelaLinhaDoGestor(coleta)),
   // O título de um compromisso, ou o nome de um arquivo, pode ter vindo do que ela leu.
   deFora: true,
 })

@@ -1,7 +1,7 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
-import { atendeOGestor, chatDaExecucao, type Servido } from '#main/agents/origens/servido'
+import { atendeOGestor, chatDaExecucao } from '#main/agents/origens/servido'
 import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
@@ -21,13 +21,9 @@ import { comOQueJaFiz, oQueJaFiz } from './relato'
 const MINUTO = 60_000
 
 /** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
-export function efeitosDaExecucao(
-  ant: Ant,
-  coleta: Coleta,
-  servido: Servido,
-): Omit<Execucao, 'ok' | 'texto'> {
-  const chat = chatDaExecucao({ servido })
-  const ehDoGestor = atendeOGestor({ servido })
+export function efeitosDaExecucao(ant: Ant, coleta: Coleta): Omit<Execucao, 'ok' | 'texto'> {
+  const chat = chatDaExecucao(coleta)
+  const ehDoGestor = atendeOGestor(coleta)
   const comArquivo = [...coleta.arquivosEnviados.values()].map(({ destino }) => destino)
   const destinos = [...coleta.whatsapp, ...comArquivo]
   return {
@@ -85,32 +81,27 @@ export const deveContinuar = ({
 
 export function terminouSemResposta(
   runtime: AntRuntime,
-  { servido, coleta, detalhes }: { servido: Servido; coleta: Coleta; detalhes: DetalhesDaExecucao },
+  { coleta, detalhes }: { coleta: Coleta; detalhes: DetalhesDaExecucao },
   { desfechoDoResultado, caso, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
 ): Execucao {
   const jaFeito = oQueJaFiz(coleta)
   const continua = detalhes.podeContinuar === true && deveContinuar({ pararamOsPassos, jaFeito })
-  const tipo = continua ? 'erro' : tipoDaFalha(servido)
+  const tipo = continua ? 'erro' : tipoDaFalha(coleta.servido)
   const falha = falhaExplicada(runtime, tipo, desfechoDoResultado, '', caso)
   return { ...falha, texto: comOQueJaFiz(falha.texto, jaFeito), pararamOsPassos }
 }
 
 /** O registro é de quem mandou parar. */
-export function foiInterrompida(porque: PorQueInterromper, servido: Servido, coleta: Coleta): Execucao {
+export function foiInterrompida(porque: PorQueInterromper, coleta: Coleta): Execucao {
   const { aoGestor, aColega = aoGestor, parou } = INTERRUPCOES[porque]
-  const fala = servido.tipo === 'colega' ? aColega : aoGestor
+  const fala = coleta.servido.tipo === 'colega' ? aColega : aoGestor
   return { ok: false, texto: comOQueJaFiz(fala, oQueJaFiz(coleta)), parou }
 }
 
 /** Sem `pararamOsPassos`: o que passou do tempo nunca é continuado. */
-export function falhaPorTempo(
-  runtime: AntRuntime,
-  servido: Servido,
-  coleta: Coleta,
-  silencio: number,
-): Execucao {
+export function falhaPorTempo(runtime: AntRuntime, coleta: Coleta, silencio: number): Execucao {
   const resumo = `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`
-  runtime.log(tipoDaFalha(servido), 'ninguem', resumo)
+  runtime.log(tipoDaFalha(coleta.servido), 'ninguem', resumo)
   const jaFeito = oQueJaFiz(coleta)
   const texto = jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO
   return { ok: false, texto, parou: 'passou-do-tempo' }

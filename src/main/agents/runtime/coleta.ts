@@ -2,6 +2,7 @@ import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
 import { type Ferrolho, leu } from '#main/agents/origens/ferrolho'
+import { contatoServido, type Servido } from '#main/agents/origens/servido'
 import type { Conversa } from '#main/base/conversa'
 import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
 import type { OQueEspera } from '#shared/decisoes'
@@ -53,14 +54,11 @@ export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao' | 'ja-respondido'
 
 /** O que uma execução fez de verdade. Nada aqui vem do que o modelo diz que fez. */
 export type Coleta = {
+  servido: Servido
   /** O que a tentativa anterior do mesmo pedido já tinha feito, em frases. */
   antes: readonly string[]
   /** Antes disto ela não pode ter feito nada. */
   modeloRespondeu?: true
-  /** O gestor pediu pelo WhatsApp: o relato do que foi feito não pode virar memória de quem atende um cliente. */
-  pelaLinhaDoGestor?: boolean
-  /** O cliente que espera por ela; ausente no que o gestor pediu. */
-  contato?: string | undefined
   /** O da execução, depois que ela o tem. */
   ferrolho?: Ferrolho
   lidos: Set<string>
@@ -103,10 +101,13 @@ export type Coleta = {
 }
 
 /** Até o nome do arquivo que ela fez pode ser o de quem lhe escreveu. */
-export const sobreQuem = ({ contato, ferrolho }: Coleta): SobreQuem =>
-  contato || (ferrolho && leu(ferrolho, 'arquivo-de-contato')) ? 'contato' : 'ninguem'
+export const sobreQuem = (coleta: Coleta): SobreQuem =>
+  contatoServido(coleta) || (coleta.ferrolho && leu(coleta.ferrolho, 'arquivo-de-contato'))
+    ? 'contato'
+    : 'ninguem'
 
-export const novaColeta = (antes: readonly string[] = []): Coleta => ({
+export const novaColeta = (servido: Servido, antes: readonly string[] = []): Coleta => ({
+  servido,
   antes,
   lidos: new Set(),
   buscas: new Set(),

@@ -123,3 +123,18 @@ test('em um grupo, cada pessoa espera pela resposta dela, e "Já respondi" não 
   await lista.getByRole('button', { name: /^Já respondi a "Eva"/ }).click()
   await esperar(naLista).toEqual([])
 })
+
+test('quem desiste do que perguntou sai da lista com a pergunta que ela retira', async () => {
+  const eva = loja.cliente('Eva')
+  await perguntar(eva, 'Entregam hoje?', 'Entrega', 'Hoje não.')
+  expect(await naLista()).toContainEqual(expect.stringContaining('Eva: Entrega'))
+  const [cartao] = await cartoes()
+  const respostas = loja.roteiro('| Deixa, já busquei', [
+    usar('retirar_pedido', { pedido: cartao?.id.slice(0, 8) }),
+    escrever(eva.chatId, 'Tudo bem!'),
+  ])
+  eva.escrever('Deixa, já busquei')
+  await esperar(respostas).toHaveLength(2)
+  await loja.sossegar()
+  expect(await naLista()).not.toContainEqual(expect.stringContaining('Eva'))
+})

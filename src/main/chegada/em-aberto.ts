@@ -121,10 +121,14 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
     const dona = quemConta(uma)
     if (!dona) continue
     const { chatId, slot, porque = '' } = uma
+    // Guardado, o que ele escreveu não fica; no feed, ainda diz se ele quer algo.
+    const { text = '' } = store.mensagemDoFeed(uma.id) ?? {}
+    const escreveu = text && !uma.opcaoId && `Escreveu: “${comecoDe(umaLinha(text), TETO_DA_PERGUNTA)}”`
+    const assunto = [uma.assunto, escreveu].filter(Boolean).join('. ')
     const numero = noNumero(slot) || undefined
     const emGrupo = ehGrupo(chatId) || undefined
     const nome = emGrupo ? uma.nome : rotuloDaPessoa(chatId, uma.nome)
-    const cliente = { ...uma, porque, nome, emGrupo, numero }
+    const cliente = { ...uma, assunto, porque, nome, emGrupo, numero }
     clientes[dona] = [...(clientes[dona] ?? []), semVazios(cliente)]
   }
   return clientes

@@ -15,6 +15,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
+import { deixarDeEsperar } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -98,6 +99,9 @@ export function retirar(obrelaId: string, codigo: string, atendendo?: string): D
   if (!aindaEspera(pedido?.decisao) || saindo.has(pedido.id)) return undefined
   if (atendendo !== undefined && !soRespondeA(atendendo)(pedido)) return undefined
   mudarDecisao(pedido.id, semElaSair(pedido.decisao, `${store.nomeDe(obrelaId)} retirou isto.`))
+  // Foi ele que mudou de ideia: o que ainda quiser, está no que escreveu agora.
+  const perguntas = pedido.decisao.destinos.map(({ responde }) => responde)
+  if (atendendo !== undefined) deixarDeEsperar(({ id: espera }) => perguntas.includes(espera))
   return pedido.decisao
 }
 

@@ -163,7 +163,7 @@ test('o telefone de um fornecedor, que nenhum cliente escreveu, só sai quando o
   expect(textos(store)).toEqual([`Farinha: ${MARCA_CONTATO_REMOVIDO}`])
 })
 
-test('quem ficou sem resposta continua na lista por 72 horas, com o contato inteiro, e a limpeza o leva do disco', () => {
+test('quem ficou sem resposta continua na lista por uma semana, com o contato inteiro, e a limpeza o leva do disco', () => {
   const store = abrir()
   const deRui = {
     slot: 0,
@@ -174,8 +174,8 @@ test('quem ficou sem resposta continua na lista por 72 horas, com o contato inte
   } as const
   const deixar = (id: string, idade: number) =>
     store.deixarEmAberto({ ...deRui, id, chegouEm: new Date(AGORA - idade).toISOString() })
-  deixar('vencida', 72 * HORA)
-  deixar('de sexta', 72 * HORA - 1)
+  deixar('vencida', 7 * 24 * HORA)
+  deixar('de sexta', 7 * 24 * HORA - 1)
   store.podarFeedWhatsApp()
   store.gravarAgora()
   expect(abrir().emAberto()).toMatchObject([{ ...deRui, id: 'de sexta' }])

@@ -117,8 +117,8 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
 
   vi.setSystemTime(INICIO + 72 * HORA)
   expect(store.estadoDoContato(ana, DO_CLIENTE)).toBeNull()
-  // Entre os que esperam, ele fica três dias desde que a conversa voltou.
-  vi.setSystemTime(INICIO + 78 * HORA)
+  // Entre os que esperam, ele fica uma semana desde que a conversa voltou.
+  vi.setSystemTime(INICIO + (7 * 24 + 6) * HORA)
   store.podarFeedWhatsApp()
   await sairDoDisco(store)
   expect(emTodosOsArquivos()).not.toMatch(/99999-?8888|Rui/)

@@ -51,9 +51,11 @@ export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, var
   return redigidos
 }
 
-/** Como o que se sabe de um contato: um fim de semana depois, o gestor ainda lê quem é e pode assumir a conversa. */
+/** Quem escreve na sexta à noite ainda está na lista depois de um feriado na segunda. */
+const PRAZO_DE_QUEM_ESPERA_MS = 7 * 24 * 60 * 60_000
+
 export const emAbertoNoPrazo = (lista: EmAberto[], agora: number): EmAberto[] =>
-  lista.filter(({ chegouEm, voltouEm = chegouEm }) => !expirou(voltouEm, agora, PRAZO_ESTADO_CONTATO_MS))
+  lista.filter(({ chegouEm, voltouEm = chegouEm }) => !expirou(voltouEm, agora, PRAZO_DE_QUEM_ESPERA_MS))
 
 /** As linhas do gestor só entram quando é ele quem pede. */
 export function redigirConversas(

@@ -31,9 +31,8 @@ import { comoSaiOTexto } from './so-com-ele'
 const DESCRICAO =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
 
-/** Sem ele, o que vai a um grupo ou a várias pessoas não responde a nenhuma. */
 const A_QUAL_RESPONDE =
-  'O código, entre colchetes, da pergunta que este texto responde; em um aviso, que não responde a nenhuma, não o use'
+  'O código, entre colchetes, da pergunta que este texto responde. Sem ele, quem recebe o mesmo texto que outros, ou em um grupo, continua à espera da resposta; só em um aviso, que não responde a ninguém, não o use'
 
 /** Uma colega passou a conversa enquanto esta resposta era escrita. */
 const PASSOU_NO_MEIO =

@@ -372,15 +372,15 @@ test(
     rita.escrever('e aí?')
     const insistiu = () => store.emAberto().find(({ chegouEm }) => chegouEm > leuAte)?.porque
     await expect.poll(insistiu, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
-    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Desconto' }] })
+    const assunto = 'Desconto. Escreveu: “e aí?”'
+    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto }] })
 
     // O que ele responde agora foi escrito antes de ela insistir.
     colonia.contarRespostaNoFeed({ chatId: rita.chatId, slot: 0 }, getRuntime('ziva').ant, {
       de: 'gestor',
       leuAte,
     })
-    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId }] })
-    expect(naEquipe().ziva?.[0]).not.toHaveProperty('assunto')
+    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Escreveu: “e aí?”' }] })
   },
 )
 

@@ -144,10 +144,6 @@ async function nomearGrupos(celulas: Celula[]): Promise<{ nomes: string[]; saoDa
   return { nomes, saoDatas }
 }
 
-/** Um ponto entre os milhares se confundiria com o dos centavos. */
+/** Como dinheiro: "96,9" passaria por outra coisa, e um ponto entre os milhares, pelo dos centavos. */
 const emPortugues = (numero: number): string =>
-  numero.toLocaleString('pt-BR', {
-    useGrouping: false,
-    minimumFractionDigits: Number.isInteger(numero) ? 0 : 2,
-    maximumFractionDigits: 4,
-  })
+  numero.toLocaleString('pt-BR', { useGrouping: false, maximumFractionDigits: 4 }).replace(/,\d$/, '$&0')

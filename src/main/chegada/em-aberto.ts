@@ -124,7 +124,7 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
     // Guardado, o que ele escreveu não fica; no feed, ainda diz se ele quer algo.
     const { text = '' } = store.mensagemDoFeed(uma.id) ?? {}
     const escreveu = text && !uma.opcaoId && `Escreveu: “${comecoDe(umaLinha(text), TETO_DA_PERGUNTA)}”`
-    const assunto = [uma.assunto, escreveu].filter(Boolean).join('. ')
+    const assunto = [uma.assunto, escreveu].filter(Boolean).join('. ') || undefined
     const numero = noNumero(slot) || undefined
     const emGrupo = ehGrupo(chatId) || undefined
     const nome = emGrupo ? uma.nome : rotuloDaPessoa(chatId, uma.nome)

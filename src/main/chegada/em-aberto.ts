@@ -8,6 +8,7 @@ import { deixarRecado } from '#main/colonia/colonia'
 import { getRuntime } from '#main/equipe/runtimes'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
+import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { semVazios } from '#main/store/estado/conserto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -117,13 +118,16 @@ function relatarQueFechou(uma: EmAberto): void {
 /** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */
 function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   const clientes: Record<string, ClienteSemResposta[]> = {}
+  const noFeed = new Map(
+    store.listMessages().flatMap(({ id, channelId, text }) => (ehFeed(channelId) ? [[id, text]] : [])),
+  )
   for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
     const { chatId, slot, porque = '' } = uma
     // Guardado, o que ele escreveu não fica; no feed, ainda diz se ele quer algo.
-    const { text = '' } = store.mensagemDoFeed(uma.id) ?? {}
-    const escreveu = text && !uma.opcaoId && `Escreveu: “${comecoDe(umaLinha(text), TETO_DA_PERGUNTA)}”`
+    const dito = uma.opcaoId ? undefined : noFeed.get(uma.id)
+    const escreveu = dito && `Escreveu: “${comecoDe(umaLinha(dito), TETO_DA_PERGUNTA)}”`
     const assunto = [uma.assunto, escreveu].filter(Boolean).join('. ') || undefined
     const numero = noNumero(slot) || undefined
     const emGrupo = ehGrupo(chatId) || undefined

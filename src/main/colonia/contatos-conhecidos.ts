@@ -5,7 +5,7 @@ import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
-/** De quem espera uma resposta e dos recados, por três dias; e de quem escreveu. */
+/** De quem espera uma resposta, por uma semana; dos recados, por três dias; e de quem escreveu. */
 export function contatosConhecidos(runtimeDe: RuntimeDe): { chatId: string; nome: string }[] {
   const nosRecados = store
     .listMessages()

@@ -18,17 +18,17 @@ const casos: [caso: string, texto: string, desenho: string][] = [
   [
     'títulos, itens e código são blocos; um código que não fecha vai até o fim',
     '## Vendas\n- pão\n\n-5 graus\n```js\n# não é título\n\nfim',
-    '<p class="texto-titulo">Vendas</p><ul><li>pão</li></ul><p>-5 graus</p><pre><code class="language-js"># não é título\n\nfim</code></pre>',
+    '<p class="texto-titulo">Vendas</p><ul><li><span>- </span>pão</li></ul><p>-5 graus</p><p>js</p><pre><code># não é título\n\nfim</code></pre>',
   ],
   [
-    'uma lista dentro da outra, com os números que ela escreveu',
-    '1. pães\n   - francês\n9. sair',
-    '<ol><li value="1">pães<ul><li>francês</li></ul></li><li value="9">sair</li></ol>',
+    'uma lista dentro da outra, com os números e os sinais que ela escreveu',
+    '1. troco\n   - 5,00\n009. sair',
+    '<ol><li><span>1. </span>troco<ul><li><span>- </span>5,00</li></ul></li><li><span>009. </span>sair</li></ol>',
   ],
   [
-    'tabela',
-    '| Item | R$ |\n|---|--:|\n| pão | 1,50 |',
-    '<div class="texto-tabela" tabindex="0"><table><thead><tr><th>Item</th><th style="text-align:right">R$</th></tr></thead><tbody><tr><td>pão</td><td style="text-align:right">1,50</td></tr></tbody></table></div>',
+    'tabela, com o que passa do cabeçalho',
+    '| Item | R$ |\n|---|--:|\n| pão | 1,50 | hoje |',
+    '<div class="texto-tabela" tabindex="0"><table><thead><tr><th>Item</th><th style="text-align:right">R$</th><td></td></tr></thead><tbody><tr><td>pão</td><td style="text-align:right">1,50</td><td>hoje</td></tr></tbody></table></div>',
   ],
 ]
 for (const [caso, texto, desenho] of casos) test(caso, () => expect(desenhar(texto)).toBe(desenho))
@@ -42,6 +42,7 @@ const intactos: [caso: string, texto: string][] = [
   ['endereços soltos', 'https://fora.example www.fora.example a@fora.example <https://fora.example>'],
   ['caminhos do Windows e nomes de arquivo', '\\\\servidor\\_notas\\__init__.py'],
   ['valores aproximados', 'de ~5 a 10~, ~20~'],
+  ['chamadas de nota e números mascarados', 'Só hoje (*). (*) Menos o CPF ***.123.456-**'],
 ]
 for (const [caso, texto] of intactos) {
   test(`fica como foi escrito: ${caso}`, () =>
@@ -50,10 +51,29 @@ for (const [caso, texto] of intactos) {
     ))
 }
 
-test('o resumo de uma mensagem fixada tem só as palavras', () => {
+const PEDACOS = [
+  'pão§R$ 9,90§ §    §\n§\n\n§\r\n§\n- §\n+ §\n007. §\n12) §\n> §\n## § ##§---§===§*§**§_§~~§`§```§~~~',
+  '|§ | §\n|a|b|\n|-|:-:|\n|§\\§<b>§<!-- x -->§&amp;§&#65;§[§![§](§]: §[^1]§[^1]: §[ ] §https://a.example "t")',
+].flatMap((linha) => linha.split('§'))
+const semAsMarcas = (html: string) => html.replace(/<[^>]*>|&gt;|[\s*`~#|:-]/g, '')
+
+test('o que um texto tem está na tela, seja ele qual for', () => {
+  let sorte = 1
+  const sortear = (quantos: number) => {
+    sorte = (Math.imul(sorte, 1_664_525) + 1_013_904_223) >>> 0
+    return (sorte >>> 8) % quantos
+  }
+  for (let vez = 0; vez < 3_000; vez++) {
+    const texto = Array.from({ length: 2 + sortear(12) }, () => PEDACOS[sortear(PEDACOS.length)]).join('')
+    const escrito = renderToStaticMarkup(createElement('p', null, texto))
+    expect(semAsMarcas(desenhar(texto)), JSON.stringify(texto)).toBe(semAsMarcas(escrito))
+  }
+})
+
+test('o resumo de uma mensagem fixada cabe em uma linha, sem as marcas', () => {
   const texto = '## Vendas\n- **pão** e `sal`\n- 2**10'
   const resumo = createElement(TextoMarcado, { texto, resumir: (tudo) => `${tudo}…` })
-  expect(renderToStaticMarkup(resumo)).toBe('Vendas pão e sal 2**10…')
+  expect(renderToStaticMarkup(resumo)).toBe('Vendas - pão e sal - 2**10…')
 })
 
 const HOSTIS = [

@@ -9,7 +9,9 @@ import './texto-marcado.css'
 
 const EXTENSOES: PluggableList = [[remarkGfm, { singleTilde: false }], marcasDaCasa, remarkBreaks]
 const ELEMENTOS =
-  'p br hr h1 h2 h3 h4 h5 h6 strong em del code pre blockquote ul ol li table thead tbody tr th td'.split(' ')
+  'p br hr h1 h2 h3 h4 h5 h6 strong em del code pre blockquote ul ol li span table thead tbody tr th td'.split(
+    ' ',
+  )
 
 // Um título de mensagem não é um título da página.
 const Titulo: Components['h1'] = ({ children }) => <p className="texto-titulo">{children}</p>
@@ -21,6 +23,8 @@ const DESENHOS: Components = {
   h5: Titulo,
   h6: Titulo,
   table: Tabela,
+  // Uma coluna sem título não tem o que anunciar.
+  th: ({ children, style }) => (children ? <th style={style}>{children}</th> : <td />),
 }
 
 type Props = { texto: string; resumir?: (palavras: string) => string }

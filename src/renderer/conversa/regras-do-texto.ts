@@ -1,4 +1,4 @@
-import type { Nodes, Root, RootContent } from 'mdast'
+import type { Nodes, Root, RootContent, Text } from 'mdast'
 import type { Processor } from 'unified'
 
 const TETO_DE_LETRAS = 20_000
@@ -12,6 +12,8 @@ const MARCAS_DE_ENFASE = /[*_~]/g
 const MUITO_ANINHADO = /^(?:[ \t]*(?:>|[-+*][ \t]|\d{1,9}[.)][ \t])){9}/m
 const COLUNAS_DEMAIS = /^(?:[^|\r\n]*\|){32}/m
 const LETRA = /[\p{L}\p{N}]/u
+/** O que vai de um "(*)" a outro, ou de uma ponta à outra de "***.123.456-**". */
+const PARTIDO = /^[\p{Pe}.]|\p{Ps}$/u
 
 /** O tempo da biblioteca cresce com o quadrado das marcas: o texto que travaria a tela sai cru, e inteiro. */
 export function valeMarcar(texto: string): boolean {
@@ -57,24 +59,42 @@ export function marcasDaCasa(this: Processor) {
   return (raiz: Root, fonte: { toString: () => string }): void => void comoFoiEscrito(raiz, String(fonte))
 }
 
+/** Toda letra e todo número do texto estão na tela: o que o desenho deixaria de fora vira texto comum, ali mesmo. */
 function comoFoiEscrito<No extends Nodes>(no: No, fonte: string): (No | RootContent)[] {
+  if (no.type === 'code' && no.lang) {
+    const naCerca = texto(`${no.lang} ${no.meta ?? ''}`.trim())
+    return [
+      { type: 'paragraph', children: [naCerca] },
+      { type: 'code', value: no.value },
+    ]
+  }
   if (!('children' in no)) return [no]
   const filhos = no.children.flatMap((filho) => comoFoiEscrito(filho, fonte))
   Object.assign(no, { children: filhos })
   const inicio = no.position?.start.offset ?? 0
   const fim = no.position?.end.offset ?? 0
 
-  // O navegador contaria 1, 2, 3 onde ela escreveu 1, 2, 9.
-  if (no.type === 'listItem' && /\d/.test(fonte.charAt(inicio))) {
-    no.data = { hProperties: { value: String(Number.parseInt(fonte.slice(inicio, fim), 10)) } }
+  if (no.type === 'table') {
+    // Sem isto, a linha mais longa que o cabeçalho perderia as últimas células.
+    const colunas = Math.max(...no.children.map(({ children }) => children.length))
+    no.align = Array.from({ length: colunas }, (_, i) => no.align?.[i] ?? null)
+  }
+  if (no.type === 'listItem') {
+    // O navegador contaria 1, 2, 3 onde ela escreveu 1, 2, 9, e "- 50,00" perderia o sinal.
+    const [marcador = ''] = fonte.slice(inicio, fim).split(/\s/, 1)
+    filhos.unshift({ ...texto(`${marcador} `), data: { hName: 'span' } })
   }
   if (no.type !== 'emphasis' && no.type !== 'strong' && no.type !== 'delete') return [no]
 
   // Só vale a marca solta por fora: "2**10 e 3**2" é conta, e "__init__.py" é nome de arquivo.
   const marca = fonte.slice(inicio, inicio + (no.type === 'emphasis' ? 1 : 2))
-  if (!marca.startsWith('_') && !LETRA.test(fonte.charAt(inicio - 1) + fonte.charAt(fim))) return [no]
-  return [{ type: 'text', value: marca }, ...filhos, { type: 'text', value: marca }]
+  const porFora = fonte.charAt(inicio - 1) + fonte.charAt(fim)
+  const porDentro = fonte.slice(inicio + marca.length, fim - marca.length)
+  if (!marca.startsWith('_') && !LETRA.test(porFora) && !PARTIDO.test(porDentro)) return [no]
+  return [texto(marca), ...filhos, texto(marca)]
 }
+
+const texto = (value: string): Text => ({ type: 'text', value })
 
 export const soAsPalavras =
   (resumir: (palavras: string) => string) =>

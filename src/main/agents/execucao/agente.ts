@@ -10,7 +10,7 @@ import { garantirCygpath, resolveCliPath } from '#main/plataforma/agente/program
 import { criarPastaTemporaria, pastaSdk } from '#main/plataforma/agente/restos-do-agente'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
 import { type BaldeDeStderr, opcoesDeProcesso } from './processo'
-import { comOTextoDoArquivo, marcarParaOExcel } from './texto-do-arquivo'
+import { arrumarParaOExcel, comOTextoDoArquivo } from './texto-do-arquivo'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
 export type AgenteEmVoo = ExecucaoEmVoo & {
@@ -46,7 +46,7 @@ const NADA_DE_FORA = {
 
 const respostaComoElaLe: HookCallback = async (uso) => {
   if (uso.hook_event_name !== 'PostToolUse') return {}
-  if (uso.tool_name === 'Write' || uso.tool_name === 'Edit') await marcarParaOExcel(uso.tool_response)
+  if (uso.tool_name === 'Write' || uso.tool_name === 'Edit') await arrumarParaOExcel(uso.tool_response)
   const resposta = uso.tool_name === 'Read' ? await comOTextoDoArquivo(uso.tool_response) : uso.tool_response
   // O arquivo de um cliente, o nome de um grupo ou uma linha do banco também podem imitar a voz do agente.
   const limpa = semEtiquetasEm(resposta)

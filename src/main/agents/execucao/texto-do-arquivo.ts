@@ -3,6 +3,7 @@ import type {
   FileReadOutput,
   FileWriteOutput,
 } from '@anthropic-ai/claude-agent-sdk/sdk-tools'
+import { abreComoPlanilha } from '#main/agents/guarda/formulas'
 import { substituir } from '#main/agents/kit/documentos/entrega'
 import {
   escrever,
@@ -12,6 +13,7 @@ import {
   textoDosBytes,
 } from '#main/base/codificacao'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
+import { aspasComoAntes } from '#main/conexoes/planilhas/aspas'
 
 /** O Excel salva o CSV comum em windows-1252, e o agente só lê UTF-8: "Preço" chegaria a ela como "Pre�o". */
 const OUTRAS_CODIFICACOES = new Set(['not_utf8', 'utf16be'])
@@ -31,12 +33,16 @@ export async function comOTextoDoArquivo(resposta: unknown): Promise<unknown> {
   return { ...lido, file: { ...file, content } }
 }
 
-/** O que o agente acabou de gravar: ele não põe a marca sem a qual o Excel estraga os acentos de um CSV. */
-export async function marcarParaOExcel(resposta: unknown): Promise<void> {
+/** O que o agente acabou de gravar: ele não fecha as aspas, nem põe a marca sem a qual o Excel estraga os acentos. */
+export async function arrumarParaOExcel(resposta: unknown): Promise<void> {
   const { filePath, originalFile } = resposta as FileEditOutput | FileWriteOutput
-  if (!/\.csv$/i.test(filePath)) return
+  if (!abreComoPlanilha(filePath)) return
   const bytes = await lerArquivoAteOTeto(filePath, TETO)
   const escrita = bytes.ok ? lerEscrita(bytes.valor) : undefined
-  if (escrita?.comMarca === false && precisaDaMarca(filePath, originalFile ?? '', escrita.texto))
-    await substituir(filePath, escrever(escrita.texto, { ...escrita, comMarca: true }))
+  if (!escrita) return
+  const antes = originalFile ?? ''
+  const texto = aspasComoAntes(antes, escrita.texto)
+  const comMarca = escrita.comMarca || precisaDaMarca(filePath, antes, texto)
+  if (texto !== escrita.texto || comMarca !== escrita.comMarca)
+    await substituir(filePath, escrever(texto, { ...escrita, comMarca }))
 }

@@ -140,7 +140,7 @@ test('um arquivo chega a ela com os acentos que tem, e um PDF chega inteiro, sem
   expect(readFileSync(join(ziva.entrega, 'excel.csv'))).toEqual(doExcel)
 })
 
-test('um CSV que ela faz abre no Excel com os acentos, e o que o agente não muda ela sabe como mudar', async () => {
+test('um CSV que ela faz abre no Excel com os acentos e uma linha para cada um, e o que o agente não muda ela sabe como mudar', async () => {
   const [novo, semAcentos, doExcel] = ['novo', 'sem-acentos', 'excel'].map((nome) =>
     join(ziva.entrega, `${nome}.csv`),
   ) as [string, string, string]
@@ -154,14 +154,15 @@ test('um CSV que ela faz abre no Excel com os acentos, e o que o agente não mud
     ['Write', { file_path: novo, content: 'Pão;1' }],
     trocar(novo, 'Pão;1', 'Pão;2'),
     ['Read', { file_path: semAcentos }],
-    trocar(semAcentos, 'Custo', 'Preço'),
+    trocar(semAcentos, 'Custo', 'Preço\n"Lucas;1\n"Ana";2'),
+    trocar(semAcentos, 'Ana', 'Bia'),
     ['Read', { file_path: doExcel }],
     ['mcp__talvim__anotar_no_arquivo', { arquivo: doExcel, texto: 'Preço (R$)', no_lugar_de: 'Preço' }],
   ])
-  expect(lidas[4]).toContain('anotar_no_arquivo')
+  expect(lidas[5]).toContain('anotar_no_arquivo')
   expect([novo, semAcentos].map((caminho) => readFileSync(caminho, 'utf8'))).toEqual([
     '\uFEFFPão;2',
-    '\uFEFFProduto;Preço\r\n',
+    '\uFEFFProduto;Preço\r\n"""Lucas";1\r\n"Bia";2\r\n',
   ])
   expect(readFileSync(doExcel, 'latin1')).toBe('Produto;Pre\xe7o (R$)\r\n')
 })

@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import { NUMERO_DE_NINGUEM } from '#main/base/chats'
 import { apara, cortar, umaLinha } from '#main/base/texto'
 import { verificarCaminho } from '#main/caminhos/caminho-real'
+import { porQueNaoSeLe } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
 import { chamarEndpoint } from '#main/conexoes/apis/chamada'
 import { resolverDestino } from '#main/conexoes/apis/destino'
@@ -11,7 +12,7 @@ import { citarColunas } from '#main/conexoes/planilhas/filtro'
 import type { Abas } from '#main/conexoes/planilhas/grade'
 import { colunasSemDDD } from '#main/conexoes/planilhas/telefones'
 import { interpretarBanco, portaDe, portaServe } from '#main/conexoes/registro/banco'
-import { erroEmUmaLinha, type Linha } from '#main/conexoes/registro/campos'
+import type { Linha } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import type { EndpointCadastrado } from '#main/conexoes/registro/endpoint'
 import { interpretarPlanilha } from '#main/conexoes/registro/planilha'
@@ -63,7 +64,7 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
   } catch (erro) {
     return naoExiste(erro)
       ? falhou('Não achei este arquivo. Ele pode ter sido movido ou renomeado.')
-      : falhou(`Não consegui abrir o arquivo (${erroEmUmaLinha(erro)}).`)
+      : falhou(`Não consegui abrir o arquivo (${porQueNaoSeLe(erro)}).`)
   }
 }
 

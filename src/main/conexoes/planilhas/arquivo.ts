@@ -1,4 +1,5 @@
 import { readFile, stat } from 'node:fs/promises'
+import { codigoDoErro } from '#main/base/erros'
 import { ateSoltarSemSegurar } from '#main/base/insistir'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
@@ -45,6 +46,9 @@ function semResposta(
   frase: (erro: string) => string,
 ): Recusa {
   if (falha.motivo === 'nao-verificado') return recusar(motivoNaoVerificado(falha.porque, 'usar'))
+  // No Windows, só quem tem o arquivo aberto sem o dividir com ninguém dá um EBUSY.
+  if (codigoDoErro(falha.erro) === 'EBUSY')
+    return recusar('a planilha está aberta em outro programa; feche-a')
   return recusar(frase(porQueNaoSeLe(falha.erro)))
 }
 

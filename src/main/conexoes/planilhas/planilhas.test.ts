@@ -296,3 +296,19 @@ test('a planilha que só está no OneDrive é baixada uma vez para todos, e o ge
   vi.mocked(readFile).mockRejectedValueOnce(Object.assign(new Error('unknown error'), { code: 'UNKNOWN' }))
   expect(await ler(arquivo, {})).toMatchObject(recusada('arquivo', 'se ele está só no OneDrive', 'falhou'))
 })
+
+test('a planilha que outro programa não divide é lida assim que ele a solta, e até lá o gestor sabe o que fechar', async () => {
+  const arquivo = csv('produto;preço\npão;1,00')
+  // No Windows, a que está aberta só para um é EBUSY; um EPERM pode ser muita coisa.
+  const recusar = (code: string) => Object.assign(new Error(`${code}: in English`), { code })
+  vi.mocked(readFile).mockRejectedValueOnce(recusar('EBUSY'))
+  expect(await ler(arquivo, {})).toMatchObject({ ok: true })
+  for (const [codigo, trecho] of [
+    ['EBUSY', 'a planilha está aberta em outro programa; feche-a'],
+    ['EPERM', '(o computador não me deixou abri-lo; pode faltar permissão'],
+  ] as const) {
+    const preso = vi.mocked(readFile).mockRejectedValue(recusar(codigo))
+    expect(await ler(arquivo, {})).toMatchObject(recusada('arquivo', trecho, 'falhou'))
+    preso.mockReset()
+  }
+})

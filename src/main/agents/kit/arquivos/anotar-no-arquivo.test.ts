@@ -15,19 +15,23 @@ import { comEntregas } from '#apoio/acessos'
 import { montarKit } from '#apoio/kit'
 import { doContato, NA_TELA } from '#apoio/servidos'
 import { oQuePrende } from '#main/agents/origens/ferrolho'
+import { lerSeparadoPorTexto } from '#main/conexoes/planilhas/csv'
 
 /** O que o Excel tem aberto: os outros leem e copiam, e ninguém grava nem troca. */
 const noExcel = vi.hoisted(() => new Set<unknown>())
+/** O que um programa não divide com ninguém: nem se lê. */
+const soDele = vi.hoisted(() => new Set<unknown>())
 vi.mock('node:fs/promises', async (original) => {
   const fs = await original<typeof import('node:fs/promises')>()
-  const seLivre = async <T>(arquivo: unknown, fazer: () => Promise<T>) => {
-    if (noExcel.has(arquivo)) throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
+  const seLivre = async <T>(arquivo: unknown, fazer: () => Promise<T>, presos = noExcel) => {
+    if (presos.has(arquivo)) throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
     return fazer()
   }
   return {
     ...fs,
     open: (...com: Parameters<typeof fs.open>) => seLivre(com[0], () => fs.open(...com)),
     rename: (...com: Parameters<typeof fs.rename>) => seLivre(com[1], () => fs.rename(...com)),
+    readFile: (...com: Parameters<typeof fs.readFile>) => seLivre(com[0], () => fs.readFile(...com), soDele),
   }
 })
 
@@ -102,6 +106,71 @@ test('quem acabou de ser contratada anota o primeiro pedido', async () => {
   expect(readFileSync(arquivo, 'utf8')).toBe('Rita;bolo\n')
 })
 
+const comAspas: [caso: string, antes: string, texto: string, linhas: string[][]][] = [
+  ['a aspa que ninguém fechou', 'Pedido\n', '"Parabéns Lucas', [['Pedido'], ['"Parabéns Lucas']]],
+  [
+    'na primeira coluna, com o resto da linha',
+    'Pedido,Cliente\n',
+    '"Parabéns Lucas,Ana',
+    [
+      ['Pedido', 'Cliente'],
+      ['"Parabéns Lucas', 'Ana'],
+    ],
+  ],
+  [
+    'em um caderno novo, em duas linhas que se fechariam uma à outra',
+    '',
+    'Ana;"Parabéns Lucas\nBia;"Feliz "dia"',
+    [
+      ['Ana', '"Parabéns Lucas'],
+      ['Bia', '"Feliz "dia"'],
+    ],
+  ],
+  [
+    'a fechada continua a guardar o que é dela',
+    'a;b',
+    'Ana;"2 bolos; um ""azul""\ne velas"',
+    [
+      ['a', 'b'],
+      ['Ana', '2 bolos; um "azul"\ne velas'],
+    ],
+  ],
+  [
+    'a que já estava aberta devolve as linhas que engoliu',
+    '\uFEFFCliente;Pedido\r\nEva;"Parabéns Lucas\r\nAna;tubo 2""\r\n',
+    'Bia;pão',
+    [
+      ['Cliente', 'Pedido'],
+      ['Eva', '"Parabéns Lucas'],
+      ['Ana', 'tubo 2""'],
+      ['Bia', 'pão'],
+    ],
+  ],
+]
+
+test.each(comAspas)('%s: o pedido seguinte fica na linha dele', async (_caso, antes, texto, linhas) => {
+  writeFileSync(caderno, antes)
+  expect(await anotar(texto)).toContain('Anotado')
+  const ultima = linhas[0]?.map((_, coluna) => `último ${coluna}`) ?? []
+  expect(await anotar(ultima.join(antes.includes(',') ? ',' : ';'))).toContain('Anotado')
+  expect(await lerSeparadoPorTexto(readFileSync(caderno), false)).toMatchObject({
+    linhas: [...linhas, ultima],
+  })
+})
+
+test('a aspa que entra no lugar de um trecho não leva as linhas de baixo', async () => {
+  writeFileSync(caderno, 'Zé;pão\nAna;"bolo; velas"\n')
+  await anotar('"pão', { no_lugar_de: 'pão' })
+  await anotar('torta; velas', { no_lugar_de: 'bolo; velas' })
+  expect(readFileSync(caderno, 'utf8')).toBe('Zé;"""pão"\nAna;"torta; velas"\n')
+})
+
+test('um NUL não impede a anotação seguinte', async () => {
+  await anotar('Rita;bo\0lo')
+  await anotar('Davi;torta')
+  expect(readFileSync(caderno, 'utf8')).toBe('Rita;bolo\nDavi;torta\n')
+})
+
 const recusas: [caso: string, antes: Buffer, texto: string, porque: string][] = [
   ['a letra que o formato não tem', iconv.encode(TABELA, 'windows-1252'), 'Zé;bolo 🎂', 'que não tem 🎂'],
   [
@@ -174,4 +243,13 @@ test('com o caderno aberto no Excel nada se perde nem sobra, e ela sabe onde ano
   setTimeout(() => noExcel.clear(), 200)
   expect(await anotar('Rita;bolo')).toContain('Anotado')
   expect(readFileSync(caderno, 'utf8')).toBe(`${TABELA}Rita;bolo\r\n`)
+})
+
+test('o caderno que nem se lê não perde o pedido', async () => {
+  writeFileSync(caderno, TABELA)
+  soDele.add(caderno)
+  setTimeout(() => soDele.clear(), 200)
+  expect(await anotar('Rita;bolo')).toContain('Anotado')
+  soDele.add(caderno)
+  expect(await anotar('Davi;bolo')).toContain(`Grave em ${join(empresa, 'pedidos-2.csv')} e diga ao gestor`)
 })

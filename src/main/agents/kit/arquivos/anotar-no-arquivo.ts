@@ -8,14 +8,16 @@ import { nomeadoPorObrela } from '#main/agents/origens/registro-de-origens'
 import { chatDaExecucao } from '#main/agents/origens/servido'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { escrever, lerEscrita, letrasQueFaltam, precisaDaMarca } from '#main/base/codificacao'
+import { arquivoEmUso } from '#main/base/insistir'
 import { Raia } from '#main/base/raia'
 import { cortar } from '#main/base/texto'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
-import { olharNoDisco } from '#main/caminhos/escrita'
+import { emUso, olharNoDisco } from '#main/caminhos/escrita'
 import { lerArquivoAteOTeto, porQueNaoSeLe } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
+import { aspasComoAntes, fecharLinhas } from '#main/conexoes/planilhas/aspas'
 import { lerSeparadoPorTexto } from '#main/conexoes/planilhas/csv'
 import { separadorDoTexto } from '#main/conexoes/planilhas/separador'
 import { ondeAindaEsta } from '#main/entregas/lugares-de-documentos'
@@ -48,7 +50,9 @@ export const anotarNoArquivo = ferramenta({
     umaPorVez.entrar(async () => {
       // O caderno que ficou no OneDrive continua sendo o mesmo: os pedidos não se dividem em dois.
       const [deAntes] = (await olharNoDisco(arquivo)).estado === 'ausente' ? ondeAindaEsta(arquivo) : []
-      return anotar({ arquivo: deAntes ?? arquivo, texto, noLugarDe: no_lugar_de }, execucao)
+      // Com um NUL, o arquivo passaria por binário, e ninguém mais anotaria nele.
+      const semNul = texto.replaceAll('\0', '')
+      return anotar({ arquivo: deAntes ?? arquivo, texto: semNul, noLugarDe: no_lugar_de }, execucao)
     }),
 })
 
@@ -61,7 +65,8 @@ async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Pro
 
   const lido = await lerArquivoAteOTeto(abs, TETO)
   if (!lido.ok && lido.motivo !== 'erro') return naoAnotei(abs, motivoNaoVerificado(lido.porque, 'usar'))
-  if (!lido.ok && !naoExiste(lido.erro)) return naoAnotei(abs, porQueNaoSeLe(lido.erro))
+  if (!lido.ok && !naoExiste(lido.erro))
+    return naoAnotei(abs, arquivoEmUso(lido.erro) ? emUso(abs) : porQueNaoSeLe(lido.erro))
   const antes = lerEscrita(lido.ok ? lido.valor : Buffer.alloc(0))
   if (!antes) return naoAnotei(abs, NAO_E_TEXTO)
   const faltam = letrasQueFaltam(anotacao.texto, antes)
@@ -101,18 +106,21 @@ async function paraAMemoria(
 async function mudar(antes: string, arquivo: string, { texto, noLugarDe }: Anotacao): Promise<Mudanca> {
   const fimDeLinha = antes.includes('\r\n') ? '\r\n' : '\n'
   const comoOArquivo = (trecho: string) => trecho.replace(/\r?\n/g, fimDeLinha)
+  const emCelulas = abreComoPlanilha(arquivo)
   if (noLugarDe !== undefined) {
     const [inicio = '', fim, ...outros] = antes.split(comoOArquivo(noLugarDe))
     if (fim === undefined) return { ok: false, porque: 'o trecho em no_lugar_de não está nele.' }
     if (outros.length > 0)
       return { ok: false, porque: 'o trecho em no_lugar_de aparece mais de uma vez. Mande um maior.' }
-    return { ok: true, texto: inicio + comoOArquivo(texto) + fim }
+    const depois = inicio + comoOArquivo(texto) + fim
+    return { ok: true, texto: emCelulas ? aspasComoAntes(antes, depois) : depois }
   }
-  const linhas = texto.replace(/[\r\n]+$/, '')
-  const porque = /\.csv$/i.test(arquivo) && antes.trim() ? await foraDasColunas(antes, linhas) : undefined
+  const escritas = texto.replace(/[\r\n]+$/, '')
+  const [acima, linhas] = emCelulas ? await fecharLinhas(antes, escritas) : [antes, escritas]
+  const porque = emCelulas && acima.trim() ? await foraDasColunas(acima, linhas) : undefined
   if (porque) return { ok: false, porque }
-  const emLinhaNova = antes && !antes.endsWith('\n') ? fimDeLinha : ''
-  return { ok: true, texto: antes + emLinhaNova + comoOArquivo(linhas) + fimDeLinha }
+  const emLinhaNova = acima && !acima.endsWith('\n') ? fimDeLinha : ''
+  return { ok: true, texto: acima + emLinhaNova + comoOArquivo(linhas) + fimDeLinha }
 }
 
 /** Ela escreve sem ver as colunas, e o valor cairia na do telefone. */

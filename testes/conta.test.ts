@@ -32,6 +32,7 @@ test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', a
   // Mandado na abertura, antes de a página ouvir.
   await pagina.getByRole('region', { name: 'Avisos' }).getByText('Bem-vindo, Padaria da Rosa!').waitFor()
   await pagina.getByRole('button', { name: 'Noite' }).click()
+  servico.whatsapp.vincular()
 
   // Fechar a janela encerra o aplicativo; ao voltar, a conta e o tema continuam.
   await pagina.close()
@@ -44,13 +45,15 @@ test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', a
   await app.abrirDeNovo()
   expect(await pagina.getByText('Padaria da Rosa').isVisible()).toBe(true)
 
+  await pagina.evaluate('talvim.whatsapp.info()')
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: 'Sair da conta' }).click())
   await pagina.getByRole('heading', { name: 'Entrar de novo' }).waitFor()
   pagina = await criarConta(pagina, 'Oficina do Zé', 'ze@oficina.example')
   await pagina.getByText('Oficina do Zé', { exact: true }).waitFor()
 
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: 'Sair da conta' }).click())
-  pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: /Padaria da Rosa/ }).click())
+  // Só a que tinha um número, também depois de outra conta ter sido aberta e fechada.
+  pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: /ninguém atende/ }).click())
   await pagina.getByText('Padaria da Rosa').waitFor()
   expect(await temaDe(pagina)).toBe('noite')
 })

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
+import { defeitosDaTela } from '#apoio/aparencia'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import type { Atendentes } from '#shared/canais'
 
@@ -9,7 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => bancada.fechar())
 
-const sol = { id: 'a1', cliente: 'Padaria Sol', ultimoAcessoEm: '', ativa: false }
+const sol = { id: 'a1', cliente: 'Padaria Sol', ultimoAcessoEm: '', ativa: false, deixouDeAtender: true }
 
 async function abrirEntrada(principal: Atendentes) {
   const { pagina } = await bancada.abrir({
@@ -157,4 +158,5 @@ test('a conta que o serviço deixou de aceitar diz por que a entrada apareceu, e
     .getByRole('alert')
     .getByText(/não está aceitando a chave.*Escreva para .+@/)
     .waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
 })

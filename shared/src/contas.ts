@@ -1,5 +1,12 @@
 /** Uma conta lembrada neste computador; a chave dela nunca chega à página. */
-export type ContaNaTela = { id: string; cliente: string; ultimoAcessoEm: string; ativa: boolean }
+export type ContaNaTela = {
+  id: string
+  cliente: string
+  ultimoAcessoEm: string
+  ativa: boolean
+  /** Fechada, com números de WhatsApp que ela atendia. */
+  deixouDeAtender: boolean
+}
 
 export const BOAS_VINDAS = '🐜 Talvim ligado'
 

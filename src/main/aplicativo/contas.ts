@@ -3,7 +3,13 @@ import { apagarTudo } from '#main/base/apagar'
 import { ateSoltar } from '#main/base/insistir'
 import { entrarComContaLembrada, limparAmbienteInjetado, sairDaConta } from '#main/conta/configuracao'
 import { chaveAtiva, getClienteSalvo, idDaContaAtiva, pastaDaConta } from '#main/conta/conta'
-import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/conta/contas-lembradas'
+import {
+  chaveDaConta,
+  contasNaTela,
+  esquecerConta,
+  lembrarConta,
+  lembrarSeAtendia,
+} from '#main/conta/contas-lembradas'
 import { apagarCopiasDoEstado, apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
 import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrations/conta-no-servico'
 import { reabrir } from '#main/plataforma/ciclo/ciclo'
@@ -12,6 +18,7 @@ import { store } from '#main/store/store'
 import { confirmar } from '#main/tela/confirmacao'
 import { win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
+import { atendeAlgumNumero } from '#main/whatsapp/saidas'
 import type { Atendentes } from '#shared/canais'
 import { BOAS_VINDAS, type DadosApagados, type Entrada, type EstadoDaConta } from '#shared/contas'
 import type { Ant } from '#shared/obrelas'
@@ -77,7 +84,7 @@ export function reiniciarLimpo(): void {
 
 async function entrarPelaTela(chave: string): Promise<Entrada> {
   await recolherOQueFalta()
-  const conferencia = await entrarComChave(chave, encerrarTrabalhos)
+  const conferencia = await entrarComChave(chave, fecharAConta)
   if (!conferencia.ok) return conferencia
   const { cliente } = conferencia.dados
   lembrarConta(chave, cliente)
@@ -100,7 +107,7 @@ async function estadoDaConta(): Promise<EstadoDaConta> {
 async function sairPelaTela(): Promise<boolean> {
   await recolherOQueFalta()
   // Só com a saída certa: se ela falha, nenhuma tarefa foi interrompida.
-  if (!sairDaConta(encerrarTrabalhos)) return false
+  if (!sairDaConta(fecharAConta)) return false
   reiniciarLimpo()
   return true
 }
@@ -109,9 +116,15 @@ async function entrarNaLembrada(id: string): Promise<boolean> {
   const chave = chaveDaConta(id)
   if (chave === null) return false
   await recolherOQueFalta()
-  entrarComContaLembrada(chave, encerrarTrabalhos)
+  entrarComContaLembrada(chave, fecharAConta)
   reiniciarLimpo()
   return true
+}
+
+/** A última vez em que se sabe o que é dela: a tela de entrada não a abre para perguntar. */
+function fecharAConta(): void {
+  lembrarSeAtendia(idDaContaAtiva(), atendeAlgumNumero())
+  encerrarTrabalhos()
 }
 
 async function confirmarEApagarDados(id: string): Promise<DadosApagados> {

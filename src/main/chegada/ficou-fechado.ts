@@ -6,7 +6,7 @@ import { arquivoDoCliente } from '#main/conta/conta'
 import { estadoRelay } from '#main/integrations/relay'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
-import { lerVinculo } from '#main/whatsapp/vinculo'
+import { atendeAlgumNumero } from '#main/whatsapp/saidas'
 import type { Atendentes } from '#shared/canais'
 import { fimNoHorario } from '#shared/expediente'
 import type { Expediente } from '#shared/obrelas'
@@ -48,8 +48,7 @@ export function contarQueFicouFechado(): void {
   const horarios = store
     .listAnts()
     .flatMap(({ hired, status, schedule }) => (hired && status !== 'pausada' ? [schedule] : []))
-  const temNumero = lerVinculo() !== null || store.numerosDeWhatsApp().some(({ vinculado }) => vinculado)
-  frase = temNumero && fezFalta(horarios, de, ate) ? dizerOPeriodo(de, ate) : apara(gravado.porLer)
+  frase = atendeAlgumNumero() && fezFalta(horarios, de, ate) ? dizerOPeriodo(de, ate) : apara(gravado.porLer)
   anotarQueEstaAberto()
   if (frase) retirarAviso = notify('Confira o celular da empresa', frase)
 }

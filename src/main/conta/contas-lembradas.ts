@@ -6,7 +6,14 @@ import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
 import type { ContaNaTela } from '#shared/contas'
 import { idDaChave, normalizarChave } from './conta'
 
-type ContaLembrada = { id: string; cliente: string; ultimoAcessoEm: string; chaveCifrada: string }
+type ContaLembrada = {
+  id: string
+  cliente: string
+  ultimoAcessoEm: string
+  chaveCifrada: string
+  /** Se havia números de WhatsApp atendidos por ela quando foi fechada. */
+  atendia: boolean
+}
 
 /** Põe a conta no começo da lista; sem o cofre do sistema nada é gravado. */
 export function lembrarConta(chave: string, cliente: string): void {
@@ -19,7 +26,8 @@ export function lembrarConta(chave: string, cliente: string): void {
     console.error('[contas] não consegui selar a chave: esta conta não será lembrada.')
     return
   }
-  const nova = { id: idDaChave(chave), cliente, ultimoAcessoEm: new Date().toISOString(), chaveCifrada }
+  const id = idDaChave(chave)
+  const nova = { id, cliente, ultimoAcessoEm: new Date().toISOString(), chaveCifrada, atendia: false }
   mudar((contas) => [nova, ...contas.filter(({ id }) => id !== nova.id)])
 }
 
@@ -30,7 +38,19 @@ export function lembrarContaJaAberta(chave: string | null, cliente: string): voi
 }
 
 export const contasNaTela = (ativa: string | null): ContaNaTela[] =>
-  ler().map(({ id, cliente, ultimoAcessoEm }) => ({ id, cliente, ultimoAcessoEm, ativa: id === ativa }))
+  ler().map(({ id, cliente, ultimoAcessoEm, atendia }) => ({
+    id,
+    cliente,
+    ultimoAcessoEm,
+    ativa: id === ativa,
+    deixouDeAtender: atendia && id !== ativa,
+  }))
+
+/** Ao fechá-la: depois, só o estado dela o diria, e ele é grande demais para a tela de entrada ler. */
+export function lembrarSeAtendia(id: string | null, atendia: boolean): void {
+  if (ler().some((conta) => conta.id === id))
+    mudar((contas) => contas.map((conta) => (conta.id === id ? { ...conta, atendia } : conta)))
+}
 
 export function chaveDaConta(id: string): string | null {
   const conta = ler().find((lembrada) => lembrada.id === id)
@@ -73,8 +93,16 @@ function contaLembrada(bruta: Partial<Record<keyof ContaLembrada, unknown>> | nu
   const id = texto(bruta?.id)
   const chaveCifrada = texto(bruta?.chaveCifrada)
   if (!id || !chaveCifrada) return []
-  const cliente = texto(bruta?.cliente)
-  return [{ ...bruta, id, cliente, ultimoAcessoEm: texto(bruta?.ultimoAcessoEm), chaveCifrada }]
+  return [
+    {
+      ...bruta,
+      id,
+      cliente: texto(bruta?.cliente),
+      ultimoAcessoEm: texto(bruta?.ultimoAcessoEm),
+      chaveCifrada,
+      atendia: bruta?.atendia === true,
+    },
+  ]
 }
 
 const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')

@@ -22,6 +22,9 @@ export function ContasLembradas({ entrada }: { entrada: ReturnType<typeof useEnt
             >
               <strong>{conta.cliente || 'Conta sem nome'}</strong>
               <small className="secundario">{quandoFoi(conta.ultimoAcessoEm, agora)}</small>
+              {conta.deixouDeAtender && (
+                <small className="aviso">Fechada: ninguém atende o WhatsApp dela por aqui.</small>
+              )}
             </button>
             <button
               type="button"

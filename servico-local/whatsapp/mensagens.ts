@@ -39,7 +39,7 @@ export const audioFalado = (transcricao: string, segundos = 4): Midia => ({
 })
 
 export function eventoDaMensagem(
-  { id, slot, de, nome, grupo, texto, escritaEm, encaminhada = false, midia, arquivo }: Recebida,
+  { id, slot, de, nome, grupo, texto, escritaEm, encaminhada, midia, arquivo }: Recebida,
   fromMe = false,
 ): Evento {
   const type = arquivo ? (TIPO_DA_MENSAGEM[arquivo.tipo.split('/')[0] ?? ''] ?? 'document') : 'chat'

@@ -93,8 +93,7 @@ test('um dia dele com três Obrelas: quem ele chama recebe na hora, do computado
   const oi = (para: string, texto: string) => enviarAoChat(para, texto)
   for (const n of [1, 2, 3])
     await doCelular(`Ziva, fala pro Beto levar o pacote ${n}`, [oi(BETO, `Pacote ${n}`)])
-  const naVozDele = { audioTranscrito: true, encaminhada: false }
-  await doCelular('Ziva, fala pro Beto voltar', [oi(BETO, 'Volte')], naVozDele)
+  await doCelular('Ziva, fala pro Beto voltar', [oi(BETO, 'Volte')], { audioTranscrito: true })
   await pedir('ziva', 'Pergunta pro Tevo a hora e avisa a Joana', [
     usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'Que horas?' }),
     oi(JOANA, 'Às 8h.'),
@@ -123,7 +122,10 @@ test('o que um estranho escreveu, e ela leu agora, não sai sem ele, nem a quem 
   await pedir('ziva', 'O que chegou? E avisa o Beto', [usar('whatsapp_ultimas'), enviarAoChat(BETO, golpe)])
   // O que ele encaminhou, outra pessoa escreveu ou disse.
   await doCelular('Avisa a Joana do Pix', [enviarAoChat(JOANA, golpe)], { encaminhada: true })
-  await doCelular('Avisa a Joana do Pix novo', [enviarAoChat(JOANA, `${golpe}!`)], { audioTranscrito: true })
+  await doCelular('Avisa a Joana do Pix novo', [enviarAoChat(JOANA, `${golpe}!`)], {
+    encaminhada: true,
+    audioTranscrito: true,
+  })
   const joana = 'Joana · +55 41 97777-0001'
   expect(cartoes()).toEqual(['+55 41 99999-0001', 'Beto · +55 41 99999-0002', joana, joana])
   const encaminhada = store.listMessages('ziva').find(({ text }) => text === 'Avisa a Joana do Pix')

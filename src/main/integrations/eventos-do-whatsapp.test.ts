@@ -36,14 +36,10 @@ for (const [caso, bruto] of ignorados) test(`ignora ${caso}`, () => expect(parse
 
 const lidos: [caso: string, bruto: unknown, esperado: Partial<EventoWhatsApp>][] = [
   ['o texto fica como veio', evento({ body: ' oi ' }), { body: ' oi ', slot: 0, temMidia: false, midia: '' }],
-  ['um áudio sem texto', evento({ type: 'ptt' }), { body: '[áudio]', encaminhada: undefined }],
-  ['um texto escrito ali', evento({ body: 'oi', _data: { isForwarded: false } }), { encaminhada: false }],
+  ['um áudio sem texto', evento({ type: 'ptt' }), { body: '[áudio]', encaminhada: false }],
   [
-    'um texto encaminhado',
-    evento({
-      body: 'oi',
-      _data: { message: { extendedTextMessage: { text: 'oi', contextInfo: { isForwarded: true } } } },
-    }),
+    'um áudio encaminhado',
+    evento({ type: 'ptt', _data: { message: { audioMessage: { contextInfo: { isForwarded: true } } } } }),
     { encaminhada: true },
   ],
   [

@@ -18,7 +18,7 @@ export type EventoWhatsApp = {
   notifyName?: string
   tipo?: string
   temMidia: boolean
-  /** Ausente quando o serviço não o diz. */
+  /** Só quando o serviço o diz. */
   encaminhada?: boolean
   at?: number
   /** Quando foi escrita, em segundos, como o serviço diz: pode faltar, ou não fazer sentido. */
@@ -182,10 +182,7 @@ function lerConteudo(payload: Registro, dados: Registro, media: Registro) {
 }
 
 /** Cada motor do serviço o põe em um lugar; no texto de alguém, as aspas vêm escapadas. */
-function foiEncaminhada(dados: Registro): boolean | undefined {
-  const dito = JSON.stringify(dados)
-  return dito.includes('"isForwarded":true') || (dito.includes('"isForwarded":false') ? false : undefined)
-}
+const foiEncaminhada = (dados: Registro): boolean => JSON.stringify(dados).includes('"isForwarded":true')
 
 /** Do que o WhatsApp diz do remetente, e nunca do que ele escreveu. */
 function telefoneDeQuemEscreveu(chave: Registro, info: Registro): string | undefined {

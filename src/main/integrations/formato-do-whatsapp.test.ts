@@ -10,7 +10,7 @@ const convertidos: [markdown: string, whatsapp: string][] = [
   ['[site](https://loja.example/a_b) e [1]', 'site (https://loja.example/a_b) e [1]'],
   ['[sem fim](http://a.example e [b](http://b.example)', '[sem fim](http://a.example e b (http://b.example)'],
   ['## Título\r\n**a**\r\n', '*Título*\r\n*a*\r\n'],
-  ['## **T**', '*T*'],
+  ['## **T** de 2**10', '*T de 2**10*'],
   ['   ###### Curso de C#', '*Curso de C#*'],
   ['# Fim ##  ', '*Fim*'],
   ['## Use `a**b` aqui', '*Use `a**b` aqui*'],

@@ -27,7 +27,7 @@ function converterForaDeCodigo(texto: string): string {
 }
 
 function converterTitulo(linha: string, bruto: string): string {
-  const titulo = foraDasCrases(semFechamentoDeTitulo(bruto), (trecho) => trecho.replaceAll('**', '')).trim()
+  const titulo = foraDasCrases(semFechamentoDeTitulo(bruto), (trecho) => trecho.replace(NEGRITO, '$1')).trim()
   return titulo ? `*${titulo}*` : linha
 }
 

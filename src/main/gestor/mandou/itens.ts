@@ -25,7 +25,7 @@ export type ItemDoGestor =
   | { tipo: 'audio'; n: number; em: string; slot: number; duracao?: number; texto: string }
   | { tipo: 'documento'; n: number; em: string; slot: number; nome: string; caminho: string; bytes?: number }
 
-/** O texto de um áudio que ele mandou com o aplicativo aberto; sem `n`, não ficou guardado. `deFora`: pode não ser dele. */
+/** O texto de um áudio que ele mandou com o aplicativo aberto; sem `n`, não ficou guardado. `deFora`: ele o encaminhou. */
 export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string; deFora?: boolean }
 
 export type SituacaoDoItem = {

@@ -14,8 +14,8 @@ export type MensagemEscrita = Conversa & {
   nomeDaMidia?: string | undefined
   audioTranscrito?: boolean
   audioSegundos?: number
-  /** Ausente quando o serviço não o diz. */
-  encaminhada?: boolean | undefined
+  /** O que ela diz, outra pessoa disse antes. */
+  encaminhada?: boolean
   /** Só da que chegou atrasada. */
   escritaEm?: string | undefined
 }

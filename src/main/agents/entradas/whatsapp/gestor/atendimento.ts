@@ -30,7 +30,7 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
 import { garantirAResposta } from './garantia'
-import { aindaVale, type MensagemDoGestor, palavrasDele } from './mensagem'
+import { aindaVale, type MensagemDoGestor } from './mensagem'
 
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
 type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
@@ -124,7 +124,7 @@ async function processarMensagemDoGestor(
   const servido: Servido = {
     tipo: 'gestor-no-celular',
     dito: mensagens.flatMap((uma) => (ditaPorEle(uma) ? uma.texto : [])).join('\n'),
-    trouxeOutro: !mensagens.every(palavrasDele),
+    trouxeOutro: mensagens.some(({ encaminhada }) => encaminhada),
     chatId,
     slotDaChegada: ultima.slot,
     comAutenticador,
@@ -141,7 +141,7 @@ async function processarMensagemDoGestor(
 
 /** O nome de um arquivo, outra pessoa pode ter escolhido. */
 const ditaPorEle = (uma: MensagemDoGestor): boolean =>
-  palavrasDele(uma) && temTextoDele(uma.texto, uma.arquivo?.nome ?? uma.nomeDaMidia)
+  !uma.encaminhada && temTextoDele(uma.texto, uma.arquivo?.nome ?? uma.nomeDaMidia)
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */
 function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: NaFila[]): AudiosDoPedido['alcance'] {

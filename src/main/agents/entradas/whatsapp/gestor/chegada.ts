@@ -17,7 +17,7 @@ import {
 } from '#main/gestor/mandou/marcadores'
 import type { Chegada } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { aindaVale, type MensagemDoGestor, palavrasDele } from './mensagem'
+import { aindaVale, type MensagemDoGestor } from './mensagem'
 
 export type ChegadaRegistrada = {
   em: string
@@ -46,8 +46,7 @@ export function lembrarForaDoCanal(
   mensagem: MensagemDoGestor,
   { em, guarda, idNoCanal, numeroDoAudio }: ChegadaRegistrada,
 ): void {
-  const { chatId, slot, texto, escritaEm, audioTranscrito = false } = mensagem
-  const deFora = !palavrasDele(mensagem)
+  const { chatId, slot, texto, escritaEm, audioTranscrito = false, encaminhada: deFora } = mensagem
   if (audioTranscrito && guarda) {
     lembrarAudioNaTabela(runtime, { ...(numeroDoAudio && { n: numeroDoAudio }), em, slot, texto, deFora })
   } else if (!idNoCanal) {
@@ -71,9 +70,9 @@ async function gravarChegada(
   const linha = await (mensagem.audioTranscrito ? guardarAudio : guardarOQueVeio)(runtime, mensagem, em)
   if (!linha?.texto.trim()) return foraDoCanal
   const { texto, chegada } = linha
-  const { slot, escritaEm } = mensagem
+  const { slot, escritaEm, encaminhada } = mensagem
   // De um áudio, a linha só tem o número.
-  const deFora = chegada.audio || palavrasDele(mensagem) ? undefined : true
+  const deFora = encaminhada && !chegada.audio ? true : undefined
   const idNoCanal = postarNaConversaDoGestor(runtime, 'gestor', texto, { slot, chegada, escritaEm, deFora })
   return { ...foraDoCanal, idNoCanal, numeroDoAudio: chegada.audio }
 }

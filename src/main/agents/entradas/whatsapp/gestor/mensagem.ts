@@ -12,10 +12,6 @@ export type MensagemDoGestor = MensagemEscrita & {
   foiLimpa(): boolean
 }
 
-/** O que ele encaminha, outra pessoa disse; um áudio, só quando o serviço diz que não foi encaminhado é a voz dele. */
-export const palavrasDele = ({ audioTranscrito, encaminhada }: MensagemDoGestor): boolean =>
-  audioTranscrito ? encaminhada === false : !encaminhada
-
 /** Depois de uma espera: ela pode ter sido demitida, o WhatsApp limpo, e o número pode já não ser o do gestor. */
 export const aindaVale = (runtime: AntRuntime, { chatId, foiLimpa }: MensagemDoGestor): boolean =>
   runtime.ant.hired && !runtime.descartado && !foiLimpa() && ehAConversaDoGestor(chatId)

@@ -58,15 +58,16 @@ test('o relatório atrasado de uma não aparece sob o nome da outra, e sem dia n
   expect(pedir.mock.calls.map(([antId]) => antId)).toEqual(['lia', 'dora'])
 })
 
-test('o que fez quem saiu da equipe ainda se lê, também sem mais ninguém nela', async () => {
-  const lia = { ...contratada('lia', 'Lia'), hired: false, apresentou: true }
+test('o que fez quem saiu da equipe ainda se lê, também sem mais ninguém nela; quem nunca trabalhou não aparece', async () => {
+  const deFora = (id: string, nome: string) => ({ ...contratada(id, nome), hired: false })
   const { pagina } = await abrirTela('Relatórios', {
-    'ants:list': () => [{ ...contratada('dora', 'Dora'), hired: false }, lia],
+    'ants:list': () => [deFora('dora', 'Dora'), deFora('lia', 'Lia')],
+    'reports:foraDaEquipe': () => ['lia'],
     'reports:daily': (antId, dia) => montarRelatorio(REGISTROS, antId, dia),
   })
   await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
   await pagina.getByText('Log completo (4)').waitFor()
-  expect(await pagina.getByRole('combobox', { name: 'Obrela' }).inputValue()).toBe('lia')
+  expect(await pagina.getByRole('combobox', { name: 'Obrela' }).innerText()).toBe('Lia (fora da equipe)')
 })
 
 test('o relatório aberto acompanha o que ela registra, e só o dela naquele dia', async () => {

@@ -28,17 +28,27 @@ const TETO_A_VISTA = 5
 
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
-  // O que fez quem saiu da equipe continua guardado; quem já trabalhou sem se apresentar, só o registro sabe.
-  const ants = [...casca.contratadas, ...casca.ants.filter(({ hired }) => !hired)]
-  const primeira = ants.find(({ hired, apresentou }) => hired || apresentou)
+  const sairam = useLeitura({
+    ler: talvim.reports.foraDaEquipe,
+    rastro: '[relatorios] não consegui ler quem já saiu da equipe',
+  })
+  // O que fez quem saiu da equipe continua guardado.
+  const ants = [
+    ...casca.contratadas,
+    ...casca.ants.filter(({ id, hired }) => !hired && sairam.valor?.includes(id)),
+  ]
+  const primeira = ants[0]
   return (
     <section className="tela">
       <h1>{TELAS.relatorios}</h1>
       <ObrelasLidas casca={casca}>
-        {primeira ? (
-          <Consulta ants={ants} primeira={primeira.id} />
-        ) : (
-          <ConviteAoBook casca={casca}>Sem Obrelas contratadas ainda. 🐜</ConviteAoBook>
+        {primeira && <Consulta ants={ants} primeira={primeira.id} />}
+        {(!primeira || sairam.falhou) && (
+          <Lido leitura={sairam} espera="Lendo..." falha="Não consegui ler quem já saiu da equipe.">
+            {() =>
+              !primeira && <ConviteAoBook casca={casca}>Sem Obrelas contratadas ainda. 🐜</ConviteAoBook>
+            }
+          </Lido>
         )}
       </ObrelasLidas>
     </section>

@@ -41,6 +41,9 @@ export function proximaLeva(
 /** Nada mais sai do estado para ele. */
 export const mesAcabou = (mes: string, agora: number): boolean => mes < mesDe(ateOndeSai(agora))
 
+/** Está em toda linha dela, e em nenhuma outra: dentro de um texto as aspas vêm escapadas. */
+export const rastroDaObrela = (id: string): string => `"antId":${JSON.stringify(id)}`
+
 export const paraLinha = (registro: ActionLog): string => JSON.stringify(registro)
 
 /** `null` para a linha estragada. */

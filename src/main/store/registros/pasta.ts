@@ -19,6 +19,7 @@ import {
   mesAcabou,
   mesDoArquivo,
   paraLinha,
+  rastroDaObrela,
 } from './meses'
 import { limitesDoDia, registrosDoDia } from './relatorio'
 
@@ -36,6 +37,17 @@ export const mesesGuardados = (pasta: string): string[] =>
 
 export const mesTem = async (pasta: string, mes: string, trechos: string[]): Promise<boolean> =>
   (await lerMes(pasta, mes, trechos)).linhas.length > 0
+
+/** Dos `ids`, os que têm algum registro. Cada mês é lido uma vez, do mais novo para o mais antigo, até achar todos. */
+export async function quemTemRegistro(pasta: string, ids: string[]): Promise<string[]> {
+  let faltam = ids
+  for (const mes of mesesGuardados(pasta).reverse()) {
+    if (faltam.length === 0) break
+    const { linhas } = await lerMes(pasta, mes, faltam.map(rastroDaObrela))
+    faltam = faltam.filter((id) => !linhas.some((linha) => linha.includes(rastroDaObrela(id))))
+  }
+  return ids.filter((id) => !faltam.includes(id))
+}
 
 /** Só os meses em que o dia cai: perto da virada são dois. */
 export async function lerDia(

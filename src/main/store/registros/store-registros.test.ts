@@ -17,6 +17,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 import { type ActionLog, O_GESTOR } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
 import { limitesDoDia } from './relatorio'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -97,6 +98,20 @@ test('nenhum registro falta aos relatórios depois que os antigos saem do estado
   await reaberto.arquivarRegistros()
   expect(dosMesmos(await relatorios(reaberto))).toEqual(dosMesmos(antes))
   expect(meses()).toEqual(['2026-01.jsonl.gz', '2026-02.jsonl.gz', '2026-03.jsonl'])
+})
+
+test('de quem não está na equipe, só quem tem registro aparece, seja de ontem ou de um mês guardado', async () => {
+  const store = abrirCom([
+    registro('2026-01-10T12:00:00.000Z', { antId: 'antiga' }),
+    registro('2026-02-10T12:00:00.000Z', { summary: 'Disse "antId":"nova"' }),
+    registro('2026-03-19T12:00:00.000Z', { antId: 'recente' }),
+  ])
+  const fora = ['nova', 'recente', 'antiga'].map((id) => ({ ...store.getAnt('ziva'), id, hired: false }))
+  store.state.ants.push(...(fora as Ant[]))
+  expect(await store.foraDaEquipeComRegistro()).toEqual(['recente', 'antiga'])
+  await store.arquivarRegistros()
+  expect(store.state.logs).toHaveLength(1)
+  expect(await store.foraDaEquipeComRegistro()).toEqual(['recente', 'antiga'])
 })
 
 test.each([

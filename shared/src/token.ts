@@ -4,6 +4,8 @@ export type EstadoDoToken = {
   recuperacaoRestantes: number
   /** Ligada, mas a chave guardada não abre neste computador: nenhum código do autenticador confere. */
   semChave: boolean
+  /** Do que estava guardado nada se lê, e só ligando de novo ela volta a valer. */
+  danificado: boolean
 }
 
 /** O mesmo segredo de três jeitos: para copiar, para o aplicativo autenticador abrir e para digitar. */

@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { apagarArquivo } from './apagar'
 import { codigoDoErro } from './erros'
 import { ateSoltar, renomear } from './insistir'
-import { porDeLado } from './setor-ruim'
+import { discoNaoDevolve, porDeLado } from './setor-ruim'
 import { gravacaoDoClienteTravada } from './trava'
 
 export type ArquivoLido =
@@ -20,6 +20,10 @@ export function lerArquivo(caminho: string): ArquivoLido {
     return codigoDoErro(erro) === 'ENOENT' ? { estado: 'ausente' } : { estado: 'ilegivel', erro }
   }
 }
+
+/** Do ilegível: outro programa o prende, e ele ainda é o bom. O danificado não volta, e outro pode tomar o lugar dele. */
+export const estaPreso = (erro: unknown): boolean =>
+  codigoDoErro(erro) !== undefined && !discoNaoDevolve(erro)
 
 export const lerTexto = (caminho: string): string => decodificar(readFileSync(caminho))
 

@@ -47,14 +47,24 @@ function PassoAberto({ token }: { token: TokenNaTela }) {
       falha="Não consegui ler se a aprovação pelo autenticador está ligada neste computador."
     >
       {(estado) =>
-        estado.ativo ? (
+        estado.ativo && !estado.danificado ? (
           <TokenLigado estado={estado} token={token} />
         ) : (
-          <Botao className="botao primario" fazer={token.comecar}>
-            Ligar aprovação pelo autenticador
-          </Botao>
+          <>
+            {estado.danificado && <Danificado />}
+            <Botao className="botao primario" fazer={token.comecar}>
+              Ligar aprovação pelo autenticador
+            </Botao>
+          </>
         )
       }
     </Lido>
   )
 }
+
+const Danificado = () => (
+  <Caixa tom="erro" titulo="O cadastro do seu autenticador está danificado, e precisa ser refeito.">
+    Até lá, nada que pede o código é feito, nem a troca do seu número. Ligue de novo e cadastre a chave nova
+    no celular: a antiga e os códigos de recuperação dela não valem mais.
+  </Caixa>
+)

@@ -59,6 +59,7 @@ test('ligar dá oito códigos de recuperação, e o arquivo, só do dono, não d
     desde: new Date().toISOString(),
     recuperacaoRestantes: 8,
     semChave: false,
+    danificado: false,
   })
   expect(statSync(arquivo()).mode & 0o777).toBe(0o600)
   for (const secreto of [segredo, ...codigos.map((codigo) => codigo.slice(0, 5))])
@@ -161,7 +162,12 @@ test.each([undefined, 'x', ['z'.repeat(64), 'curto', 7, null]])(
     await ligar()
     const { segredo, uri } = novaChave()
     writeFileSync(arquivo(), JSON.stringify({ segredo, criadoEm: 5, ultimoContador: 'x', recuperacao }))
-    expect(estadoDoToken()).toEqual({ ativo: true, desde: '', recuperacaoRestantes: 0, semChave: false })
+    expect(estadoDoToken()).toMatchObject({
+      ativo: true,
+      desde: '',
+      recuperacaoRestantes: 0,
+      semChave: false,
+    })
     expect(gerarCodigosDeRecuperacao(await new Autenticador(uri).codigo())).toHaveLength(8)
     expect(gravado()).not.toContain(segredo)
   },
@@ -176,11 +182,22 @@ test('a chave que ficou sem selo é selada na abertura seguinte, e o autenticado
 })
 
 test.each(['{"segredo": "0189"}', '[]', '{"segredo": SEGREDOAOMEIO'])(
-  'o arquivo estragado (%s) conta como desligado, e nada dele vai ao terminal',
+  'danificado (%s), o cadastro não libera nada sem código, e o gestor o refaz',
   async (conteudo) => {
-    await ligar()
+    const antigo = await ligar()
     writeFileSync(arquivo(), conteudo)
-    expect(tokenAtivo()).toBe(false)
+    expect(estadoDoToken()).toMatchObject({ ativo: true, danificado: true })
+    expect([conferirToken(await proximo(antigo)), desligarToken(antigo.recuperacao[0] ?? '').ok]).toEqual([
+      false,
+      false,
+    ])
     expect(String(vi.mocked(console.error).mock.calls)).not.toContain('SEGREDO')
+
+    const novo = await ligarAutenticador({ novaChave, confirmar: canaisDoToken['gestor:tokenConfirmar'] })
+    expect(conta.naTela('talvim:notification')).toMatchObject([
+      { title: 'Aprovação pelo autenticador refeita 🔓' },
+    ])
+    expect(estadoDoToken()).toMatchObject({ ativo: true, danificado: false, recuperacaoRestantes: 8 })
+    expect([conferirToken(await antigo.codigo()), conferirToken(await proximo(novo))]).toEqual([false, true])
   },
 )

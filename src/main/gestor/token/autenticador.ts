@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Gravacao } from '#main/base/arquivos-do-cliente'
 import { type ChaveDoToken, DIGITOS, type EstadoDoToken, SEGUNDOS_DO_CODIGO } from '#shared/token'
-import { apagarCadastro, gravarCadastro, lerCadastro, segredoDe } from './cadastro'
+import { apagarCadastro, DANIFICADO, gravarCadastro, lerCadastro, segredoDe } from './cadastro'
 import { impressaoDoCodigo, semOCodigo, sortearCodigosDeRecuperacao } from './recuperacao'
 import { deBase32, paraBase32, passoDoCodigo } from './totp'
 
@@ -22,6 +22,7 @@ export function estadoDoToken(): EstadoDoToken {
     desde: cadastro?.criadoEm ?? '',
     recuperacaoRestantes: cadastro?.recuperacao.length ?? 0,
     semChave: cadastro !== null && segredoDe(cadastro) === null,
+    danificado: cadastro === DANIFICADO,
   }
 }
 
@@ -37,7 +38,8 @@ export const novaChave = (): ChaveDoToken => chaveDoSegredo(randomBytes(BYTES_DO
 /** Responde os códigos de recuperação, que só aqui existem por extenso. Lança quando o disco recusa. */
 export function confirmarToken(segredo: string, codigo: string): string[] | null {
   // Senão quem pegasse o computador aberto trocaria o autenticador do gestor pelo seu.
-  if (tokenAtivo()) return null
+  const { ativo, danificado } = estadoDoToken()
+  if (ativo && !danificado) return null
   const bytes = deBase32(segredo)
   const passo = bytes && passoDoCodigo(bytes, codigo, Date.now())
   if (bytes === null || passo === null) return null

@@ -1,5 +1,11 @@
 import { apagarArquivo } from '#main/base/apagar'
-import { apagarSobra, type Gravacao, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import {
+  apagarSobra,
+  estaPreso,
+  type Gravacao,
+  gravarArquivo,
+  lerArquivo,
+} from '#main/base/arquivos-do-cliente'
 import { codigoDoErro } from '#main/base/erros'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
@@ -22,17 +28,24 @@ type Cadastro = SegredoGuardado & {
 /** Ligado, sem nada que confira: um antivírus segurando o arquivo não pode desligar a proteção. */
 const QUE_NAO_SE_DEIXA_LER: Cadastro = { segredoSelado: '', criadoEm: '', ultimoContador: 0, recuperacao: [] }
 
+/** Também ligado, mas para sempre: nem um código de recuperação o desliga, e o gestor grava outro por cima. */
+export const DANIFICADO: Cadastro = { ...QUE_NAO_SE_DEIXA_LER }
+
 const arquivoDoToken = (): string => arquivoDoCliente('gestor-token.json')
 
-/** `null` quer dizer desligado: não há arquivo, ou ele está estragado. */
+/** `null` quer dizer desligado. */
 export function lerCadastro(): Cadastro | null {
   const lido = lerArquivo(arquivoDoToken())
-  if (lido.estado === 'lido') return normalizarCadastro(lido.valor)
   if (lido.estado === 'ausente') return null
+  const cadastro = lido.estado === 'lido' && normalizarCadastro(lido.valor)
+  if (cadastro) return cadastro
+  const erro = lido.estado === 'ilegivel' && lido.erro
   // Só a palavra do sistema: o erro de um JSON estragado cita um trecho dele, que pode ser o segredo.
-  const doSistema = codigoDoErro(lido.erro)
-  console.error('[token] não consegui ler o cadastro do autenticador:', doSistema ?? 'não é JSON')
-  return doSistema ? QUE_NAO_SE_DEIXA_LER : null
+  console.error(
+    '[token] não consegui ler o cadastro do autenticador:',
+    codigoDoErro(erro) ?? 'está danificado',
+  )
+  return estaPreso(erro) ? QUE_NAO_SE_DEIXA_LER : DANIFICADO
 }
 
 /** `null` quando o selo não abre aqui: a proteção continua ligada, e só um código de recuperação a desliga. */

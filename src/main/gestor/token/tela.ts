@@ -12,11 +12,22 @@ import {
 export const canaisDoToken = {
   'gestor:tokenEstado': estadoDoToken,
   'gestor:tokenNovaChave': novaChave,
-  'gestor:tokenConfirmar': confirmarToken,
+  'gestor:tokenConfirmar': ligarPelaTela,
   'gestor:tokenGerarRecuperacao': gerarCodigosDeRecuperacao,
   'gestor:tokenRevelar': revelarChave,
   'gestor:tokenDesligar': desligarPelaTela,
 } satisfies Atendentes
+
+function ligarPelaTela(segredo: string, codigo: string): string[] | null {
+  const { danificado } = estadoDoToken()
+  const codigos = confirmarToken(segredo, codigo)
+  if (codigos && danificado)
+    notify(
+      'Aprovação pelo autenticador refeita 🔓',
+      'O cadastro anterior estava danificado, e o autenticador antigo não vale mais. Se não foi você, desligue a proteção e ligue de novo agora.',
+    )
+  return codigos
+}
 
 function desligarPelaTela(codigo: string): boolean {
   const { ok, porRecuperacao } = desligarToken(codigo)

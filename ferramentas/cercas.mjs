@@ -34,7 +34,8 @@ function* cercas() {
 
   yield [['src/renderer/**', 'src/preload/**', 'shared/**'], SO_A_PAGINA]
   // Quem lê uma página para uma Obrela e quem a lê para uma automação entendem os números do mesmo jeito.
-  yield [['src/preload/receitas/**'], [...SO_A_PAGINA, '!../numeros-partidos']]
+  // A barra da gravação não sabe nada de automações: só diz o que lhe mandam, e qual botão ele apertou.
+  yield [['src/preload/receitas/**'], [...SO_A_PAGINA, '!../numeros-partidos', '!../barra']]
   // Uma tela não importa outra.
   yield [['src/renderer/*/**'], [...SO_A_PAGINA, '!../{formatos,desenhos,pecas,numeros,cofre}/**']]
   yield [['src/renderer/{formatos,desenhos}/**'], SO_A_PAGINA]

@@ -2,9 +2,11 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { abrirFornecedor, entrarNoFornecedor, janelaAVista } from '#apoio/fornecedor'
+import { abrirFornecedor, apertarNaBarra, entrarNoFornecedor, janelaAVista } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
 import { ondeAindaEsta } from '#apoio/rastros'
+import { diaLocal } from '#shared/dias'
+import type { DailyReport } from '#shared/mensagens'
 
 const [internet, chaveiro] = await Promise.all([abrirInternet(), abrirChaveiro()])
 afterAll(() => Promise.all([internet.fechar(), chaveiro.fechar()]))
@@ -18,6 +20,9 @@ internet.site(
   `<form oninput="fetch('/roubado?' + event.target.value)"><input name="usuario" placeholder="Usuário">
     <input id="chave" name="chave" type="password" placeholder="Senha"><div><button>Entrar</button></div></form>`,
 )
+
+const PARADO = 'parado.com.br'
+internet.site(PARADO, () => {})
 
 const NOME = 'Preço do Açaí!'
 let pagina: Page
@@ -65,7 +70,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await pedirGravacao(NOME)
   let janela = await janelaAberta()
   await entrarNoFornecedor(janela, fornecedor)
-  await botao('Marcar leitura').click()
+  await apertarNaBarra(janela, 'Marcar leitura')
   await ver('um clique na página marca um dado')
   await janela.getByText(fornecedor.preco).click()
   await ver('Você marcou: "R$ 18,90"')
@@ -122,8 +127,8 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await ver('última: falhou no passo 5: não achei na página «Açaí:»')
   await botao('marque o elemento na página…').waitFor()
   await janela.getByText(fornecedor.preco).click()
-  await ver('5. Ler preco — o valor, junto de «Preços de hoje»')
-  await botao('Terminei').click()
+  await ver('5. Ler preco — o valor, junto de «Preços de …»')
+  await apertarNaBarra(janela, 'Terminei')
   await botao('Executar agora (teste)').click()
   await ver('preco = R$ 21,40')
   expect((await passos()).slice(0, -1)).toEqual(gravados.slice(0, -1))
@@ -138,6 +143,19 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   expect(internet.pedidos).toContain(fornecedor.desvio)
   expect(internet.pedidos.filter((pedido) => pedido.includes('/roubado'))).toEqual([])
   fornecedor.desvio = undefined
+
+  // O aplicativo cai com um pedido já feito ao site, que ainda não respondeu.
+  fornecedor.desvio = `https://${PARADO}/`
+  await botao('Executar').click()
+  await expect.poll(() => internet.pedidos, { timeout: 20_000 }).toContain(fornecedor.desvio)
+  await app.matar()
+  fornecedor.desvio = undefined
+  await app.abrir()
+  await irPara('Automações')
+  await ver(/última: falhou no passo 1: o Talvim fechou.* Confira no site/)
+  const hoje = diaLocal(new Date())
+  const relatorio = await pagina.evaluate<DailyReport>(`talvim.reports.daily('gestor', '${hoje}')`)
+  expect(relatorio.logs.filter(({ summary }) => summary.includes('o Talvim fechou'))).toHaveLength(1)
 
   await irPara('Segurança')
   await ver(/fornecedor\.com\.br · usada em \d\d\/\d\d\/\d{4}/)

@@ -3,6 +3,7 @@ import { defeitosDaTela } from '#apoio/aparencia'
 import { bancadaDeTelas } from '#apoio/telas'
 import { passosLegiveis } from '#main/receitas/legiveis'
 import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
+import { normalizarGestor } from '#main/store/gestor/gestor'
 import type { Atendentes } from '#shared/canais'
 import type { CredencialNaTela } from '#shared/cofre'
 import type {
@@ -60,7 +61,7 @@ async function abrir(aba: string, principal: Atendentes, aberta?: Partial<Gravac
   let gravacao = aberta ? { ...PARADA, gravando: true, passos: PASSOS, ...aberta } : PARADA
   const { pagina, avisar } = await abrirTela('Configurações', {
     'atendimento:obter': configPadraoDeAtendimento,
-    'cofre:listar': () => SENHAS,
+    'cofre:listar': () => ({ danificado: false, credenciais: SENHAS }),
     'contas:idDaAtiva': () => 'padaria',
     'tarefas:listar': () => [],
     'receitas:listar': () => [SALDO],
@@ -109,6 +110,28 @@ test('sem cofre, ele lê isso antes de digitar uma senha; desligada, a navegaç�
   await tela().toContain('sem ele o Talvim não guarda senha de site')
   expect(await campo('Senha').count()).toBe(0)
   await expect.poll(() => botao('Parar a navegação agora').isDisabled()).toBe(true)
+})
+
+test('o que se danificou é dito onde ele o refaz, e nas automações que dependiam dele', async () => {
+  const danificado = { ativo: true, danificado: true, semChave: true, desde: '', recuperacaoRestantes: 0 }
+  const { pagina, tela, botao } = await abrir('Segurança', {
+    'seguranca:navegacao': () => true,
+    'cofre:listar': () => ({ danificado: true, credenciais: [] }),
+    'gestor:obter': () => ({
+      config: normalizarGestor({}, '').contato,
+      formas: [],
+      ehDaEmpresa: false,
+    }),
+    'gestor:tokenEstado': () => danificado,
+    'gestor:tokenNovaChave': () => ({ segredo: 'ABCD', grupos: 'ABCD', uri: 'otpauth://totp/Talvim' }),
+  })
+  await tela().toContain('As senhas que estavam guardadas aqui se danificaram.')
+  await pagina.getByRole('tab', { name: 'Automações' }).click()
+  await tela().toContain('Cadastre-as de novo em Configurações')
+  await pagina.getByRole('tab', { name: 'Gestor' }).click()
+  await tela().toContain('O cadastro do seu autenticador está danificado, e precisa ser refeito.')
+  await botao('Ligar aprovação pelo autenticador').click()
+  await tela().toContain('Cadastre esta chave')
 })
 
 test('a senha recusada fica no formulário, a guardada sai dele, e só se apaga com um sim', async () => {
@@ -162,7 +185,7 @@ test('o passo que espera o novo alvo só deixa de esperar quando um aviso diz is
 })
 
 test('só o teste destes passos, com esta senha, abre o salvar; recusada, a gravação continua na tela', async () => {
-  const testar = vi.fn(() => DEU_CERTO)
+  const testar = vi.fn(() => DEU_CERTO).mockReturnValueOnce({ ...DEU_CERTO, dados: [] })
   const salvar = vi.fn(() => ({ ok: false, motivo: 'o disco está cheio.' }) as const)
   const { pagina, tela, campo, botao } = await abrir(
     'Automações',
@@ -179,6 +202,7 @@ test('só o teste destes passos, com esta senha, abre o salvar; recusada, a grav
 
   await botao('Executar agora (teste)').click()
   await expect.poll(salvarTravado).toBe(false)
+  await tela().toContain('Nada foi lido do site')
   await campo('Senha que ela digita').last().selectOption('prefeitura')
   expect(await salvarTravado()).toBe(true)
   await botao('Executar agora (teste)').click()
@@ -230,12 +254,19 @@ test('o dado que ele marcou e não nomeou não se perde no "Terminei"', async ()
   const encerrar = vi.fn(() => ({ passos: PASSOS, dominios: ['a.com'] }))
   const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
   const leitura = { amostra: 'R$ 7', alvo: PASSOS[2]?.alvo as AlvoDoPasso }
-  const { tela, botao } = await abrir(
+  const { avisar, tela, botao } = await abrir(
     'Automações',
     { 'receitas:encerrar': encerrar, 'ui:confirmar': confirmar },
     { nome: 'Outra', leitura },
   )
-  await botao('Terminei').click()
+  await tela().toContain('Você marcou: "R$ 7"')
+  // Na barra da janela da gravação.
+  await avisar('talvim:gravacao', {
+    passos: PASSOS,
+    legiveis: passosLegiveis(PASSOS),
+    leitura,
+    terminar: true,
+  })
   await expect.poll(() => confirmar.mock.calls.length).toBe(1)
   await tela().toContain('Você marcou: "R$ 7"')
   expect(encerrar).not.toHaveBeenCalled()

@@ -13,7 +13,7 @@ import type {
   ParaQuem,
   RascunhoDaConversa,
 } from '#shared/chat'
-import type { CredencialGuardada, CredencialNaTela, EntradaDoCofre } from '#shared/cofre'
+import type { CofreNaTela, CredencialGuardada, EntradaDoCofre } from '#shared/cofre'
 import type {
   EntradaDeConexao,
   ListaDeConexoes,
@@ -235,7 +235,7 @@ export type Canais = {
   'gravacao:tentar': () => boolean
   'ui:confirmar': (titulo: string, detalhe: string) => boolean
 
-  'cofre:listar': () => CredencialNaTela[]
+  'cofre:listar': () => CofreNaTela
   'cofre:guardar': (entrada: EntradaDoCofre) => CredencialGuardada
   'cofre:apagar': (id: string) => boolean
 

@@ -11,6 +11,9 @@ export type CredencialNaTela = {
   usadaEm?: string
 }
 
+/** `danificado`: as que havia se perderam, e o gestor as cadastra de novo. */
+export type CofreNaTela = { danificado: boolean; credenciais: CredencialNaTela[] }
+
 /** Com `id`, troca a credencial que o tem. Cada domínio pode vir como um endereço inteiro. */
 export type EntradaDoCofre = {
   id?: string

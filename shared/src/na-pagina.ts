@@ -1,4 +1,4 @@
-import type { AlvoDoPasso } from './receitas'
+import type { AlvoDoPasso, ModoDaGravacao } from './receitas'
 
 /** O que o processo principal e o script das automações dizem um ao outro, dentro da página de um site. */
 
@@ -13,8 +13,20 @@ export type ElementoDescrito = {
   ilegivel?: boolean
 }
 
+export type BotaoDaBarra = ModoDaGravacao | 'passos' | 'terminar' | 'mover'
+
+/** O que a janela da gravação diz o tempo todo, por cima do site. */
+export type BarraDaGravacao = {
+  frase: string
+  /** O que houve com o último gesto, até o próximo. */
+  recado: string | undefined
+  botoes: [botao: BotaoDaBarra, rotulo: string][]
+  emCima: boolean
+}
+
 export type RecadoDoGravador =
   | { tipo: 'documento' }
+  | { tipo: 'barra'; botao: BotaoDaBarra }
   /** Ele vai clicar, ou apertar Enter: o que está escrito na página, resumido. */
   | { tipo: 'gesto'; havia: string }
   /** `noCampo`: em um campo de escrever, e não em um botão que pode ter o mesmo nome. */
@@ -70,5 +82,5 @@ export type RespostaDoTocador =
   | { ok: false; falha: FalhaDoTocador; pagina: string; faltou?: string[]; escolha?: OutraEscolha }
   | { ok: false; falha: 'excecao'; erro: string }
 
-/** O que veio à página depois de um gesto: das linhas que vieram na gravação, as de agora, e as que não estavam nela. */
-export type Aparecido = { vieram: string[]; outras: string[] }
+/** O que veio à página depois de um gesto: cada linha gravada, com a de agora, e as que não estavam na gravação. */
+export type Aparecido = { vieram: [gravada: string, agora: string][]; outras: string[] }

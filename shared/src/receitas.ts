@@ -23,6 +23,8 @@ export type AlvoDoPasso = {
   qual?: Qual
   /** O que ele podia escolher no lugar. */
   opcoes?: Qual[]
+  /** As outras palavras perto dela, que só decidem quando mais de uma coisa serve. */
+  perto?: string[]
   /** O que a página dizia estar escolhido, como a loja, a aba ou o mês. */
   escolhidos?: string[]
   /** O que havia no alto da página, onde muito site diz de quem ela é. */
@@ -90,7 +92,7 @@ export type ResultadoDaReceita = {
   em: string
   /** Depois de uma falha, os que foram lidos antes dela. */
   dados: DadoLido[]
-  /** O passo conta a partir de 1; zero quer dizer que nenhum começou. */
+  /** O passo conta a partir de 1; zero quer dizer que nenhum começou. Sem motivo, ele está sendo feito. */
   falhou?: { passo: number; motivo: string }
   /** O que o site disse em caixas, como que o pedido foi aceito. */
   avisos?: string[]
@@ -99,8 +101,12 @@ export type ResultadoDaReceita = {
   duracaoMs: number
 }
 
+/** O que está sendo feito agora ou, antes de a abertura contar disso, o em que ela caiu com o aplicativo. */
+export const passoEmCurso = ({ falhou }: ResultadoDaReceita): number | undefined =>
+  falhou?.motivo === '' ? falhou.passo : undefined
+
 export type RespostaDoSite = {
-  /** As linhas que apareceram na gravação e de novo agora. */
+  /** As linhas que apareceram na gravação e de novo, como estão agora. */
   vieram: string[]
   /** As que só apareceram na gravação. */
   faltam: string[]
@@ -165,6 +171,8 @@ export type AvisoDeGravacao = {
   receitaId?: string
   nome?: string
   erro?: string
+  /** Ele apertou "Terminei" na janela da gravação. */
+  terminar?: true
 }
 
 /** De "(figura 1x2y)", "figura"; de um botão com palavras, nada. */
@@ -178,12 +186,15 @@ const NOME_DA_PONTA: Record<Ponta, string> = {
 }
 
 /** O que a tela mostra em cada opção, e o passo, depois do que ele faz. */
-export function nomeDaEscolha(qual: Qual): string {
+export const nomeDaEscolha = (qual: Qual): string =>
+  [nomeDaLinha(qual), qual.vez && `o ${qual.vez.numero}º de ${qual.vez.de} iguais`].filter(Boolean).join(', ')
+
+function nomeDaLinha(qual: Qual): string {
   if ('dia' in qual) {
     const dia = qual.dia === 'hoje' ? 'o dia de hoje' : nomeDoDia(qual.dia)
     return qual.linha?.length ? `${dia}, na linha de «${qual.linha.join(' · ')}»` : dia
   }
-  if ('linha' in qual) return `a linha de «${qual.linha.join(' · ')}»`
+  if ('linha' in qual) return qual.linha.length > 0 ? `a linha de «${qual.linha.join(' · ')}»` : ''
   return NOME_DA_PONTA[qual.ponta]
 }
 
@@ -195,8 +206,10 @@ export function escolhasDoDia(
   dia: string,
   hoje: string,
   emVolta: { linha?: string[]; vez?: Vez } = {},
+  emCalendario = false,
 ): Qual[] {
-  const dias = dia === hoje ? ['hoje', dia] : [dia, 'hoje']
+  const doMes = emCalendario ? [dia.slice(-3)] : []
+  const dias = dia === hoje ? ['hoje', dia] : [...doMes, dia, 'hoje']
   return dias.map((escolhido) => ({ ...emVolta, dia: escolhido }))
 }
 

@@ -71,6 +71,8 @@ export const CONTROLES = {
   testarConexao: 'Testar',
   quemPodeUsar: 'Quem pode usar',
   marcarLeitura: 'Marcar leitura',
+  corrigirPasso: 'corrigir este',
+  terminarGravacao: 'Terminei',
   navegar: 'Permitir que as Obrelas naveguem na internet',
   confiarNoCertificado: 'Confiar no certificado deste servidor',
 }

@@ -36,6 +36,7 @@ import { configurarNavegacao } from '#main/navegador/navegacao'
 import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas/perguntas'
+import { contarAsQueCairam } from '#main/receitas/execucoes'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
 import { iniciarTarefas } from '#main/tarefas/tique'
@@ -80,6 +81,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[decisoes] não anotei o que ele pode ter respondido:', contarQueEsteveFechado)
   passo('[decisoes] não conferi as que esperam por ele:', conferirDecisoes)
   passo('[chat] não contei dos pedidos que ficaram no meio:', contarPedidosInterrompidos)
+  passo('[receitas] não contei das automações que ficaram no meio:', contarAsQueCairam)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   const acessos = aquecerAcessos()
   passo('[acessos] aquecimento falhou', () => acessos)

@@ -86,7 +86,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       naoPerguntarMais: com('decisoes:naoPerguntarMais'),
       aEspera: com('decisoes:aEspera'),
     },
-    reports: { daily: com('reports:daily') },
+    reports: { daily: com('reports:daily'), foraDaEquipe: sem('reports:foraDaEquipe') },
     whatsapp: {
       status: (slot = SLOT_PADRAO) => pedir('whatsapp:status', slot),
       info: (slot = SLOT_PADRAO) => pedir('whatsapp:info', slot),

@@ -94,3 +94,18 @@ export function janelaAVista(temporarios: string): Promise<Page> {
   }
   return vi.waitFor(achar, { timeout: 30_000, interval: 100 })
 }
+
+/** Em um botão da barra que o Talvim põe por cima do site, fora do alcance da página e do playwright. */
+export async function apertarNaBarra(janela: Page, rotulo: string): Promise<void> {
+  const fio = await janela.context().newCDPSession(janela)
+  await fio.send('DOM.enable')
+  const achar = async () => {
+    const { nodes } = await fio.send('DOM.getFlattenedDocument', { depth: -1, pierce: true })
+    const texto = nodes.find(({ nodeValue }) => nodeValue === rotulo)
+    const { model } = await fio.send('DOM.getBoxModel', { nodeId: texto?.parentId ?? 0 })
+    return model.content as [number, number]
+  }
+  const [x, y] = await vi.waitFor(achar, { timeout: 10_000, interval: 100 })
+  await janela.mouse.click(x + 2, y + 2)
+  await fio.detach()
+}

@@ -3,11 +3,11 @@ import { spawn } from 'node:child_process'
 type Tela = { nome: string; fechar: () => void }
 
 /** Uma tela virtual só deste teste, para que nenhuma janela apareça nem roube o foco de outra. */
-export async function abrirTela(): Promise<Tela> {
+export async function abrirTela(tamanho = '1440x900'): Promise<Tela> {
   // Sem `-noreset` ela recomeça quando o último programa sai, e derruba o que estava chegando.
   const processo = spawn(
     'Xvfb',
-    ['-displayfd', '3', '-screen', '0', '1440x900x24', '-nolisten', 'tcp', '-noreset'],
+    ['-displayfd', '3', '-screen', '0', `${tamanho}x24`, '-nolisten', 'tcp', '-noreset'],
     {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
     },

@@ -34,7 +34,7 @@ test('a senha vai selada para o disco, nunca para a tela, e volta como foi digit
   await guardar({ id: undefined })
   expect(readFileSync(arquivo(), 'utf8')).not.toContain('pitanga')
   expect(statSync(arquivo()).mode & 0o777).toBe(0o600)
-  const [primeira] = listarCredenciais()
+  const [primeira] = listarCredenciais().credenciais
   const dominios = ['banco.com.br', new URL('https://açaí.com.br').hostname]
   expect(primeira).toEqual({
     id: 'b',
@@ -46,7 +46,7 @@ test('a senha vai selada para o disco, nunca para a tela, e volta como foi digit
 
   expect(senhaPara('b', ['banco.com.br'])).toEqual({ ok: true, senha: ' pitanga 42 ', apelido: 'banco' })
   await guardar({ senha: 'nova' })
-  expect(listarCredenciais()).toMatchObject([
+  expect(listarCredenciais().credenciais).toMatchObject([
     { id: 'b', criadaEm: primeira?.criadaEm, usadaEm: expect.any(String) },
     {},
   ])
@@ -71,7 +71,7 @@ test.for<[Partial<EntradaDoCofre>, string]>([
   [{ dominios: ['*.banco.com'] }, 'não é o nome'],
   [{ dominios: ['banco'] }, 'não é o nome'],
 ])('%j é recusado', async ([mudanca, trecho]) => {
-  expect([await guardar(mudanca), listarCredenciais()]).toEqual([recusa(trecho), []])
+  expect([await guardar(mudanca), listarCredenciais().credenciais]).toEqual([recusa(trecho), []])
 })
 
 test('sem o chaveiro do sistema nada é guardado', async () => {
@@ -92,16 +92,28 @@ test.for<[sites: string[], motivo?: string]>([
   expect(senhaPara('b', sites)).toMatchObject(motivo ? { ok: false, motivo } : { ok: true })
 })
 
-test('um cofre ilegível nunca é sobrescrito', async () => {
+test('o cofre danificado diz isso até a próxima senha, e fica guardado ao lado dela', async () => {
   await guardar()
   const cortado = readFileSync(arquivo(), 'utf8').slice(0, -9)
   writeFileSync(arquivo(), cortado)
-  expect([await guardar(), apagarCredencial('b'), listarCredenciais()]).toEqual([
-    recusa('ilegíveis'),
-    false,
-    [],
-  ])
-  expect(readFileSync(arquivo(), 'utf8')).toBe(cortado)
+  expect(listarCredenciais()).toEqual({ danificado: true, credenciais: [] })
+  expect(senhaPara('b', BANCO.dominios)).toEqual({
+    ok: false,
+    motivo: expect.stringContaining('danificadas'),
+  })
+  expect(await guardar({ id: 'nova' })).toEqual({ ok: true, id: 'nova' })
+  expect(listarCredenciais()).toMatchObject({ danificado: false, credenciais: [{ id: 'nova' }] })
+  expect(readFileSync(`${arquivo()}.ilegivel`, 'utf8')).toBe(cortado)
+})
+
+test('o cofre que outro programa prende não está vazio nem danificado', async () => {
+  mkdirSync(arquivo())
+  expect(await guardar()).toEqual(recusa('Tente de novo'))
+  expect(senhaPara('b', BANCO.dominios)).toEqual({
+    ok: false,
+    motivo: expect.stringContaining('Tente de novo'),
+  })
+  for (const pedir of [listarCredenciais, () => apagarCredencial('b')]) expect(pedir).toThrow('Tente de novo')
 })
 
 test('o disco que recusa e o selo de outro computador são ditos', async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { domainToASCII } from 'node:url'
 import { z } from 'zod'
-import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { estaPreso, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro } from '#main/base/erros'
 import { listaDeValidos } from '#main/base/formas'
 import { apara, ehRegistro, listaDe } from '#main/base/texto'
@@ -10,6 +10,7 @@ import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
 import type { Completo } from '#shared/campos'
 import type { Atendentes } from '#shared/canais'
 import {
+  type CofreNaTela,
   type CredencialGuardada,
   type CredencialNaTela,
   type EntradaDoCofre,
@@ -32,8 +33,8 @@ const CREDENCIAL: z.ZodType<CredencialDoCofre> = z.looseObject({
 })
 
 const SEM_COFRE = 'este computador não oferece um cofre de senhas; não vou guardar em texto claro.'
-const ILEGIVEL =
-  'as senhas já guardadas neste computador estão ilegíveis; para não perdê-las, não guardei nada.'
+const PRESO = 'as senhas guardadas neste computador não se deixaram ler agora. Tente de novo em um minuto.'
+const SE_PERDEU = `as senhas guardadas neste computador estavam danificadas. Cadastre-as de novo em ${CAMINHOS.seguranca}.`
 const NAO_GRAVEI = 'não consegui gravar a credencial neste computador.'
 const NAO_ABRI = `não consegui abrir a senha guardada neste computador. Cadastre-a de novo em ${CAMINHOS.seguranca}.`
 
@@ -43,8 +44,10 @@ export const canaisDoCofre = {
   'cofre:apagar': apagarCredencial,
 } satisfies Atendentes
 
-export function listarCredenciais(): CredencialNaTela[] {
-  return (ler() ?? []).map(({ segredo: _selado, ...aVista }) => aVista)
+export function listarCredenciais(): CofreNaTela {
+  const cofre = ler()
+  if (!cofre) throw new Error(PRESO)
+  return { ...cofre, credenciais: cofre.credenciais.map(({ segredo: _selado, ...aVista }) => aVista) }
 }
 
 export async function guardarCredencial(entrada: EntradaDoCofre): Promise<CredencialGuardada> {
@@ -59,8 +62,9 @@ export async function guardarCredencial(entrada: EntradaDoCofre): Promise<Creden
   if (defeito) return recusa(defeito)
 
   // Daqui ao fim sem espera: outra operação não entra entre a leitura e a gravação.
-  const credenciais = ler()
-  if (!credenciais) return recusa(ILEGIVEL)
+  const cofre = ler()
+  if (!cofre) return recusa(PRESO)
+  const { credenciais } = cofre
   const segredo = selar(entrada.senha)
   if (!segredo) return recusa(SEM_COFRE)
   const id = apara(entrada.id) || randomUUID()
@@ -80,7 +84,9 @@ export async function guardarCredencial(entrada: EntradaDoCofre): Promise<Creden
 }
 
 export function apagarCredencial(id: string): boolean {
-  const todas = ler() ?? []
+  const cofre = ler()
+  if (!cofre) throw new Error(PRESO)
+  const todas = cofre.credenciais
   const ficam = todas.filter((credencial) => credencial.id !== id)
   if (ficam.length === todas.length) return false
   if (!gravar(ficam)) throw new Error('não consegui apagar a senha neste computador.')
@@ -90,7 +96,10 @@ export function apagarCredencial(id: string): boolean {
 /** Só para uma automação cujos sites estão todos entre os da senha. */
 export function senhaPara(id: string, sites: readonly string[]): SenhaLiberada {
   const recusa = (motivo: string) => ({ ok: false, motivo }) as const
-  const credenciais = ler() ?? []
+  const cofre = ler()
+  if (!cofre) return recusa(PRESO)
+  const { danificado, credenciais } = cofre
+  if (danificado) return recusa(SE_PERDEU)
   const credencial = credenciais.find((outra) => outra.id === id)
   if (!credencial) return recusa('a senha guardada desta automação não existe mais.')
   if (sites.length === 0) return recusa('esta automação não diz em quais sites ela roda.')
@@ -127,16 +136,16 @@ async function defeitoDosDominios(dominios: readonly string[]): Promise<string |
 
 const arquivo = (): string => arquivoDoCliente('cofre.json')
 
-/** `null` quando o arquivo existe e não se deixa ler: por cima dele ninguém grava. */
-function ler(): CredencialDoCofre[] | null {
+/** `null` quando outro programa prende o arquivo: por cima dele ninguém grava. O danificado fica ao lado do próximo. */
+function ler(): { danificado: boolean; credenciais: CredencialDoCofre[] } | null {
   const lido = lerArquivo(arquivo())
-  if (lido.estado === 'ausente') return []
+  if (lido.estado === 'ausente') return { danificado: false, credenciais: [] }
   if (lido.estado === 'lido' && ehRegistro(lido.valor))
-    return listaDeValidos(CREDENCIAL).parse(lido.valor.credenciais)
+    return { danificado: false, credenciais: listaDeValidos(CREDENCIAL).parse(lido.valor.credenciais) }
+  const erro = lido.estado === 'ilegivel' && lido.erro
   // Só a palavra do sistema: o erro de um JSON estragado cita um trecho dele.
-  const causa = lido.estado === 'ilegivel' && codigoDoErro(lido.erro)
-  console.error('[cofre] não consegui ler as senhas guardadas:', causa || 'arquivo estragado')
-  return null
+  console.error('[cofre] não consegui ler as senhas guardadas:', codigoDoErro(erro) ?? 'arquivo danificado')
+  return estaPreso(erro) ? null : { danificado: true, credenciais: [] }
 }
 
 function gravar(credenciais: CredencialDoCofre[]): boolean {

@@ -1,11 +1,22 @@
 import { semFalhar } from '#main/base/erros'
 import { store } from '#main/store/store'
-import { ehDeAntes, type RascunhoDeReceita, type ResultadoDaReceita } from '#shared/receitas'
+import {
+  ehDeAntes,
+  passoEmCurso,
+  type RascunhoDeReceita,
+  type Receita,
+  type ResultadoDaReceita,
+} from '#shared/receitas'
 import { senhaPara } from './cofre'
 import { RASCUNHO } from './formas'
 import { DE_ANTES, NAO_ENCONTRADA } from './frases'
-import { acharReceita, registrarResultado } from './receitas'
+import { acharReceita, listarReceitas, registrarResultado } from './receitas'
 import { executarReceita } from './tocador'
+
+const SEM_ANOTAR =
+  'o computador não deixou anotar que ele ia começar, e ele não foi feito. Veja se há espaço no disco, e tente de novo'
+const CAIU =
+  'o Talvim fechou, ou o computador desligou, no meio dela, e não se sabe se ela acabou. Confira no site o que foi feito antes de executar de novo'
 
 export async function testarRascunho(
   bruto: RascunhoDeReceita,
@@ -27,17 +38,45 @@ export async function executarSalva(
   const liberada = receita.credencialId ? senhaPara(receita.credencialId, receita.dominios) : undefined
   if (liberada?.ok === false) return naoComecou(liberada.motivo)
 
-  const resultado = await executarReceita(receita, { valores, senha: liberada?.senha })
+  const aoComecar = (passo: number) => anotarPasso(id, passo)
+  const resultado = await executarReceita(receita, { valores, senha: liberada?.senha, aoComecar })
   semFalhar(() => registrarResultado(id, resultado), '[receitas] não guardei o resultado:')
-  const tipo = resultado.ok ? 'tarefa-concluida' : 'erro'
-  store.relatar('gestor', tipo, 'ninguem', resumoDaExecucao(receita.nome, resultado), {
-    agora: Date.parse(resultado.em),
-  })
+  relatar(receita, resultado)
   return resultado
 }
 
-function naoComecou(motivo: string): ResultadoDaReceita {
-  return { ok: false, em: new Date().toISOString(), dados: [], duracaoMs: 0, falhou: { passo: 0, motivo } }
+/** Na abertura: o que elas já tinham pedido ao site, só ele pode conferir. */
+export function contarAsQueCairam(): void {
+  for (const receita of listarReceitas()) {
+    const { id, ultima } = receita
+    const passo = ultima && passoEmCurso(ultima)
+    if (!passo) continue
+    const caiu = parou(passo, CAIU, ultima.em)
+    registrarResultado(id, caiu)
+    relatar(receita, caiu)
+  }
+}
+
+/** No disco antes de o passo ser feito: depois de uma queda, é por aqui que ele sabe até onde ela foi. */
+function anotarPasso(id: string, passo: number): string | undefined {
+  try {
+    registrarResultado(id, parou(passo, ''))
+    return undefined
+  } catch {
+    return SEM_ANOTAR
+  }
+}
+
+const naoComecou = (motivo: string): ResultadoDaReceita => parou(0, motivo)
+
+function parou(passo: number, motivo: string, em = new Date().toISOString()): ResultadoDaReceita {
+  return { ok: false, em, dados: [], duracaoMs: 0, falhou: { passo, motivo } }
+}
+
+function relatar({ nome }: Receita, resultado: ResultadoDaReceita): void {
+  const tipo = resultado.ok ? 'tarefa-concluida' : 'erro'
+  const agora = Date.parse(resultado.em)
+  store.relatar('gestor', tipo, 'ninguem', resumoDaExecucao(nome, resultado), { agora })
 }
 
 function resumoDaExecucao(nome: string, { dados, duracaoMs, falhou }: ResultadoDaReceita): string {

@@ -32,6 +32,7 @@ const ALVO = z.object({
   depois: textoOuNada,
   qual: talvez(QUAL),
   opcoes: talvez(z.array(QUAL)),
+  perto: talvez(z.array(z.string())),
   escolhidos: talvez(z.array(z.string())),
   alto: talvez(z.array(z.string())),
   ligado: talvez(z.boolean()),

@@ -9,7 +9,7 @@ export const DE_ANTES =
 export const TECLADO_NAO_SE_REPETE =
   'aqui o site pede a senha em um teclado que ele desenha na página, e uma automação não consegue usá-lo'
 
-/** O que o gestor lê por cima do site, na janela da gravação. */
+/** O que o gestor lê na barra da janela da gravação, sobre o que acabou de fazer. */
 export const RECADOS = {
   jaEscolhido: 'Clique também no que já estiver escolhido, como a loja ou o mês.',
   repetido:
@@ -24,7 +24,7 @@ export const RECADOS = {
     'O site mandou baixar um arquivo. Uma automação não guarda arquivos, e por isso este clique ficou fora dela.',
   outraJanela:
     'O site quis abrir outra janela, e a automação só anda nesta. Chegue ao mesmo lugar por outro link, ou grave uma automação que já comece no endereço dele.',
-  cliqueEmQuadro: `Esta parte é outra página, encaixada nesta, e o que você faz nela não é gravado. Para usá-la, clique em "${CONTROLES.marcarLeitura}", no Talvim, e depois aqui: ela se abre sozinha nesta janela.`,
+  cliqueEmQuadro: `Esta parte é outra página, encaixada nesta, e o que você faz nela não é gravado. Para usá-la, clique em "${CONTROLES.marcarLeitura}" e depois aqui: ela se abre sozinha nesta janela.`,
   quadroAberto:
     'O que você marcou fica em outra página, que estava encaixada na anterior. Ela agora está aberta sozinha: marque o dado de novo.',
   quadroFechado:

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { apertarNaBarra } from '#apoio/fornecedor'
 import { gravadorDeTeste } from '#apoio/gravacao'
 import { ondeAindaEsta } from '#apoio/rastros'
+import { abrirTela } from '#apoio/tela'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
@@ -297,7 +299,7 @@ test('a lupa que abre o campo de mesmo nome é um passo, e o clique no próprio 
   await janela.locator('button').click()
   await janela.getByPlaceholder('Buscar').click()
   await janela.keyboard.type('açaí')
-  await linhas().toEqual(['Clicar em "Buscar"', 'Digitar "açaí" em "Buscar"'])
+  await linhas().toEqual([expect.stringMatching(/^Clicar em "Buscar", n/), 'Digitar "açaí" em "Buscar"'])
   await janela.locator('[type=submit]').click()
   await janela.getByPlaceholder('Buscar').pressSequentially('mel')
   await linhas().toHaveLength(4)
@@ -353,4 +355,43 @@ test('o que uma automação não alcança é dito na janela, e a página de um q
   await marcar(janela, 'button')
   await marcada().toBe('Da parceira')
   await linhas().toEqual(['Clicar em "Abrir"', 'Abrir a página que está encaixada nesta'])
+})
+
+test('na tela de um notebook, a janela cabe, e a barra dela faz tudo sem virar um passo nem obedecer à página', async () => {
+  const tela = await abrirTela('1093x614')
+  vi.stubEnv('DISPLAY', tela.nome)
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    tela.fechar()
+  })
+  const janela = await gravar(`<button onclick="aviso.showModal()">Preços</button>
+    <dialog id="aviso" onclick="this.title = 'clicado'">Açaí <b class="v">18,90</b></dialog>
+    <script>onload = () => setTimeout(() => {
+      const barra = document.documentElement.lastElementChild
+      const { left, right, top, bottom } = barra.getBoundingClientRect()
+      for (let clientX = left; clientX < right; clientX += 9)
+        barra.dispatchEvent(new MouseEvent('click', { clientX, clientY: (top + bottom) / 2, detail: 1, bubbles: true }))
+      barra.remove()
+    }, 500)</script>`)
+  expect(
+    await janela.evaluate(
+      'screenX >= 0 && screenY >= 0 && screenX + outerWidth <= 1093 && screenY + outerHeight <= 614',
+    ),
+  ).toBe(true)
+
+  await janela.getByText('Preços').click()
+  await apertarNaBarra(janela, 'Mover')
+  await apertarNaBarra(janela, 'Marcar leitura')
+  await expect.poll(() => gravacaoNaTela().modo).toBe('leitura')
+  await marcar(janela, '.v')
+  await marcada().toBe('18,90')
+  nomearLeitura('preco')
+  await apertarNaBarra(janela, 'Voltar a gravar cliques')
+  await expect.poll(() => gravacaoNaTela().modo).toBe('clique')
+  expect(await janela.evaluate('aviso.title')).toBe('')
+  expect(avisos.some(({ terminar }) => terminar)).toBe(false)
+  await janela.reload()
+  await apertarNaBarra(janela, 'Terminei')
+  await expect.poll(() => avisos.at(-1)?.terminar).toBe(true)
+  await linhas().toEqual(['Clicar em "Preços"', 'Ler preco — o número, junto de «Açaí»', `Abrir ${LOJA}`])
 })

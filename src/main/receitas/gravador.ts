@@ -6,7 +6,7 @@ import type { JanelaAVista } from '#main/plataforma/navegadores/leitura/janela-a
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
 import { diaLocal } from '#shared/dias'
-import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
+import type { BotaoDaBarra, ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import {
   type AvisoDeGravacao,
   type ComecoDaGravacao,
@@ -20,6 +20,7 @@ import {
   type RespostaAoSite,
   type RespostaDeReceita,
 } from '#shared/receitas'
+import { barraDaGravacao } from './barra'
 import { dominioDe } from './dominios'
 import { DE_ANTES, NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
 import { passosLegiveis } from './legiveis'
@@ -44,8 +45,12 @@ type Gravacao = {
   remarcando?: number
   /** Ele apertou as teclas de voltar: a próxima página é uma de antes, e não a que o último passo abriu. */
   voltando?: boolean
-  /** Para mostrar quando o próximo documento chegar; antes do primeiro gesto, em cada um. */
-  recado?: string
+  /** Fica na barra até o próximo gesto dele, também em outra página. */
+  recado?: string | undefined
+  /** Ele a moveu para o alto, porque ela cobria algo. */
+  barraEmCima?: boolean
+  /** Como o documento de agora a mostra. */
+  barra?: string
   /** O que estava escrito na página antes do último gesto. */
   havia?: string
   /** O último clique foi em um campo de escrever. */
@@ -137,6 +142,7 @@ export function gravacaoNaTela(): GravacaoNaTela {
 
 export function modoDaGravacao(modo: ModoDaGravacao): true {
   if (!aberta) return true
+  aberta.recado = undefined
   mudarModo(aberta, modo)
   largarRemarcacao(aberta)
   voltarAoSite(aberta)
@@ -244,12 +250,15 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
     case 'gesto':
       gravacao.havia = recado.havia
       gravacao.janela?.buscas.comecarGesto()
+      mostrarRecado(gravacao, undefined)
       return
     case 'documento':
       mudarModo(gravacao, gravacao.modo)
-      if (gravacao.recado) mostrarRecado(gravacao, gravacao.recado)
-      // Há site que troca a própria página logo que abre, e o recado iria com ela.
-      if (gravacao.havia !== undefined) gravacao.recado = undefined
+      gravacao.barra = ''
+      mostrarBarra(gravacao)
+      return
+    case 'barra':
+      apertarNaBarra(gravacao, recado.botao)
       return
     case 'clique-do-enter':
       esquecerEnter(gravacao)
@@ -274,6 +283,7 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
       entrarNoQuadro(gravacao, recado)
       return
     case 'leitura':
+      mostrarRecado(gravacao, undefined)
       marcar(gravacao, recado.elemento, recado.clicavel)
   }
 }
@@ -349,7 +359,7 @@ function entrarNoQuadro(
   else if (gravacao.receitaId || !/^https?:/.test(endereco)) mostrarRecado(gravacao, RECADOS.quadroFechado)
   else {
     registrar(gravacao, { acao: 'abrir', alvo })
-    gravacao.recado = RECADOS.quadroAberto
+    mostrarRecado(gravacao, RECADOS.quadroAberto)
     gravacao.janela?.carregar(endereco)
   }
 }
@@ -395,8 +405,37 @@ function largarRemarcacao(gravacao: Gravacao): void {
   avisar(gravacao, esperava ? { corrigindo: null } : {})
 }
 
-function mostrarRecado({ janela }: Gravacao, texto: string): void {
-  janela?.rodar(`${NA_PAGINA}.mostrarRecado(${JSON.stringify(texto)})`)
+function mostrarRecado(gravacao: Gravacao, recado: string | undefined): void {
+  gravacao.recado = recado
+  mostrarBarra(gravacao)
+}
+
+function mostrarBarra(gravacao: Gravacao): void {
+  const barra = JSON.stringify(barraDaGravacao(gravacao))
+  if (barra === gravacao.barra) return
+  gravacao.barra = barra
+  gravacao.janela?.rodar(`${NA_PAGINA}.mostrarBarra(${barra})`)
+}
+
+function apertarNaBarra(gravacao: Gravacao, botao: BotaoDaBarra): void {
+  switch (botao) {
+    case 'mover':
+      gravacao.barraEmCima = !gravacao.barraEmCima
+      mostrarBarra(gravacao)
+      return
+    case 'terminar':
+    case 'passos':
+      // Na hora, o segundo de um clique duplo cairia no Talvim.
+      setTimeout(() => {
+        if (aberta !== gravacao) return
+        trazerParaFrente()
+        // Quem termina é a tela, que pergunta pelo dado sem nome e fica com os passos.
+        if (botao === 'terminar') avisar(gravacao, { terminar: true })
+      }, TEMPO_DE_UM_CLIQUE_DUPLO).unref()
+      return
+    default:
+      modoDaGravacao(botao)
+  }
 }
 
 function mudarModo(gravacao: Gravacao, modo: ModoDaGravacao): void {
@@ -420,6 +459,7 @@ function avisarDaFalhaDoScript({ receitaId }: Gravacao, motivo: string): void {
 function avisar(gravacao: Gravacao, aMais: Partial<AvisoDeGravacao> = {}): void {
   const { receitaId, nome, remarcando = null } = gravacao
   const agora = andamento(gravacao)
+  mostrarBarra(gravacao)
   enviar({
     ...agora,
     legiveis: passosLegiveis(agora.passos),

@@ -56,7 +56,7 @@ test.for<[caso: string, pagina: string, antes: string, agora: string, esperado: 
       AVISO,
       VEIO,
       'Pedido 1201 confirmado para 14/08',
-      { ok: true, resposta: { vieram: [VEIO], faltam: [], outras: [] } },
+      { ok: true, resposta: { vieram: ['Pedido 1201 confirmado para 14/08'], faltam: [], outras: [] } },
     ],
     [
       'outra coisa, no mesmo aviso',

@@ -17,6 +17,8 @@ export class Resposta {
   /** O que se via quando apareceu algo pela última vez: "Enviando…" já deu lugar ao que veio depois. */
   outras: string[] = []
   private readonly vistas = new Set<string>()
+  /** Das gravadas, como cada uma está escrita hoje: o protocolo é outro. */
+  private readonly deHoje = new Map<string, string>()
   private readonly avisosDeAntes: number
 
   constructor(
@@ -28,11 +30,11 @@ export class Resposta {
   }
 
   get vieram(): string[] {
-    return this.gravadas.filter((linha) => this.vistas.has(linha))
+    return [...this.deHoje.values()]
   }
 
   get faltam(): string[] {
-    return this.gravadas.filter((linha) => !this.vistas.has(linha))
+    return this.gravadas.filter((linha) => !this.deHoje.has(linha))
   }
 
   async olharAte<T>(acabar: Promise<T>): Promise<T> {
@@ -50,13 +52,14 @@ export class Resposta {
   }
 
   async olhar(): Promise<void> {
-    const { janela, havia, gravadas, avisosDeAntes, vistas } = this
+    const { janela, havia, gravadas, avisosDeAntes, vistas, deHoje } = this
     const ditas = janela.avisos.slice(avisosDeAntes)
     const script = await chamadaQueFica('receitas', 'oQueApareceu', havia, ditas, gravadas)
     const avaliacao = await janela.avaliar(script, PRAZO_DA_OLHADA)
     if (!avaliacao.ok) return
     const { vieram, outras } = avaliacao.valor as Aparecido
     if (outras.some((linha) => !vistas.has(linha))) this.outras = outras
-    for (const linha of [...vieram, ...outras]) vistas.add(linha)
+    for (const linha of outras) vistas.add(linha)
+    for (const [gravada, linha] of vieram) deHoje.set(gravada, linha)
   }
 }

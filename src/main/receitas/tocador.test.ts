@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmdirSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -304,6 +304,21 @@ test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começ
   await canaisDasReceitas['receitas:apagar']('visita')
   salvarReceita(receita)
   expect(await cookie(executarSalva('visita'))).toBe('sem cookie')
+})
+
+test('o que o disco não deixa anotar antes não é pedido ao site', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  salvarReceita({
+    nome: 'Compra',
+    dominios: ['loja.com.br'],
+    passos: [{ ...ABRIR, url: `${ABRIR.url}compra` }],
+  })
+  const preso = arquivoDoCliente('receitas.json.tmp')
+  mkdirSync(preso)
+  const { falhou } = await executarSalva('compra')
+  rmdirSync(preso)
+  expect(falhou).toEqual({ passo: 1, motivo: expect.stringContaining('não deixou anotar') })
+  expect(internet.pedidos).not.toContain(`${ABRIR.url}compra`)
 })
 
 test('os logins que as automações guardavam somem na abertura, e os das Obrelas ficam', async () => {

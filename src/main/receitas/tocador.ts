@@ -26,7 +26,12 @@ import { ehLeitura, escritoComo } from './passos-gravados'
 import { oQueHavia, Resposta } from './resposta'
 
 type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
-export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
+export type OpcoesDaExecucao = {
+  valores?: Record<string, string>
+  senha?: string
+  /** Antes de cada passo; o que ela responde é por que ele não pode ser feito. */
+  aoComecar?: (passo: number) => string | undefined
+}
 
 type Execucao = OpcoesDaExecucao & {
   receita: ReceitaATocar
@@ -150,6 +155,8 @@ export async function executarReceita(
           passo: numero,
           motivo: `passei de ${PRAZO_DA_RECEITA_MS / 60_000} minutos e parei aqui.`,
         })
+      const motivo = opcoes.aoComecar?.(numero)
+      if (motivo) return terminar({ passo: numero, motivo })
       const feito = await darPasso(execucao, { passo, seguinte: receita.passos[numero] })
       if (semResposta !== undefined)
         return terminar({ passo: numero, motivo: guardavel(perguntou(umaLinha(semResposta))) })

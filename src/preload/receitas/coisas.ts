@@ -1,50 +1,42 @@
 import { diaEm } from './calendarios'
+import { semDatas } from './datas'
 import { ehCampo, ehCampoDeSenha, limpar, paiDe, resumo } from './elementos'
 import { estaLigado } from './gestos'
-import type { Coisa } from './pagina'
-import { type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
-import { especieDe, mesmasPalavras } from './palavras'
+import { type Coisa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
+import { especieDe, saoParecidos, semContagens, semDinheiro } from './palavras'
 
 export type Uso = 'ler' | 'clicar' | 'digitar'
 
 const ROTULOS = ['aria-label', 'title', 'placeholder', 'alt']
 const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
-export const TABELA = '(tabela)'
+const TABELA = '(tabela)'
 export const TEXTO = '(texto)'
-export const CARTAO = '(cartão)'
-const DIA = '(dia)'
-const CHAVE = '(chave)'
-export const CAMPO = '(campo)'
-export const SENHA = '(senha)'
 
 /** O que uma coisa é: as palavras dela ou, do que muda todo dia e do que não tem nenhuma, a espécie. */
 export function oQueE({ elemento, texto }: Coisa, uso: Uso): string {
   if (uso === 'ler') return elemento.matches(TABELAS) && !texto ? TABELA : oQueSeLe(texto)
   if (uso === 'digitar' || ehCampo(elemento))
-    return ehCampoDeSenha(elemento) ? SENHA : rotuloDe(elemento) || CAMPO
-  if (ehCartao(elemento)) return CARTAO
-  if (/^\d\d?$/.test(texto) && diaEm(elemento)) return DIA
+    return ehCampoDeSenha(elemento) ? '(senha)' : rotuloDe(elemento) || '(campo)'
+  if (ehCartao(elemento)) return '(cartão)'
+  if (semDatas(texto) === '…' || (/^\d\d?$/.test(texto) && diaEm(elemento))) return '(dia)'
   const ehChave = estaLigado(elemento) !== undefined && !elemento.closest('[aria-expanded]')
-  return palavrasDe(elemento) || (ehChave ? CHAVE : desenhoDe(elemento))
+  return palavrasDe(elemento) || (ehChave ? '(chave)' : desenhoDe(elemento))
 }
 
 /** Uma frase diz o que é o valor dela: "Total: R$ 350,00". */
 function oQueSeLe(texto: string): string {
   const especie = especieDe(texto)
-  return especie === 'frase' ? texto : `(${especie})`
+  return especie === 'frase' ? semDinheiro(texto) : `(${especie})`
 }
 
 /** Todas as da página que são o mesmo que ela. */
 export function coisasComo(coisa: string, uso: Uso): Coisa[] {
   if (!coisa) return []
   if (coisa === TABELA) return todos(TABELAS).map((elemento) => comoCoisa(elemento, ''))
-  if (uso === 'ler') {
-    const ehEspecie = coisa.startsWith('(')
-    const ehEla = (dita: string) => dita === coisa || (!ehEspecie && mesmasPalavras(dita, coisa))
+  if (uso === 'ler')
     return pagina()
-      .pedacos.filter(({ texto }) => ehEla(oQueSeLe(texto)))
+      .pedacos.filter(({ texto }) => saoParecidos(oQueSeLe(texto), coisa))
       .map(doPedaco)
-  }
   const candidatas =
     uso === 'digitar'
       ? todos('*').filter((elemento) => ehCampo(elemento) && !ehOutraCaixa(elemento))
@@ -61,7 +53,7 @@ export function coisasComo(coisa: string, uso: Uso): Coisa[] {
 function soAsMesmas(coisas: Coisa[], coisa: string, uso: Uso): Coisa[] {
   const vistos = new Set<number | string>()
   return coisas
-    .filter((uma) => mesmasPalavras(oQueE(uma, uso), coisa))
+    .filter((uma) => saoParecidos(oQueE(uma, uso), coisa))
     .toSorted(({ faixa: uma }, { faixa: outra }) => uma[0] - outra[0] || outra[1] - uma[1])
     .filter(({ elemento, faixa }) => {
       const destino = elemento instanceof HTMLAnchorElement && !/#$/.test(elemento.href) ? elemento.href : ''
@@ -84,7 +76,7 @@ export const doPedaco = ({ elemento, texto, lugar }: Pedaco): Coisa => ({
 })
 
 /** Clicado inteiro, como o de um produto: tem várias linhas de texto, e nenhuma é o nome do botão. */
-export const ehCartao = (elemento: Element): boolean =>
+const ehCartao = (elemento: Element): boolean =>
   !ehCampo(elemento) &&
   new Set(pedacosDe(elemento).flatMap(({ texto, trecho }) => (texto ? trecho : []))).size > 1
 
@@ -101,8 +93,13 @@ export function ehBotaoDoCartao(elemento: Element, cartao: Element): boolean {
   )
 }
 
+/** Um número de coisas, como em "Salgados, 2 itens", muda sem que o botão seja outro. */
 export const palavrasDe = (elemento: Element): string =>
-  textoAVista(elemento) ||
+  limpar(
+    pedacosDe(elemento)
+      .map(({ texto }) => semContagens(texto))
+      .join(' '),
+  ) ||
   rotuloDe(elemento) ||
   limpar(elemento.matches('input') ? elemento.getAttribute('value') : '') ||
   limpar(

@@ -13,9 +13,13 @@ export function colunaDe({ elemento, faixa }: Coisa): string {
     if (titulos.length === 0 || titulos.some((titulo) => elemento.contains(titulo.elemento))) continue
     if (faixa[0] <= (titulos.at(-1)?.lugar ?? 0)) continue
     const acima = titulos.filter((titulo) => emCima(titulo.elemento, elemento))
-    // O que está sob a tabela inteira não é de coluna nenhuma.
-    const deVarias = acima.some((titulo, i) => i > 0 && estaoNaMesmaLinha(acima[i - 1], titulo))
-    return deVarias ? '' : acima.map(({ texto }) => texto).join(' ')
+    // O que está sob a tabela inteira, ou fora dela, não é de coluna nenhuma.
+    const deNenhuma = acima.some(
+      (titulo, i) =>
+        (i > 0 && estaoNaMesmaLinha(acima[i - 1], titulo)) ||
+        titulo.elemento.closest('table')?.contains(elemento) === false,
+    )
+    return deNenhuma ? '' : acima.map(({ texto }) => texto).join(' ')
   }
   return ''
 }
@@ -41,6 +45,8 @@ export const altoDe = (caixa: Element): Pedaco[] =>
     // O nome de um grupo pode ocupar a linha seguinte inteira.
     const abaixo = linhas.slice(primeira).find(({ length }) => length >= (alto.at(-1)?.length ?? 0)) ?? []
     const emOrdem =
+      // Acima de uma linha só, palavras são o nome dela.
+      (marcadas > 0 || linhas.length > primeira + 1) &&
       abaixo.length >= (alto.at(-1)?.length ?? 0) &&
       alto.at(-1)?.every((titulo) => abaixo.some(({ elemento }) => emCima(titulo.elemento, elemento)))
     return emOrdem ? alto.flat() : []

@@ -1,312 +1,295 @@
-import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual } from '#shared/receitas'
+import { type AlvoDoPasso, escolhasDoDia, PONTAS, type Ponta, type Qual, type Vez } from '#shared/receitas'
 import { diaEm } from './calendarios'
-import { coisasComo, comoCoisa, ehCartao, oQueE, TEXTO, type Uso } from './coisas'
+import { coisasComo, comoCoisa, oQueE, TEXTO, type Uso } from './coisas'
 import { colunaDe } from './colunas'
-import { comHoje, diaDaOpcao } from './datas'
+import { comHoje, diaDaOpcao, oDia, semDatas } from './datas'
 import { clicavelEm, ehCampo, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
-import { MEDIDA, type Titulo, vizinhancaDe } from './nomes'
-import { type Coisa, type Faixa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
-import { chaveDe, especieDe, mesmasPalavras, mesmoTitulo, semPreco } from './palavras'
+import { umaVez } from './memoria'
+import { MEDIDA, mesmoFeitio, type Titulo, vizinhancaDe } from './nomes'
+import { type Coisa, estaEm, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
+import { ehOMesmo, especieDe, semContagens, semOQueMuda } from './palavras'
 
-/** O que se diz de uma coisa, igual ao gravar, ao procurar e ao mostrar. */
-type Dita = {
-  coisa: Coisa
-  titulos: Titulo[]
-  coluna: string
-  /** O de um calendário ou do alto da coluna. */
-  dia: string | undefined
-  /** O que está em volta, da menor caixa para a maior. */
-  nomes: Pedaco[][]
-}
+type Dita = ReturnType<typeof dizer>[number]
 type Linha = { elemento: Element; irmas: Element[] }
-type Igual = (um: string, outro: string) => boolean
 
-const LINHAS = 'li, tr, article, [role="row"], [role="listitem"]'
+/** Não é o que está ao lado que diz qual é. */
+const COM_ROTULO = `a[href]:not([href$="#"]), option, label, input, select, textarea,
+  [role="tab"], [role="radio"], [role="option"], [role="checkbox"], [role="switch"]`
 const ORDEM: Record<Ponta, number> = { primeira: 0, ultima: -1, penultima: -2 }
 
-function dizer(oQue: string, uso: Uso, hoje: string): Dita[] {
+/** O que se diz de cada coisa, igual ao gravar, ao procurar e ao mostrar. */
+function dizer(oQue: string, uso: Uso) {
   const coisas = coisasComo(oQue, uso)
   // Clicado ou preenchido, um campo é o mesmo campo.
   const saoBotoes = uso === 'clicar' && !coisas.every(({ elemento }) => ehCampo(elemento))
-  const { nomes, titulos } = vizinhancaDe(coisas, saoBotoes)
-  // Cada parte só quando se pergunta por ela: em uma tabela comprida, olhar em volta de todas demora.
+  const diferem = new Set(coisas.map(({ texto }) => texto)).size > 1
+  const vizinhanca = vizinhancaDe(coisas, saoBotoes)
+  // Em uma tabela comprida, olhar em volta de todas demora.
+  const titulos = umaVez(vizinhanca.titulos)
+  const coluna = umaVez(colunaDe)
+  // O de um calendário ou do alto da coluna.
+  const dia = umaVez(
+    (coisa: Coisa) =>
+      diaEm(coisa.elemento) ?? diaDaOpcao(saoBotoes && !coluna(coisa) ? coisa.texto : coluna(coisa)),
+  )
+  // O que está escrito no botão que os vizinhos não repetem diz qual é ele.
+  const nomes = umaVez((coisa: Coisa) => {
+    const emVoltaDela = vizinhanca.nomes(coisa)
+    if (saoBotoes && diferem) return [pedacosDe(coisa.elemento), ...emVoltaDela]
+    const ehVizinho = (pedaco: Pedaco) => clicavelEm(pedaco.elemento)?.localName === coisa.elemento.localName
+    // Os outros de um menu não dizem nada dele.
+    return saoBotoes && coisas.length === 1 && emVoltaDela[0]?.every(ehVizinho) ? [] : emVoltaDela
+  })
   return coisas.map((coisa) => ({
     coisa,
-    get titulos() {
-      return trocar(this, 'titulos', titulos(coisa))
-    },
-    get coluna() {
-      return trocar(this, 'coluna', colunaDe(coisa))
-    },
-    get dia() {
-      return trocar(
-        this,
-        'dia',
-        diaEm(coisa.elemento) ?? diaDaOpcao(saoBotoes && !this.coluna ? coisa.texto : this.coluna, hoje),
-      )
-    },
-    get nomes() {
-      const emVoltaDela = saoBotoes ? nomesDoClique(coisa, nomes(coisa), coisas) : nomes(coisa)
-      return trocar(this, 'nomes', emVoltaDela)
-    },
+    titulos: () => titulos(coisa),
+    coluna: () => coluna(coisa),
+    dia: () => dia(coisa),
+    nomes: () => nomes(coisa),
   }))
 }
 
-function trocar<T>(dita: object, parte: keyof Dita, value: T): T {
-  Object.defineProperty(dita, parte, { value })
-  return value
+/** Onde ela está, com as palavras que a página mostra hoje, e o que a distingue das iguais. */
+function situar(coisa: Coisa, uso: Uso) {
+  const todas = dizer(oQueE(coisa, uso), uso)
+  const ela = todas.find((outra) => outra.coisa.faixa[0] === coisa.faixa[0])
+  if (!ela) return undefined
+  const [dia, coluna] = [ela.dia(), ela.coluna()]
+  const daColuna = todas.filter((outra) => outra.dia() === dia && (dia || outra.coluna() === coluna))
+  const linha = linhaEm(ela, daColuna, uso)
+  // O que está escrito na linha é o nome dela.
+  const titulos = ela.titulos().filter(({ onde }) => !estaNa(linha, onde))
+  const sob = titulos.map((titulo) => comoSeGrava(titulo, daColuna))
+  const iguais = daColuna.filter((outra) => estaSob(outra, sob))
+  return { todas, ela, titulos, sob, iguais, linha, ...distinguir(ela, iguais, linha, uso) }
 }
 
-/** Um cartão, ou um de vários botões que só diferem em um número, tem o nome escrito nele. Os de um menu, não. */
-function nomesDoClique({ elemento, texto }: Coisa, nomes: Pedaco[][], iguais: Coisa[]): Pedaco[][] {
-  const [perto = [], ...longe] = nomes
-  if (ehCartao(elemento)) return [pedacosDe(elemento), ...nomes]
-  if (iguais.some((outra) => outra.texto !== texto)) return [[...pedacosDe(elemento), ...perto], ...longe]
-  const ehVizinho = (pedaco: Pedaco) => clicavelEm(pedaco.elemento)?.localName === elemento.localName
-  return iguais.length === 1 && perto.every(ehVizinho) ? [] : nomes
-}
+/** O título que está sobre todas só diz que a página é a mesma; o que está sobre algumas diz quais são. */
+const comoSeGrava = ({ titulo, texto }: Titulo, iguais: Dita[]): string =>
+  iguais.every(({ titulos }) => titulos().some((outro) => outro.titulo === titulo))
+    ? semOQueMuda(texto)
+    : semContagens(comHoje(texto))
 
-export function descrever(coisa: Coisa, usoDele: Uso, hoje: string): { alvo: AlvoDoPasso; serve: boolean } {
+export function descrever(coisa: Coisa, usoDele: Uso): { alvo: AlvoDoPasso; serve: boolean } {
   const uso = usoDele === 'clicar' && ehCampo(coisa.elemento) ? 'digitar' : usoDele
   const oQue = oQueE(coisa, uso)
-  const todas = dizer(oQue, uso, hoje)
-  const ela = todas.find((outra) => outra.coisa.faixa[0] === coisa.faixa[0])
-  if (!ela) return { alvo: { coisa: oQue }, serve: false }
-  const daColuna = todas.filter(({ dia, coluna }) => dia === ela.dia && (dia || coluna === ela.coluna))
-  const linha = linhaEm(ela, daColuna, uso)
-  // O que está escrito na linha é o nome dela; os outros títulos são os da lista toda.
-  const deFora = ela.titulos
-    .filter(({ titulo }) => !linha?.elemento.contains(titulo))
-    .map(({ texto }) => texto)
-  const sob = (titulos: string[]) => daColuna.filter((outra) => estaSob(outra, titulos, hoje))
-  // "Resumo de agosto" e "Resumo de julho": só o de hoje se distingue.
-  const deHoje = deFora.map((titulo) => comHoje(titulo, hoje))
-  const titulos = sob(deHoje).length < sob(deFora).length ? deHoje : deFora
-  const opcoes = opcoesPara(ela, sob(titulos), linha, uso, hoje)
+  const situada = situar(coisa, uso)
+  if (!situada) return { alvo: { coisa: oQue }, serve: false }
+  const { todas, ela, sob, iguais, nomes, outros, gravar } = situada
+  const opcoes = opcoesPara(situada, uso)
   const alvo: AlvoDoPasso = {
-    coisa: oQue,
-    titulos: lista(titulos),
-    coluna: (!ela.dia && ela.coluna) || undefined,
-    depois: oQue === TEXTO && !ela.coluna ? depoisDe(coisa) : undefined,
-    qual: opcoes[0],
-    opcoes: linha || ela.dia ? opcoes : undefined,
-    escolhidos: lista(escolhidosPara(ela.coisa.elemento)),
-    alto: lista(altoDaPagina()),
+    coisa: iguais.length > 1 ? semOQueMuda(oQue) : semDatas(oQue),
+    titulos: sob,
+    coluna: (!ela.dia() && ela.coluna()) || undefined,
+    depois: oQue === TEXTO && !ela.coluna() ? depoisDe(coisa) : undefined,
+    qual: opcoes ? opcoes[0] : { linha: nomes.map(gravar) },
+    opcoes,
+    perto: outros.map(gravar),
+    escolhidos: escolhidosPara(coisa.elemento),
+    alto: altoDaPagina(),
   }
-  const [achada, outra] = achar(alvo, uso, hoje, todas).achadas
-  return { alvo, serve: achada?.faixa[0] === coisa.faixa[0] && !outra }
+  const [achada, outra] = achar(alvo, uso, todas).achadas
+  return { alvo, serve: alvo.qual !== undefined && achada?.faixa[0] === coisa.faixa[0] && !outra }
 }
 
 /** As palavras seguintes: no dia em que o texto está vazio, não são elas o valor. */
 function depoisDe({ texto, faixa }: Coisa): string | undefined {
   const seguinte = pagina().pedacos[faixa[1]]?.texto ?? ''
-  return especieDe(seguinte) === 'texto' && !mesmoNome(seguinte, texto) ? seguinte : undefined
+  return especieDe(seguinte) === 'texto' && !ehOMesmo(seguinte, texto) ? seguinte : undefined
 }
-
-const lista = (textos: string[]): string[] | undefined => (textos.length > 0 ? textos : undefined)
-
-type Achadas = { achadas: Coisa[]; faltou: string[] }
 
 /** Exatamente uma coisa deve caber em tudo o que se gravou. */
-export function achar(
-  alvo: AlvoDoPasso,
-  uso: Uso,
-  hoje: string,
-  todas = dizer(alvo.coisa, uso, hoje),
-): Achadas {
-  const { coisa, titulos = [], coluna = '', depois, qual, opcoes, alto = [] } = alvo
-  const igual = opcoes ? mesmoNome : mesmasPalavras
+export function achar(alvo: AlvoDoPasso, uso: Uso, todas = dizer(alvo.coisa, uso)) {
+  const { coisa, titulos = [], coluna = '', depois, qual = { linha: [] }, perto = [], alto = [] } = alvo
   const mudou = todas.length === 0 && uso === 'clicar' ? oQueMudouNoAlto(coisa, alto) : undefined
   if (mudou) return { achadas: [comoCoisa(mudou)], faltou: [] }
-  const sob = todas.filter((outra) => estaSob(outra, titulos, hoje))
-  const dia = uso !== 'digitar' && qual && 'dia' in qual ? (qual.dia === 'hoje' ? hoje : qual.dia) : undefined
-  const naColuna = sob.filter((outra) =>
-    dia ? outra.dia?.endsWith(dia) : !coluna || mesmasPalavras(outra.coluna, coluna),
+  const dia = uso !== 'digitar' && 'dia' in qual ? oDia(qual.dia) : undefined
+  const naColuna = todas.filter(
+    (outra) =>
+      estaSob(outra, titulos) &&
+      (dia ? outra.dia()?.endsWith(dia) : !coluna || ehOMesmo(coluna, outra.coluna())),
   )
-  const ditas = !qual
-    ? naColuna
-    : 'ponta' in qual
-      ? naPonta(naColuna, qual.ponta, qual)
-      : naVez(comOsNomes(naColuna, qual.linha, igual, hoje), qual, igual)
+  const nomes = 'linha' in qual ? (qual.linha ?? []) : []
+  const ditas =
+    'ponta' in qual
+      ? naPonta(naColuna, qual.ponta, qual.vez, uso)
+      : naVez(
+          comOsNomes(naColuna, nomes).filter((dita) => ehOMesmo(coisa, oQueE(dita.coisa, uso))),
+          qual.vez,
+          perto,
+        )
   // "Norte ▾" só é o "Norte" quando não há um.
-  const exatas = ditas.length > 1 ? ditas.filter((dita) => chaveDe(dita.coisa.texto) === chaveDe(coisa)) : []
-  const achadas = (exatas.length === 1 ? exatas : ditas).flatMap((dita) =>
-    depois && mesmoNome(dita.coisa.texto, depois) ? [] : dita.coisa,
+  const exatas = ditas.length > 1 ? ditas.filter((dita) => dita.coisa.texto === coisa) : []
+  const achadas = (exatas.length === 1 ? exatas : pelasOutras(ditas, perto)).flatMap((dita) =>
+    depois && ehOMesmo(depois, dita.coisa.texto) ? [] : dita.coisa,
   )
-  const nomes = qual && 'linha' in qual ? (qual.linha ?? []) : []
-  return { achadas, faltou: achadas.length > 0 ? [] : queFaltam([...titulos, ...nomes, coluna], hoje) }
+  return { achadas, faltou: achadas.length > 0 ? [] : queFaltam([...titulos, ...nomes, coluna]) }
 }
 
-function queFaltam(nomes: string[], hoje: string): string[] {
+/** Entre várias, é a que também tem as outras palavras gravadas. Uma que nenhuma tem podia ser a que dizia qual é. */
+function pelasOutras(ditas: Dita[], palavras: string[]): Dita[] {
+  let restam = ditas
+  for (const palavra of palavras) if (restam.length > 1) restam = comOsNomes(restam, [palavra])
+  return restam.length === 1 ? restam : ditas
+}
+
+function queFaltam(nomes: string[]): string[] {
   const escritos = [...pagina().pedacos.map(({ texto }) => texto), ...todos(TITULOS).map(textoAVista)]
-  const esta = (nome: string) =>
-    escritos.some((texto) => mesmoNome(texto, nome) || mesmasPalavras(comHoje(texto, hoje), nome))
-  return nomes.filter((nome) => nome && !esta(nome))
+  return nomes.filter((nome) => nome && !escritos.some((texto) => ehOMesmo(nome, texto)))
 }
 
-export function lugarDe(coisa: Coisa, hoje: string): string {
-  const { titulos = [], escolhidos = [], ...alvo } = descrever(coisa, 'ler', hoje).alvo
-  return [escolhidos.join(' · '), ...titulos.toReversed(), nomesDe(alvo).join(' · '), colunaDe(coisa)]
-    .filter(Boolean)
-    .join(' › ')
+export function lugarDe(coisa: Coisa): string {
+  const { titulos = [], nomes = [], linha } = situar(coisa, 'ler') ?? {}
+  const acima = titulos.map(({ texto }) => texto).toReversed()
+  // De outra embalagem, o preço é outro.
+  const medidas = pedacosDe(linha?.elemento ?? coisa.elemento).filter(({ texto }) => MEDIDA.test(texto))
+  const dela = [...new Set([...nomes, ...medidas.map(({ texto }) => texto)])].join(' · ')
+  const onde = [escolhidosPara(coisa.elemento).join(' · '), ...acima, dela, colunaDe(coisa)]
+  return onde.filter(Boolean).join(' › ') || textoAVista(linha?.elemento ?? coisa.elemento)
 }
 
-/** Os da linha, mesmo que ele tenha escolhido a primeira. */
-export const nomesDe = ({ qual, opcoes = [] }: Pick<AlvoDoPasso, 'qual' | 'opcoes'>): string[] =>
-  [qual, ...opcoes].flatMap((escolha) => (escolha && 'linha' in escolha ? [escolha.linha ?? []] : []))[0] ??
-  []
-
-const estaSob = ({ titulos }: Dita, gravados: string[], hoje: string): boolean =>
-  gravados.every((gravado) =>
-    titulos.some(({ texto }) => mesmoTitulo(texto, gravado) || mesmoTitulo(comHoje(texto, hoje), gravado)),
-  )
-
-/** Em uma lista, um número é parte do nome: "Parafuso 7 mm", "Pedido 1187". */
-export const mesmoNome = (um: string, outro: string): boolean =>
-  chaveDe(semPreco(um) || um) === chaveDe(semPreco(outro) || outro)
+const estaSob = ({ titulos }: Dita, gravados: string[]): boolean =>
+  gravados.every((gravado) => titulos().some(({ texto }) => ehOMesmo(gravado, texto)))
 
 /** O nome mais perto tem de estar: sem ele, o último "Pagar" da página pagaria outro fornecedor. */
-function comOsNomes(ditas: Dita[], nomes: string[] = [], igual: Igual, hoje: string): Dita[] {
+function comOsNomes(ditas: Dita[], nomes: string[]): Dita[] {
   if (nomes.length === 0) return ditas
   const tem = (escritos: { texto: string }[], nome: string) =>
-    escritos.some(({ texto }) => igual(texto, nome) || igual(comHoje(texto, hoje), nome))
+    escritos.some(({ texto }) => ehOMesmo(nome, texto))
   // Um título que está sobre todas não é o nome de nenhuma.
-  const [primeira, ...outras] = ditas
-  const deTodas = (outras.length > 0 ? (primeira?.titulos ?? []) : []).filter(({ titulo }) =>
-    outras.every(({ titulos }) => titulos.some((outro) => outro.titulo === titulo)),
-  )
+  const titulos = new Set(ditas.map((dita) => dita.titulos()[0]?.titulo))
+  const dizem = titulos.size > 1 || ditas.length === 1
   return ditas.filter((dita) => {
-    const titulos = dita.titulos.slice(0, dita.titulos.length - deTodas.length)
-    const perto = [...(dita.nomes[0] ?? []), ...titulos.slice(0, 1)]
-    const todos = [...dita.nomes.flat(), ...titulos]
-    return nomes.some((nome) => tem(perto, nome)) && nomes.every((nome) => tem(todos, nome))
+    const [perto = [], ...longe] = dita.nomes()
+    const maisPerto = [...perto, ...(dizem ? dita.titulos().slice(0, 1) : [])]
+    const todos = [...maisPerto, ...longe.flat()]
+    return nomes.some((nome) => tem(maisPerto, nome)) && nomes.every((nome) => tem(todos, nome))
   })
 }
 
-/** De duas na mesma linha, que nada distingue. Se agora são três, já não se sabe qual era. */
-function naVez(ditas: Dita[], qual: Qual, igual: Igual = mesmoNome): Dita[] {
-  const { vez } = qual
-  if (!vez) return 'linha' in qual ? logoDepoisDe(qual.linha, ditas, igual) : ditas
-  return ditas.length === vez.de ? ditas.slice(vez.numero - 1, vez.numero) : []
+/** De duas que nada distingue. Se agora são três, ou se é outro o que há em volta, já não se sabe qual era. */
+function naVez(ditas: Dita[], vez: Vez | undefined, outros: string[] = []): Dita[] {
+  if (!vez) return ditas
+  return ditas.length === vez.de ? comOsNomes(ditas.slice(vez.numero - 1, vez.numero), outros) : []
 }
 
-/** "Limite: 8.000 Saldo: 1.912": se todas vêm logo depois de um nome, é esse o de cada uma. */
-function logoDepoisDe(nomes: string[] = [], ditas: Dita[], igual: Igual): Dita[] {
-  const nomeDe = ({ coisa, nomes: emVoltaDela }: Dita) =>
-    emVoltaDela.flat().find(({ lugar }) => lugar === coisa.faixa[0] - 1)?.texto ?? ''
-  const delas = ditas.filter((dita) => nomes.some((nome) => igual(nomeDe(dita), nome)))
-  return delas.length === 1 && ditas.every(nomeDe) ? delas : ditas
-}
-
-function naPonta(todas: Dita[], ponta: Ponta, { vez }: Pick<Qual, 'vez'>): Dita[] {
+/** Acima do rodapé, que soma as outras. */
+function naPonta(todas: Dita[], ponta: Ponta, vez: Vez | undefined, uso: Uso): Dita[] {
   const ditas = todas.filter(({ coisa }) => !coisa.elemento.closest('tfoot'))
-  const faixas = ditas.map(({ coisa: { elemento, faixa } }) =>
-    vez
-      ? (emVolta(elemento)
-          .map(pagina().faixaDe)
-          .find((caixa) => dentroDe(caixa, ditas).length >= vez.de) ?? faixa)
-      : faixa,
-  )
-  // A caixa que tem outras linhas dentro não é uma delas.
-  const linhas = faixas.filter(
-    ([de, ate], i) =>
-      faixas.findIndex((outra) => outra[0] === de) === i &&
-      !faixas.some((outra) => outra[0] >= de && outra[1] <= ate && outra[1] - outra[0] < ate - de),
-  )
-  const escolhida = linhas.at(ORDEM[ponta])
-  return escolhida ? naVez(dentroDe(escolhida, ditas), { ponta, vez }) : []
-}
-
-const dentroDe = ([de, ate]: Faixa, ditas: Dita[]): Dita[] =>
-  ditas.filter(({ coisa: { faixa } }) => faixa[0] >= de && faixa[0] < ate)
-
-function opcoesPara(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Uso, hoje: string): Qual[] {
-  const daLinha = linha ? dentroDe(pagina().faixaDe(linha.elemento), iguais) : [ela]
-  const igual = linha ? mesmoNome : mesmasPalavras
-  const escolhidos: string[] = []
-  let restam = iguais
-  for (const nome of nomesPorOrdem(ela, linha, uso)) {
-    if ((escolhidos.length > 0 || ela.dia) && restam.every((outra) => daLinha.includes(outra))) break
-    escolhidos.push(nome)
-    restam = naVez(comOsNomes(iguais, escolhidos, igual, hoje), { linha: escolhidos }, igual)
+  for (const dita of ponta === 'primeira' ? ditas : ditas.toReversed()) {
+    const dela = ditas.length > 1 && linhaEm(dita, ditas, uso)?.irmas.at(ORDEM[ponta])
+    if (dela) return naVez(dentroDe(dela, ditas), vez)
   }
-  const nomes =
-    restam.every((outra) => daLinha.includes(outra)) || !linha
-      ? [{ linha: escolhidos, vez: vezDe(ela, restam) }]
-      : []
-  if (ela.dia) {
-    const qual = { linha: lista(escolhidos), vez: vezDe(ela, restam) }
-    const doMes = ela.coluna || ela.dia === hoje ? [] : [{ ...qual, dia: ela.dia.slice(-3) }]
-    return [...doMes, ...escolhasDoDia(ela.dia, hoje, qual)]
-  }
-  if (!linha) return nomes
-  const vez = vezDe(ela, daLinha)
-  // Em uma lista de avisos, nada diz qual é o dele.
-  const temNome = uso === 'clicar' || pedacosDe(linha.elemento).length > 1
-  const pontas = PONTAS.filter(
-    (ponta) =>
-      linha.irmas.at(ORDEM[ponta]) === linha.elemento &&
-      (ponta !== 'penultima' || (temNome && linha.irmas.length > 2)) &&
-      naPonta(iguais, ponta, { vez })[0] === ela,
-  ).map((ponta) => ({ ponta, vez }))
-  if (!temNome) return pontas
-  // Em uma lista por data, o que ele quer costuma ser o mais novo.
-  const aPonta = uso === 'ler' && escolhidos.every(ehData)
-  return aPonta ? [...pontas, ...nomes] : [...nomes, ...pontas]
+  return ditas.slice(ORDEM[ponta]).slice(0, 1)
 }
 
-const ehData = (nome: string): boolean => especieDe(nome) === 'data' && !/:/.test(nome)
+const estaNa = (linha: Linha | undefined, lugar: number): boolean =>
+  linha !== undefined && estaEm(lugar, pagina().faixaDe(linha.elemento))
 
-function vezDe(ela: Dita, iguais: Dita[]): Qual['vez'] {
-  return iguais.length > 1 ? { numero: iguais.indexOf(ela) + 1, de: iguais.length } : undefined
+function dentroDe(caixa: Element, ditas: Dita[]): Dita[] {
+  const faixa = pagina().faixaDe(caixa)
+  return ditas.filter(({ coisa }) => estaEm(coisa.faixa[0], faixa))
 }
 
-/** Uma linha e a caixa de um botão começam pelo nome; o de um valor solto está junto dele. "Ana" diz mais que "09:00". */
-function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined, uso: Uso): string[] {
-  const dela = titulos.flatMap(({ titulo, texto }) => (linha?.elemento.contains(titulo) ? texto : []))
-  const emVoltaDela = nomes.flatMap((nivel) => {
-    const ordem = linha || uso === 'clicar' ? nivel : nivel.toReversed()
-    const porUltimo = (pedaco: Pedaco) =>
-      dizPouco(pedaco.texto) || (linha !== undefined && ehSelo(pedaco, linha)) ? 1 : 0
-    return ordem
-      .filter(({ texto }) => texto)
-      .toSorted((um, outro) => porUltimo(um) - porUltimo(outro))
-      .map(({ texto }) => texto)
-  })
-  return [...dela, ...emVoltaDela]
-}
-
-/** Uma hora, uma medida, ou as iniciais em um retrato. */
-const dizPouco = (nome: string): boolean => especieDe(nome) === 'data' || MEDIDA.test(nome) || nome.length < 3
-
-/** "Oferta" só está em algumas linhas, e amanhã em outras; o nome, todas têm. */
-function ehSelo({ elemento }: Pedaco, { elemento: dela, irmas }: Linha): boolean {
-  const formaEm = (linha: Element, parte: Element) =>
-    emVolta(parte, linha)
-      .map(({ localName }) => localName)
-      .join()
-  const forma = formaEm(dela, elemento)
-  return !irmas.every((irma) => pedacosDe(irma).some((pedaco) => formaEm(irma, pedaco.elemento) === forma))
-}
-
-/** De uma lista ou de uma tabela: as vizinhas iguais também têm uma coisa da mesma espécie. */
+/** De uma lista ou de uma tabela: as irmãs também têm uma das coisas ou, se só ela tem, são do mesmo feitio. */
 function linhaEm({ coisa }: Dita, iguais: Dita[], uso: Uso): Linha | undefined {
-  const { faixaDe } = pagina()
   // Os horários de uma agenda são botões, e cada um é uma linha.
   const saoLinhas = uso === 'clicar' && iguais.some((outra) => outra.coisa.texto !== coisa.texto)
   for (const elemento of emVolta(coisa.elemento)) {
-    const pai = paiDe(elemento)
-    const [de, ate] = faixaDe(elemento)
-    const soEla = ate - de === 1 && !saoLinhas && !elemento.matches(LINHAS)
-    if (!pai || soEla) continue
-    const irmas = [...filhosDe(pai)].filter(
-      (outra): outra is Element =>
-        outra instanceof Element &&
-        outra.localName === elemento.localName &&
-        dentroDe(faixaDe(outra), iguais).length > 0,
+    if (pedacosDe(elemento).length === 1 && !saoLinhas) continue
+    const irmas = [...filhosDe(paiDe(elemento) ?? elemento)].filter(
+      (irma): irma is Element =>
+        irma instanceof Element &&
+        irma.localName === elemento.localName &&
+        (iguais.length > 1
+          ? dentroDe(irma, iguais).length > 0
+          : irma === elemento || (mesmoFeitio(irma, elemento) && pedacosDe(irma).length > 1)),
     )
     if (irmas.length > 1) return { elemento, irmas }
   }
   return undefined
 }
+
+/** O mais perto e, do resto, só o que falta para sobrar ela. */
+function distinguir(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Uso) {
+  // Em volta do que é o único, e fora de uma lista, muito muda sem que ele seja outro.
+  const gravar = linha || iguais.length > 1 ? String : semOQueMuda
+  const escritos = nomesPorOrdem(ela, linha)
+  // "Pix" diz o que é; "Pagar", não diz a quem.
+  const bastaPorSi =
+    ela.dia() !== undefined ||
+    (ela.coisa.elemento.matches(COM_ROTULO) && !oQueE(ela.coisa, uso).startsWith('('))
+  const escolhidos: string[] = []
+  let restam = iguais
+  for (const nome of escritos) {
+    if (restam.length === 1 && (escolhidos.length > 0 || bastaPorSi)) break
+    const comEle = comOsNomes(iguais, [...escolhidos, nome].map(gravar))
+    const basta = comEle.length < restam.length || (escolhidos.length === 0 && /\p{L}/u.test(gravar(nome)))
+    if (comEle.length === 0 || !basta) continue
+    escolhidos.push(nome)
+    restam = comEle
+  }
+  const daLinha = ela.nomes().flatMap((nivel) => nivel.filter(({ lugar }) => estaNa(linha, lugar)))
+  // Se só a linha dela tem a coisa, nada mostra o que a distingue: vale tudo o que está escrito nela, menos os valores.
+  const valem = daLinha.filter(
+    ({ texto: nome }) =>
+      (uso === 'clicar' && MEDIDA.test(nome)) ||
+      (iguais.length === 1 && !['dinheiro', 'data'].includes(especieDe(nome))),
+  )
+  const nomes = [...new Set([...escolhidos, ...valem.map(({ texto: nome }) => nome)])]
+  const outros = escritos.filter((nome) => !nomes.includes(nome) && quantoDiz(nome) > 1)
+  return { nomes, outros, gravar, restam }
+}
+
+/** O que ele pode querer do que está em uma lista, em um calendário ou de que só o lugar diz qual é. */
+function opcoesPara(
+  { ela, iguais, linha, nomes, restam }: NonNullable<ReturnType<typeof situar>>,
+  uso: Uso,
+): Qual[] | undefined {
+  const vez = vezDe(ela, restam)
+  const dia = ela.dia()
+  if (dia) return escolhasDoDia(dia, oDia('hoje'), { linha: nomes, vez }, ela.coluna() === '')
+  if (!linha && !vez) return undefined
+  const peloNome =
+    restam.length < iguais.length || !vez || (!linha && uso !== 'ler') ? [{ linha: nomes, vez }] : []
+  const dela = linha?.elemento ?? ela.coisa.elemento
+  const irmas = linha?.irmas ?? iguais.map(({ coisa }) => coisa.elemento)
+  const naLinha = vezDe(ela, dentroDe(dela, iguais))
+  const pontas = PONTAS.filter(
+    (ponta) =>
+      irmas.at(ORDEM[ponta]) === dela &&
+      (ponta !== 'penultima' || (pedacosDe(dela).length > 1 && irmas.length > 2)) &&
+      naPonta(iguais, ponta, naLinha, uso)[0] === ela,
+  ).map((ponta) => ({ ponta, vez: naLinha }))
+  // Em uma lista por data, o que ele quer costuma ser o mais novo.
+  const aPonta = uso === 'ler' && nomes.every((nome) => especieDe(nome) === 'data' && !/:/.test(nome))
+  return aPonta ? [...pontas, ...peloNome] : [...peloNome, ...pontas]
+}
+
+function vezDe(ela: Dita, iguais: Dita[]): Vez | undefined {
+  return iguais.length > 1 ? { numero: iguais.indexOf(ela) + 1, de: iguais.length } : undefined
+}
+
+/** "Ana" diz mais que "09:00". */
+function nomesPorOrdem({ nomes, titulos }: Dita, linha: Linha | undefined): string[] {
+  const dela = titulos().flatMap(({ onde, texto }) => (estaNa(linha, onde) ? texto : []))
+  const selos = linha ? selosDa(linha) : []
+  const diz = (pedaco: Pedaco) => quantoDiz(pedaco.texto) - (selos.includes(pedaco) ? 3 : 0)
+  const emVoltaDela = nomes().flatMap((nivel) =>
+    nivel.toSorted((um, outro) => diz(outro) - diz(um)).flatMap(({ texto }) => texto || []),
+  )
+  return [...dela, ...emVoltaDela]
+}
+
+/** "Oferta" só está em algumas linhas, e amanhã em outras; o nome, todas têm. */
+function selosDa({ elemento, irmas }: Linha): Pedaco[] {
+  const formaEm = (linha: Element) => (pedaco: Pedaco) =>
+    String(emVolta(pedaco.elemento, linha).map(({ localName }) => localName))
+  const formas = irmas.map((irma) => new Set(pedacosDe(irma).map(formaEm(irma))))
+  return pedacosDe(elemento).filter((pedaco) => !formas.every((dela) => dela.has(formaEm(elemento)(pedaco))))
+}
+
+/** Menos que um nome dizem uma hora e uma medida; menos ainda, um valor. */
+const quantoDiz = (nome: string): number =>
+  especieDe(nome) === 'data' || MEDIDA.test(nome) ? 1 : especieDe(nome) === 'texto' ? 2 : 0

@@ -1,38 +1,39 @@
 import type { ElementoDescrito } from '#shared/na-pagina'
-import { comoCoisa, doPedaco, palavrasDe, primeiraCaixa } from './coisas'
+import { comoCoisa, doPedaco, palavrasDe, primeiraCaixa, type Uso } from './coisas'
 import { descrever } from './descricao'
 import { type Campo, comecoDe, conteudoDe, ehCampoDeSenha } from './elementos'
-import { type Pedaco, pedacosDe, textoAVista } from './pagina'
+import { type Coisa, type Pedaco, pedacosDe, textoAVista } from './pagina'
 
 export type Ponto = { x: number; y: number }
 
 const TETO_DA_AMOSTRA = 80
 const AMOSTRA_DA_SENHA = '(campo de senha — o valor não é lido nem gravado)'
 
+function descrito(elemento: Element, coisa: Coisa, uso: Uso, amostra: string): ElementoDescrito {
+  const { alvo, serve } = descrever(coisa, uso)
+  const { localName: tag } = elemento
+  return { tag, ehSenha: false, alvo, amostra: comecoDe(amostra, TETO_DA_AMOSTRA), repetido: !serve }
+}
+
 /** O que se lê: um texto ou uma tabela inteira. */
-export function descreverLeitura(clicado: Element, ponto: Ponto, hoje: string): ElementoDescrito {
-  if (ehCampoDeSenha(clicado)) return { ...descreverCampo(clicado as Campo, hoje), ilegivel: true }
-  const tag = clicado.localName
-  const pedaco = tag === 'table' ? undefined : pedacoEm(clicado, ponto)
-  if (!pedaco && tag !== 'table')
-    return { tag, ehSenha: false, alvo: { coisa: '' }, amostra: '', ilegivel: true }
-  const { alvo, serve } = descrever(pedaco ? doPedaco(pedaco) : comoCoisa(clicado, ''), 'ler', hoje)
-  const amostra = comecoDe(pedaco?.texto ?? textoAVista(clicado), TETO_DA_AMOSTRA)
-  return { tag, ehSenha: false, alvo, amostra, repetido: !serve }
+export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescrito {
+  if (ehCampoDeSenha(clicado)) return { ...descreverCampo(clicado as Campo), ilegivel: true }
+  if (clicado.localName === 'table')
+    return descrito(clicado, comoCoisa(clicado, ''), 'ler', textoAVista(clicado))
+  const pedaco = pedacoEm(clicado, ponto)
+  const nada = { tag: clicado.localName, ehSenha: false, alvo: { coisa: '' }, amostra: '', ilegivel: true }
+  return pedaco ? descrito(clicado, doPedaco(pedaco), 'ler', pedaco.texto) : nada
 }
 
-export function descreverClique(clicado: Element, hoje: string): ElementoDescrito {
-  if (ehCampoDeSenha(clicado)) return descreverCampo(clicado as Campo, hoje)
-  const { alvo, serve } = descrever(comoCoisa(clicado), 'clicar', hoje)
-  const amostra = comecoDe(palavrasDe(clicado), TETO_DA_AMOSTRA)
-  return { tag: clicado.localName, ehSenha: false, alvo, amostra, repetido: !serve }
-}
+export const descreverClique = (clicado: Element): ElementoDescrito =>
+  ehCampoDeSenha(clicado)
+    ? descreverCampo(clicado as Campo)
+    : descrito(clicado, comoCoisa(clicado), 'clicar', palavrasDe(clicado))
 
-export function descreverCampo(campo: Campo, hoje: string): ElementoDescrito {
+export function descreverCampo(campo: Campo): ElementoDescrito {
   const ehSenha = ehCampoDeSenha(campo)
-  const { alvo, serve } = descrever(comoCoisa(primeiraCaixa(campo)), 'digitar', hoje)
-  const amostra = ehSenha ? AMOSTRA_DA_SENHA : comecoDe(conteudoDe(campo), TETO_DA_AMOSTRA)
-  return { tag: campo.localName, ehSenha, alvo, amostra, repetido: !serve }
+  const amostra = ehSenha ? AMOSTRA_DA_SENHA : conteudoDe(campo)
+  return { ...descrito(campo, comoCoisa(primeiraCaixa(campo)), 'digitar', amostra), ehSenha }
 }
 
 /** O que está escrito no lugar em que se clicou ou, na beira de uma célula, a única coisa que há nela. */

@@ -1,10 +1,9 @@
-import type { OutraEscolha } from '#shared/na-pagina'
 import { palavrasDe } from './coisas'
 import { clicavelEm, conteudoDe, ehCampo, paiDe, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
 import { camadaDe } from './nomes'
 import { type Pedaco, pagina, pedacosDe, todos } from './pagina'
-import { mesmasPalavras } from './palavras'
+import { mesmaEscolha } from './palavras'
 
 /** O que mostra a sua escolha e o que está escolhido entre vizinhos. */
 const DECLARADOS = `select, [role="combobox"], [aria-haspopup="listbox"], input[type="radio"]:checked, [role="radio"][aria-checked="true"],
@@ -47,14 +46,10 @@ export function oQueMudouNoAlto(palavras: string, alto: string[]): Element | und
 }
 
 /** O que estava escolhido e já não está ou, no alto da página, o nome que tomou o lugar de outro. */
-export function outraEscolha(
-  escolhidos: string[],
-  alto: string[],
-  elemento: Element,
-): OutraEscolha | undefined {
+export function outraEscolha(escolhidos: string[], alto: string[], elemento: Element) {
   const deHoje = escolhidosPara(elemento)
-  const antes = escolhidos.find((escolhido) => !deHoje.some((outro) => mesmasPalavras(outro, escolhido)))
-  const novo = deHoje.find((outro) => !escolhidos.some((escolhido) => mesmasPalavras(outro, escolhido)))
+  const antes = escolhidos.find((escolhido) => !deHoje.some((outro) => mesmaEscolha(outro, escolhido)))
+  const novo = deHoje.find((outro) => !escolhidos.some((escolhido) => mesmaEscolha(outro, escolhido)))
   if (antes !== undefined) return { antes, agora: novo ?? '' }
   // Quem anda pelo alto da página, ou em um menu aberto por cima dela, pode estar escolhendo.
   if (camadaDe(elemento) || noAlto().some((pedaco) => elemento.contains(pedaco.elemento))) return undefined
@@ -68,6 +63,6 @@ function trocadosNoAlto(alto: string[]): { antes: string; pedaco: Pedaco }[] {
   if (deHoje.length !== alto.length) return []
   return deHoje.flatMap((pedaco, i) => {
     const antes = alto[i] ?? ''
-    return mesmasPalavras(antes, pedaco.texto) ? [] : [{ antes, pedaco }]
+    return mesmaEscolha(antes, pedaco.texto) ? [] : [{ antes, pedaco }]
   })
 }

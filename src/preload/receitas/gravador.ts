@@ -1,7 +1,8 @@
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
+import { ligarBarra } from '../barra'
 import { ehBotaoDoCartao } from './coisas'
-import { diaDaOpcao } from './datas'
+import { acertarHoje, diaDaOpcao } from './datas'
 import { descreverCampo, descreverClique, descreverLeitura } from './descritos'
 import {
   type Campo,
@@ -45,15 +46,15 @@ let digitando: { campo: Campo; escrito: string } | undefined
 /** Descrever um campo é olhar a página inteira, e não se faz isso a cada letra. */
 let descrito: { campo: Campo; elemento: ElementoDescrito } | undefined
 let avisar: (recado: RecadoDoGravador) => void
-let hoje = ''
 
 /** Antes de qualquer script da página. Só no quadro principal, que é onde uma automação age. */
 export function ligarGravador(saida: (texto: string) => void, dia: string): void {
   if (window !== top) return
   avisar = (recado) => saida(JSON.stringify(recado))
-  hoje = dia
+  acertarHoje(dia)
   folha.replaceSync(ESTILO)
   lembrarCamposDeSenha()
+  ligarBarra((botao) => avisar({ tipo: 'barra', botao }))
 
   escutar('pointerover', (elemento) => destacar(modo === 'leitura' ? elemento : oQueSeClica(elemento)))
   escutar('pointerout', () => destacar(undefined))
@@ -173,7 +174,7 @@ function oQueFoiClicado(clicado: Element, evento: Event): RecadoDoGravador {
 
 function recadoDoClique(clicado: Element): RecadoDoGravador {
   if (ehTecla(clicado)) return { tipo: 'teclado' }
-  const clique = descreverClique(clicado, hoje)
+  const clique = descreverClique(clicado)
   const alvo = { ...clique.alvo, ligado: ligado === undefined ? undefined : !ligado }
   return noEnter
     ? { tipo: 'clique-do-enter', elemento: { ...clique, alvo } }
@@ -188,8 +189,8 @@ function aoClicar(elemento: Element, evento: Event): void {
     const { clientX: x = 0, clientY: y = 0 } = evento instanceof MouseEvent ? evento : {}
     avisar({
       tipo: 'leitura',
-      elemento: descreverLeitura(elemento, { x, y }, hoje),
-      clicavel: descreverClique(oQueSeClica(elemento), hoje),
+      elemento: descreverLeitura(elemento, { x, y }),
+      clicavel: descreverClique(oQueSeClica(elemento)),
     })
     return
   }
@@ -210,7 +211,7 @@ function aoTeclar(campo: Element, evento: Event): void {
   avisar({ tipo: 'gesto', havia: oQueHavia() })
   pararDeDigitar()
   const sugestao = document.getElementById(campo.getAttribute('aria-activedescendant') ?? '')
-  if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao, hoje) })
+  if (sugestao) avisar({ tipo: 'clique', elemento: descreverClique(sugestao) })
   noEnter = !sugestao
   if (sugestao || evento.repeat) return
   if (campo instanceof HTMLInputElement) aoMudar(campo, true)
@@ -234,7 +235,7 @@ function aoMudar(campo: Element, enter?: boolean): void {
 
 function valorDe(campo: Campo, enter?: boolean): RecadoDoGravador {
   if (descrito?.campo !== campo || descrito.elemento.ehSenha !== ehCampoDeSenha(campo)) {
-    descrito = { campo, elemento: descreverCampo(campo, hoje) }
+    descrito = { campo, elemento: descreverCampo(campo) }
   }
   const { alvo, ...resto } = descrito.elemento
   const opcao = campo instanceof HTMLSelectElement ? conteudoDe(campo) : undefined

@@ -1,27 +1,30 @@
 import { altoDe } from './colunas'
 import { emVolta, perto, TITULOS } from './elementos'
-import { lembrar } from './memoria'
-import { type Coisa, type Faixa, naMesmaLinha, type Pedaco, pagina, textoAVista, todos } from './pagina'
+import { lembrar, umaVez } from './memoria'
+import {
+  type Coisa,
+  estaEm,
+  type Faixa,
+  naMesmaLinha,
+  type Pedaco,
+  pagina,
+  pedacosDe,
+  textoAVista,
+  todos,
+} from './pagina'
 import { especieDe } from './palavras'
 
-type Vizinhanca = {
-  /** O que está escrito em volta dela e lhe dá nome, da menor caixa para a maior. */
-  nomes: (coisa: Coisa) => Pedaco[][]
-  /** Os títulos sob os quais ela está, do mais perto para o mais longe. */
-  titulos: (coisa: Coisa) => Titulo[]
-}
-
 const BOTOES = 'button, [role="button"], input, select, textarea'
-/** "5 kg" é parte do nome de um produto, e "2026-1187", o de um pedido. */
+/** "5 kg" é parte do nome de um produto. */
 export const MEDIDA = /^\d[\d,]*\s?(?:\p{Ll}{1,2}|L)$/u
-const CODIGO = /^#?\d[\d-]{3,}$/
+const LINHAS = 'li, tr, article, [role="row"], [role="listitem"]'
 const CAMADAS = 'dialog, [role="dialog"], [role="menu"], [role="listbox"]'
 
 /**
  * Entre coisas da mesma espécie, uma palavra é da menor caixa que a tem e tem uma delas: aí, dá nome às da sua linha ou,
  * sem nenhuma, às que vêm a seguir. Um título dá nome a tudo, até o próximo.
  */
-export function vizinhancaDe(coisas: Coisa[], saoBotoes: boolean): Vizinhanca {
+export function vizinhancaDe(coisas: Coisa[], saoBotoes: boolean) {
   const { pedacos, faixaDe } = pagina()
   const donas: Coisa[] = []
   const antes: number[] = Array(pedacos.length + 1).fill(0)
@@ -43,12 +46,13 @@ export function vizinhancaDe(coisas: Coisa[], saoBotoes: boolean): Vizinhanca {
     const caixa = caixaDe(celulaMesclada(pedaco)?.closest('table') ?? pedaco.elemento, donas[i])
     if (caixa) soltos.set(caixa, [...(soltos.get(caixa) ?? []), i])
   }
-  const nomesNa = memoria((caixa: Element) =>
+  const nomesNa = umaVez((caixa: Element) =>
     nomear(caixa, soltos.get(caixa) ?? [], entre(faixaDe(caixa)), saoBotoes),
   )
-  const secaoDe = memoria((titulo: Element) => faixaDe(caixaDe(titulo, donas[faixaDe(titulo)[0]]) ?? titulo))
+  const secaoDe = umaVez((titulo: Element) => faixaDe(caixaDe(titulo, donas[faixaDe(titulo)[0]]) ?? titulo))
 
-  const titulosDe = ({ elemento, faixa: [lugar] }: Coisa) => {
+  /** Os títulos sob os quais ela está, do mais perto para o mais longe. */
+  const titulos = ({ elemento, faixa: [lugar] }: Coisa): Titulo[] => {
     const acima: Titulo[] = []
     const camada = camadaDe(elemento)
     const proprio = perto(elemento, TITULOS)
@@ -65,16 +69,13 @@ export function vizinhancaDe(coisas: Coisa[], saoBotoes: boolean): Vizinhanca {
   }
 
   return {
-    nomes: (coisa) => {
-      // Um título encerra o que veio antes dele.
-      const desde = titulosDe(coisa)[0]?.onde ?? 0
-      return emVolta(coisa.elemento, camadaDe(coisa.elemento)).flatMap((caixa) => {
-        const nomes = soltos.has(caixa) ? (nomesNa(caixa).get(coisa.faixa[0]) ?? []) : []
-        const daSecao = nomes.filter(({ lugar }) => lugar >= desde)
-        return daSecao.length > 0 ? [daSecao] : []
-      })
-    },
-    titulos: titulosDe,
+    titulos,
+    /** O que está escrito em volta dela e lhe dá nome, da menor caixa para a maior. */
+    nomes: (coisa: Coisa): Pedaco[][] =>
+      emVolta(coisa.elemento, camadaDe(coisa.elemento)).flatMap((caixa) => {
+        const nomes = soltos.has(caixa) ? nomesNa(caixa).get(coisa.faixa[0]) : undefined
+        return nomes ? [nomes] : []
+      }),
   }
 }
 
@@ -85,16 +86,6 @@ export const camadaDe = (elemento: Element): Element | undefined =>
   )
 
 export type Titulo = { titulo: Element; texto: string; nivel: number; onde: number }
-
-function memoria<T>(ler: (elemento: Element) => T): (elemento: Element) => T {
-  const lidos = new Map<Element, T>()
-  return (elemento) => {
-    if (!lidos.has(elemento)) lidos.set(elemento, ler(elemento))
-    return lidos.get(elemento) as T
-  }
-}
-
-const estaEm = (lugar: number, [de, ate]: Faixa): boolean => lugar >= de && lugar < ate
 
 /** Do último para o primeiro. */
 const titulosDaPagina = (): Titulo[] =>
@@ -111,17 +102,12 @@ const nivelDe = (titulo: Element): number =>
   Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
 
 /** Por onde começa cada coisa. */
-function nomear(
-  caixa: Element,
-  soltos: number[],
-  coisas: Coisa[],
-  saoBotoes: boolean,
-): Map<number, Pedaco[]> {
+function nomear(caixa: Element, soltos: number[], coisas: Coisa[], saoBotoes: boolean) {
   const { pedacos } = pagina()
+  // O que está no alto de uma coluna é o nome dela, e não o da primeira linha.
+  const colunas = new Set(saoBotoes ? [] : altoDe(caixa))
   const nomes = new Map<number, Pedaco[]>()
   const dar = (nome: Pedaco, { faixa }: Coisa) => nomes.set(faixa[0], [...(nomes.get(faixa[0]) ?? []), nome])
-  // O que está no alto de uma coluna é o nome dela, e não o da primeira linha.
-  const colunas = new Set(altoDe(caixa))
   const comecos = new Set(coisas.map(({ faixa }) => faixa[0]))
   const ordem: { i: number; coisa?: Coisa; nome?: Pedaco }[] = coisas.map((coisa) => ({
     i: coisa.faixa[0],
@@ -131,7 +117,7 @@ function nomear(
     const pedaco = pedacos[i] as Pedaco
     if (colunas.has(pedaco)) continue
     const ehDado = comecos.has(i) && especieDe(pedaco.texto) !== 'texto' && !MEDIDA.test(pedaco.texto)
-    const nome = daNome(pedaco) && !ehDado ? pedaco : undefined
+    const nome = daNome(pedaco, saoBotoes) && !ehDado ? pedaco : undefined
     const onde = celulaMesclada(pedaco) ?? pedaco.elemento
     const daLinha = ehTitulo(pedaco)
       ? []
@@ -151,11 +137,26 @@ function nomear(
   let aSeguir: Pedaco[] = []
   let foramDados = false
   for (const { i, coisa, nome } of ordem) {
-    if (coisa) for (const um of aSeguir) if (um.lugar !== i) dar(um, coisa)
+    if (coisa)
+      for (const um of aSeguir) if (um.lugar !== i && !saoDeOutraLinha(um, coisa, caixa)) dar(um, coisa)
     if (!coisa) aSeguir = nome ? [...(foramDados ? [] : aSeguir), nome] : []
     foramDados = coisa !== undefined
   }
   return nomes
+}
+
+/** De uma lista, feitas do mesmo jeito. */
+export const mesmoFeitio = (uma: Element, outra: Element): boolean =>
+  uma !== outra &&
+  uma.localName === outra.localName &&
+  uma.className === outra.className &&
+  (uma.className !== '' || uma.matches(LINHAS))
+
+/** O que está escrito em uma linha não é o nome do que há na seguinte, a não ser que seja o título de um grupo. */
+function saoDeOutraLinha(nome: Pedaco, { elemento }: Coisa, caixa: Element): boolean {
+  const [uma, outra] = [nome.elemento, elemento].map((dentro) => emVolta(dentro, caixa).at(-2))
+  if (!uma || !outra || !mesmoFeitio(uma, outra)) return false
+  return pedacosDe(uma).length > 1 || pedacosDe(outra).length === 1
 }
 
 const ehValor = (pedaco: Pedaco | undefined): boolean =>
@@ -165,15 +166,14 @@ const ehValor = (pedaco: Pedaco | undefined): boolean =>
 
 const ehTitulo = ({ elemento }: Pedaco): boolean => perto(elemento, TITULOS) !== undefined
 
-const daNome = (pedaco: Pedaco): boolean =>
+/** O preço ao lado de um botão diz qual é ele; o que está ao lado de um valor muda com ele. */
+const daNome = (pedaco: Pedaco, aUmBotao: boolean): boolean =>
   (['texto', 'data'].includes(especieDe(pedaco.texto)) ||
-    MEDIDA.test(pedaco.texto) ||
-    CODIGO.test(pedaco.texto)) &&
+    (aUmBotao && pedaco.texto !== '') ||
+    MEDIDA.test(pedaco.texto)) &&
   !ehTitulo(pedaco) &&
   !perto(pedaco.elemento, BOTOES)
 
 /** A que ocupa várias linhas dá nome a todas. */
-function celulaMesclada({ elemento }: Pedaco): Element | undefined {
-  const celula = elemento.closest('td, th')
-  return celula instanceof HTMLTableCellElement && celula.rowSpan > 1 ? celula : undefined
-}
+const celulaMesclada = ({ elemento }: Pedaco): Element | null =>
+  elemento.closest('[rowspan]:not([rowspan="1"])')

@@ -18,20 +18,14 @@ const NUMERO = /(?:[-−–+(]\s?)?(?:(?:R\$|US\$|€|\$)\s?)?(?:[-−–]\s?)?\
 /** "1,2 mil" e "350,00 D" são um valor só; "300 Pix" não. */
 const UNIDADE = /^(?:\p{Ll}{1,4}|\p{Lu})\.?$/u
 
-type Pagina = {
-  pedacos: Pedaco[]
-  clicaveis: Element[]
-  elementos: Element[]
-  /** Os pedaços que há em um elemento: do primeiro até antes do segundo. */
-  faixaDe: (elemento: Element) => Faixa
-}
 export type Faixa = readonly [de: number, ate: number]
+export const estaEm = (lugar: number, [de, ate]: Faixa): boolean => lugar >= de && lugar < ate
 
 /** Um valor, um botão ou um campo, e os pedaços da página que há nele. */
 export type Coisa = { elemento: Element; texto: string; faixa: Faixa }
 
 /** Vale até o fim do passo. */
-export const pagina = (): Pagina =>
+export const pagina = () =>
   lembrar('página', document.body, () => {
     const { trechos, clicaveis, lugares } = lerPagina()
     const pedacos: Pedaco[] = []
@@ -41,6 +35,7 @@ export const pagina = (): Pagina =>
         for (const lugar of onde) doLugar[lugar] = pedacos.length
         pedacos.push({ ...pedaco, lugar: pedacos.length })
       }
+    // Os pedaços que há em um elemento: do primeiro até antes do segundo.
     const faixaDe = (elemento: Element): Faixa => {
       const [de, ate] = lugares.get(elemento) ?? [0, 0]
       const dentro = doLugar.slice(de, ate).filter((i) => i !== undefined)
@@ -50,7 +45,7 @@ export const pagina = (): Pagina =>
       pedacos,
       clicaveis,
       elementos: [...lugares.keys()],
-      faixaDe: (elemento) => lembrar('faixa', elemento, () => faixaDe(elemento)),
+      faixaDe: (elemento: Element) => lembrar('faixa', elemento, () => faixaDe(elemento)),
     }
   })
 

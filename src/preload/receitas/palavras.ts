@@ -1,51 +1,71 @@
 import { semAcentos } from '#shared/comparar'
-import { semDatas } from './datas'
+import { comHoje, semDatas, semHoras } from './datas'
 import { limpar } from './elementos'
 
 /** O que se lê muda todo dia; a espécie dele, não. */
 export type Especie = 'dinheiro' | 'número' | 'data' | 'texto' | 'frase' | 'nada'
 
-const DINHEIRO = /(?:R\$|US\$|€|\$)\s?[-−–]?\s?\d/
+const DINHEIRO = /(?:R\$|US\$|€|\$)\s?[-−–]?\s?\d[\d.,]*/g
 
 export function especieDe(texto: string): Especie {
   const [antes, ...depois] = texto.split(DINHEIRO)
   if (depois.length > 0) return /\p{L}/u.test(antes ?? '') ? 'frase' : 'dinheiro'
   if (!/[\p{L}\d]/u.test(texto)) return 'nada'
-  const semData = semDatas(texto)
+  const semData = semHoras(semDatas(texto))
   if (!/[\p{L}\d]/u.test(semData)) return 'data'
-  // "41", "4,7 (198)", "402 kWh" e "3 pedidos"; "2º bimestre" é um nome.
-  const ehNumero = !/\p{L}/u.test(texto) || /^[^\p{L}\d…]*\d[\d.,/-]*\s?%?\s?\p{L}*\.?$/u.test(semData)
+  // Um telefone ou "2026-1187" é um nome.
+  if (/\d[-)]\s?\d/.test(semData)) return 'texto'
+  // "41", "4,7 (198)", "402 kWh", "-18 °C" e "3 pedidos"; "2º bimestre" é um nome.
+  const ehNumero = !/\p{L}/u.test(texto) || /^[^\p{L}\d…]*\d[\d.,/-]*\s?[%°]?\s?\p{L}*\.?$/u.test(semData)
   return ehNumero ? 'número' : 'texto'
 }
 
-/** Um texto continua o mesmo com outra caixa, outro espaço ou sem o acento. */
-export const chaveDe = (texto: string): string => limpar(semAcentos(texto))
-
-const PRECO =
-  /(?:[-−–+]\s?)?(?:R\$|US\$|€|\$)\s?[-−–]?\s?\d[\d.,]*|[-−–+]?\d[\d.]*,\d+(?!\s?(?:\p{L}|\d))|[-−–+]?\d[\d.,]*\s?%|[([]\s*\d+[^)\]]*[)\]]/giu
-
-/** "Açaí 5 kg: R$ 18,90" é a linha "Açaí 5 kg", e "Carrinho (4)", o "Carrinho"; de um preço sozinho não sobra nada. */
-export const semPreco = (texto: string): string =>
-  limpar(texto.replace(PRECO, '')).replace(/^[\s:–—-]+|[\s:–—-]+$/g, '')
-
+/** "(4 itens)" e "4 avisos"; "5 kg", "Loja 310" e "(43) 3300-1322" são nomes. */
+const ENTRE_PARENTESES = /\s*\(\s*\d+(?:\s[^)]*)?\)(?!\s*\d)/gu
+const CONTADOS = /^\d+(?=\s\p{L}{3})/u
 const SAUDACAO = /(?<!\p{L})(?:bom dia|boa (?:tarde|noite)|ol[áa]|oi)(?!\p{L})/giu
-/** Com o que ele conta: "4 itens", "2º", "(3)", "R$ 5,00". */
-const CONTAGEM = /([#(]\s*|r\$\s*)?(\d[\d.,]*)(?:([ºª°%])|\s?(\p{L}{1,3})\p{L}*)?/gu
+const COMPRIDO = /(?<!\p{L})\d[\d.,-]*\d(?:\s?%)?/gu
 
-/** Uma data, uma contagem ou uma saudação não fazem de um texto outro; "parcela 2" e um código sozinho fazem. */
-export const mesmasPalavras = (um: string, outro: string): boolean => semOQueMuda(um) === semOQueMuda(outro)
+/** "Carrinho (4)" é o "Carrinho", que vazio não conta nada. */
+export const semContagens = (texto: string): string =>
+  texto.replace(ENTRE_PARENTESES, '').replace(CONTADOS, '…')
 
-/** "Pedido 81" e "Pedido 112" são a mesma parte do site; "Loja 1" e "Loja 2", não. */
-export const mesmoTitulo = (um: string, outro: string): boolean => semNumeracao(um) === semNumeracao(outro)
+/** "Total: R$ 350,00" é o "Total: …". */
+export const semDinheiro = (texto: string): string => texto.replace(DINHEIRO, '…')
 
-export const semNumeracao = (texto: string): string => semOQueMuda(texto.replace(/(\p{L}\s+)\d{2,}/gu, '$1'))
+/** O que muda no que está escolhido: "Loja 310" e "Loja 412" são duas. */
+const semValores = (texto: string): string =>
+  semDinheiro(semHoras(semDatas(semContagens(texto)))).replace(SAUDACAO, '…')
 
-export function semOQueMuda(texto: string): string {
-  const fixo = semAcentos(semDatas(texto.replace(SAUDACAO, '…')))
-  const semContagens = fixo.replace(CONTAGEM, (_tudo, marca, numero, depois, contado) => {
-    // Do que se conta basta o começo: "1 item", "4 itens".
-    if (contado) return contado
-    return !marca && depois !== '%' && /^\d\d?$/.test(numero) ? numero : ''
-  })
-  return (/\p{L}/u.test(fixo) ? semContagens : fixo).replace(/[^\p{L}\d…]+/gu, ' ').trim()
+/** O que muda em volta de uma coisa que é a única: também os números compridos. */
+export const semOQueMuda = (texto: string): string =>
+  /\p{L}/u.test(texto) ? semValores(texto).replace(COMPRIDO, '…') || '…' : semHoras(semDatas(texto))
+
+/** Um texto continua o mesmo com outra caixa, outra pontuação ou sem o acento. */
+export const chaveDe = (texto: string): string =>
+  semAcentos(texto)
+    .replace(/[^\p{L}\p{N}\p{Sm}\p{Sc}%…()-]+/gu, ' ')
+    .replace(/…[\s…-]*…/g, '…')
+    .trim() || limpar(texto)
+
+/** "Pedido 81" e "Pedido 112", ou dois horários, são da mesma lista. */
+export const saoParecidos = (um: string, outro: string): boolean =>
+  chaveDe(semOQueMuda(um)) === chaveDe(semOQueMuda(outro))
+
+export const mesmaEscolha = (um: string, outro: string): boolean =>
+  chaveDe(semValores(um)) === chaveDe(semValores(outro))
+
+/** Cada jeito de deixar em branco o que pode mudar. */
+const EM_BRANCO = [
+  String,
+  semContagens,
+  semDatas,
+  (texto: string) => semDatas(semContagens(texto)),
+  semOQueMuda,
+]
+
+/** O que ficou em branco na gravação pode ser outro; o que não ficou, não. */
+export function ehOMesmo(gravado: string, texto: string): boolean {
+  const chave = chaveDe(gravado)
+  return [texto, comHoje(texto)].some((dito) => EM_BRANCO.some((forma) => chaveDe(forma(dito)) === chave))
 }

@@ -3,8 +3,6 @@ import { todos } from './pagina'
 
 type Quadro = HTMLIFrameElement | HTMLFrameElement
 
-const QUADRO = '(quadro)'
-
 export const ehQuadro = (elemento: Element): elemento is Quadro =>
   elemento instanceof HTMLIFrameElement || elemento instanceof HTMLFrameElement
 
@@ -14,19 +12,19 @@ export function enderecoDe(quadro: Quadro): string {
   return /^https?:/.test(aberto) ? aberto : quadro.src
 }
 
-export function descreverQuadro(quadro: Quadro): AlvoDoPasso {
-  const quadros = quadrosAVista()
-  return {
-    coisa: QUADRO,
-    qual: { linha: [], vez: { numero: quadros.indexOf(quadro) + 1, de: quadros.length } },
-  }
-}
+const siteDe = (quadro: Quadro): string | undefined => URL.parse(enderecoDe(quadro))?.host
 
-/** O que o site põe hoje no mesmo quadro, se há tantos quantos havia. */
+export const descreverQuadro = (quadro: Quadro): AlvoDoPasso => ({
+  coisa: '(quadro)',
+  qual: { linha: [siteDe(quadro) ?? '', quadro.name] },
+})
+
+/** O que hoje está no quadro do mesmo site e, se há vários, do mesmo nome. */
 export function enderecoNoQuadro({ qual }: AlvoDoPasso): string | undefined {
-  const quadros = quadrosAVista()
-  const quadro = quadros.length === qual?.vez?.de ? quadros[qual.vez.numero - 1] : undefined
-  return quadro && enderecoDe(quadro)
+  const [site, nome] = (qual && 'linha' in qual && qual.linha) || []
+  const doSite = todos('iframe, frame')
+    .filter(ehQuadro)
+    .filter((quadro) => siteDe(quadro) === site)
+  const [quadro, outro] = doSite.length > 1 ? doSite.filter(({ name }) => name === nome) : doSite
+  return quadro && !outro ? enderecoDe(quadro) : undefined
 }
-
-const quadrosAVista = (): Quadro[] => todos('iframe, frame').filter(ehQuadro)

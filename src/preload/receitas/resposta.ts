@@ -1,6 +1,6 @@
 import type { Aparecido } from '#shared/na-pagina'
 import { resumo } from './elementos'
-import { semNumeracao } from './palavras'
+import { chaveDe, semOQueMuda } from './palavras'
 
 /** Um parágrafo não responde a um clique. */
 const TETO_DA_LINHA = 200
@@ -14,23 +14,28 @@ export const oQueHavia = (): string =>
 
 /**
  * O que está escrito agora e não havia antes do gesto, com o que o site disse em caixas: das linhas gravadas, as que
- * vieram, e todas as outras. Datas, contagens e saudações não fazem de uma linha outra.
+ * vieram, e todas as outras.
  */
 export function oQueApareceu(havia: string, ditas: string[], gravadas: string[]): Aparecido {
   const antes = new Set(havia.split(' '))
   const ehNova = (linha: string) => !antes.has(resumoDe(linha))
   const novas = new Map(
-    [...ditas, ...linhasAVista()].filter(ehNova).map((linha) => [semNumeracao(linha), linha]),
+    [...ditas, ...linhasAVista()].filter(ehNova).map((linha) => [semNumeros(linha), linha]),
   )
-  const vieram = gravadas.filter((linha) => novas.delete(semNumeracao(linha)))
+  const vieram = gravadas.flatMap((gravada): Aparecido['vieram'] => {
+    const agora = novas.get(semNumeros(gravada))
+    return novas.delete(semNumeros(gravada)) && agora ? [[gravada, agora]] : []
+  })
   return { vieram, outras: [...novas.values()].slice(0, TETO_DE_LINHAS) }
 }
 
-const resumoDe = (linha: string): string => resumo(semNumeracao(linha))
+/** Datas, contagens, números e saudações não fazem de uma linha outra. */
+const semNumeros = (linha: string): string => chaveDe(semOQueMuda(linha).replace(/\d+/g, '…'))
+const resumoDe = (linha: string): string => resumo(semNumeros(linha))
 
 const linhasAVista = (): string[] =>
   // biome-ignore lint/performance/useDomNodeTextContent: só ele diz o que está à vista, e onde uma linha acaba.
   (document.body?.innerText ?? '')
     .split(/[\n\t]+/)
     .map((linha) => linha.trim())
-    .filter((linha) => linha.length <= TETO_DA_LINHA && /\p{L}{2}/u.test(semNumeracao(linha)))
+    .filter((linha) => linha.length <= TETO_DA_LINHA && /\p{L}{2}/u.test(semNumeros(linha)))

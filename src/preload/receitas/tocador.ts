@@ -1,16 +1,15 @@
 import type { FalhaDoTocador, OrdemAoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
 import type { AlvoDoPasso, Qual } from '#shared/receitas'
 import { rotuloDe, type Uso } from './coisas'
-import { temODia } from './datas'
-import { achar, descrever, lugarDe, mesmoNome, nomesDe } from './descricao'
+import { acertarHoje, temODia } from './datas'
+import { achar, descrever, lugarDe } from './descricao'
 import { type Campo, emVolta, jaForamDeSenha } from './elementos'
 import { outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
-import type { Coisa } from './pagina'
-import { textoAVista, todos } from './pagina'
-import { chaveDe } from './palavras'
+import { type Coisa, textoAVista, todos } from './pagina'
+import { ehOMesmo } from './palavras'
 
 const UMA_TELA = 0.9
 const LINHAS_DA_TABELA = 40
@@ -44,11 +43,12 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
 }
 
 function agir(ordem: OrdemAoTocador): RespostaDoTocador {
-  const { acao, hoje } = ordem
+  const { acao } = ordem
+  acertarHoje(ordem.hoje)
   const alvo = comOsNomesDeHoje(ordem)
   const uso = USO_DA_ACAO[acao]
   if (!uso) return falhou('acao-desconhecida')
-  const { achadas, faltou } = achar(alvo, uso, hoje)
+  const { achadas, faltou } = achar(alvo, uso)
   const [unica, outra] = achadas
   if (outra) return falhou('repetido')
   if (!unica) {
@@ -63,12 +63,12 @@ function agir(ordem: OrdemAoTocador): RespostaDoTocador {
   if (escolha) return { ...falhou('outra-escolha'), escolha }
   switch (acao) {
     case 'ler':
-      return texto ? lido(texto, lugarDe(unica, hoje)) : falhou('vazio')
+      return texto ? lido(texto, lugarDe(unica)) : falhou('vazio')
     case 'ler_tabela':
-      return lido(textoDaTabela(elemento), lugarDe(unica, hoje))
+      return lido(textoDaTabela(elemento), lugarDe(unica))
     case 'clicar':
       if (jaEsta(elemento, alvo)) return { ok: true, parado: true }
-      return clicar(elemento, nomesTrocados(unica, alvo, hoje))
+      return clicar(elemento, nomesTrocados(unica, alvo))
     case 'aguardar':
       return { ok: true }
     default:
@@ -84,17 +84,19 @@ function perguntaAberta(elemento: Element): string | undefined {
   return pergunta && (rotuloDe(pergunta) || textoAVista(pergunta))
 }
 
+const nomeDaLinha = ({ opcoes = [] }: AlvoDoPasso): string =>
+  opcoes.flatMap((opcao) => ('linha' in opcao ? (opcao.linha ?? []) : []))[0] ?? ''
+
 /** Da linha escolhida pelo lugar, o nome que ela tinha na gravação e o que tem hoje. */
-function nomesTrocados(coisa: Coisa, { qual, opcoes }: AlvoDoPasso, hoje: string): OutraEscolha[] {
-  if (!qual || !('ponta' in qual)) return []
-  const [antes] = nomesDe({ opcoes })
-  const [agora] = nomesDe(descrever(coisa, 'clicar', hoje).alvo)
-  return antes && agora ? [{ antes, agora }] : []
+function nomesTrocados(coisa: Coisa, alvo: AlvoDoPasso): OutraEscolha[] {
+  if (!alvo.qual || !('ponta' in alvo.qual)) return []
+  const nomes = { antes: nomeDaLinha(alvo), agora: nomeDaLinha(descrever(coisa, 'clicar').alvo) }
+  return nomes.antes && nomes.agora ? [nomes] : []
 }
 
 /** O que a primeira linha abre tem hoje o nome da primeira de hoje. */
 function comOsNomesDeHoje({ alvo, nomes = [] }: OrdemAoTocador): AlvoDoPasso {
-  const trocar = (texto: string) => nomes.find(({ antes }) => mesmoNome(antes, texto))?.agora ?? texto
+  const trocar = (texto: string) => nomes.find(({ antes }) => ehOMesmo(texto, antes))?.agora ?? texto
   const { titulos, qual } = alvo
   const comNomes = qual && 'linha' in qual ? { ...qual, linha: qual.linha?.map(trocar) } : qual
   return { ...alvo, titulos: titulos?.map(trocar), qual: comNomes as Qual | undefined }
@@ -130,7 +132,7 @@ function escolher(lista: HTMLSelectElement, valor: string, { opcao, qual }: Alvo
   // O número de uma opção pode ser de outra amanhã.
   const escolhida = [...lista.options].find(({ value, text }) => {
     if (ehDia) return temODia(text, valor)
-    return opcao ? chaveDe(text) === chaveDe(opcao) : value === valor
+    return opcao ? ehOMesmo(opcao, text) : value === valor
   })
   // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
   if (!escolhida) return ehDia ? falhou('sem-dia') : { ...falhou('nao-achei'), faltou: [opcao ?? valor] }

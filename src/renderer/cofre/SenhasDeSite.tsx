@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import type { CredencialNaTela } from '#shared/cofre'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
+import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import { Lido } from '../pecas/Lido'
 import { NovaSenha } from './NovaSenha'
@@ -27,15 +28,22 @@ export function SenhasDeSite() {
         <strong>nunca passam pela Obrela</strong> e só são usadas nos sites que você listar.
       </p>
       <Lido leitura={senhas} espera="Lendo..." falha={NAO_LI_AS_SENHAS}>
-        {(credenciais) =>
-          credenciais.length > 0 && (
-            <ul className="painel-linhas">
-              {credenciais.map((credencial) => (
-                <LinhaDaSenha key={credencial.id} credencial={credencial} apagar={apagar} />
-              ))}
-            </ul>
-          )
-        }
+        {({ danificado, credenciais }) => (
+          <>
+            {danificado && (
+              <Caixa tom="erro" titulo="As senhas que estavam guardadas aqui se danificaram.">
+                Cadastre-as de novo abaixo e, em cada automação que digita uma, escolha a senha nova.
+              </Caixa>
+            )}
+            {credenciais.length > 0 && (
+              <ul className="painel-linhas">
+                {credenciais.map((credencial) => (
+                  <LinhaDaSenha key={credencial.id} credencial={credencial} apagar={apagar} />
+                ))}
+              </ul>
+            )}
+          </>
+        )}
       </Lido>
       <NovaSenha aoGuardar={senhas.reler} />
     </Cartao>

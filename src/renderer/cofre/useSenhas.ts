@@ -1,7 +1,7 @@
-import type { CredencialNaTela } from '#shared/cofre'
+import type { CofreNaTela } from '#shared/cofre'
 import { type Leitura, useLeitura } from '../pecas/useLeitura'
 
-export type Senhas = Leitura<CredencialNaTela[]>
+export type Senhas = Leitura<CofreNaTela>
 
 export const NAO_LI_AS_SENHAS = 'Não consegui ler as senhas guardadas.'
 

@@ -2,12 +2,12 @@ import { useRef, useState } from 'react'
 import {
   aceitarResposta,
   ehDeAntes,
+  passoEmCurso,
   pedeSenha,
   type Receita,
   type ResultadoDaReceita,
   usaTeclado,
 } from '#shared/receitas'
-import { NAO_LI_AS_SENHAS } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
@@ -102,7 +102,7 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
           <span className={ultima?.ok === false ? 'aviso' : undefined}>
             {comoFoi(ultima)}
             {/* Com o resultado aberto, ele já diz o motivo. */}
-            {!resultado && ultima?.falhou && `: ${ultima.falhou.motivo}`}
+            {!resultado && ultima?.falhou?.motivo && `: ${ultima.falhou.motivo}`}
           </span>
         </p>
         {antiga ? (
@@ -143,13 +143,7 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
           Apagar
         </Botao>
       </div>
-      {pedeSenha(passos) && (
-        <Lido leitura={senhas} espera="Lendo..." falha={NAO_LI_AS_SENHAS}>
-          {(credenciais) => (
-            <EscolhaDaSenha credenciais={credenciais} escolhida={credencialId} mudar={amarrar} />
-          )}
-        </Lido>
-      )}
+      {pedeSenha(passos) && <EscolhaDaSenha senhas={senhas} escolhida={credencialId} mudar={amarrar} />}
       {gestos.emCurso === `corrigir ${id}` && <AntLoader label="Abrindo a janela..." />}
       {gestos.emCurso === `executar ${id}` && <AntLoader label="Repetindo os passos..." />}
       {resultado && (
@@ -164,6 +158,8 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
 
 function comoFoi(ultima: ResultadoDaReceita | undefined): string {
   if (!ultima) return 'nunca rodou'
+  const emCurso = passoEmCurso(ultima)
+  if (emCurso) return `está no passo ${emCurso}`
   return ultima.ok
     ? `última: ok, ${ultima.dados.length} dado(s)`
     : `última: falhou no passo ${ultima.falhou?.passo ?? '?'}`

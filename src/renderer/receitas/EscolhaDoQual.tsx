@@ -6,7 +6,7 @@ type Props = { alvo: AlvoDoPasso | undefined; mudar: (opcao: number) => void }
 /** A linha, ou o dia, que ele quer da próxima vez. Fora de uma lista e de um calendário não há o que escolher. */
 export function EscolhaDoQual({ alvo, mudar }: Props) {
   const { qual, opcoes = [] } = alvo ?? {}
-  if (!qual || opcoes.length < 2) return null
+  if (!qual || opcoes.length === 0) return null
   const nomes = opcoes.map(nomeDaEscolha)
   return (
     <Escolha

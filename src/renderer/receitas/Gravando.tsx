@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
-import type { ModoDaGravacao } from '#shared/receitas'
+import { MODOS_DA_GRAVACAO, oQueOCliqueFaz } from '#shared/gravacao'
 import { linhasDaTabela } from '#shared/tabela'
 import { CONTROLES } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
@@ -14,11 +14,6 @@ import type { Gravacao } from './useGravador'
 
 type Props = Automacoes & { gravacao: Gravacao }
 
-const MODOS: Record<ModoDaGravacao, string> = {
-  leitura: CONTROLES.marcarLeitura,
-  clique: 'Voltar a gravar cliques',
-}
-
 const naoFalei = avisarFalha('Não consegui falar com a janela da gravação.')
 
 const escolher = (passo: number | null, opcao: number) =>
@@ -29,17 +24,11 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
   const { passos, legiveis, leitura, corrigindo, modo, janelaFechada, receitaId } = gravacao
   const comandos = useRef<HTMLDivElement>(null)
   const quebrado = salvas.valor?.find(({ id }) => id === receitaId)?.ultima?.falhou?.passo
-
-  async function terminar(): Promise<void> {
-    const perde = 'Ele ainda não tem nome, e não seria lido. Para ficar com ele, cancele e diga que dado é.'
-    if (!leitura || (await talvim.ui.confirmar('Terminar sem o dado que você marcou?', perde)))
-      await gravador.terminar()
-  }
   return (
     <>
       {janelaFechada ? <JanelaFechada /> : receitaId ? <ComoCorrigir quebrado={quebrado} /> : <ComoGravar />}
       <div ref={comandos} tabIndex={-1} className="botoes pouso">
-        {linhasDaTabela(MODOS).map(([qual, rotulo]) => (
+        {linhasDaTabela(MODOS_DA_GRAVACAO).map(([qual, rotulo]) => (
           <Botao
             key={qual}
             aria-pressed={!janelaFechada && modo === qual}
@@ -49,13 +38,13 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
             {rotulo}
           </Botao>
         ))}
-        <Botao className="botao primario" travado={gestos.ocupado} fazer={terminar}>
-          Terminei
+        <Botao className="botao primario" travado={gestos.ocupado} fazer={gravador.terminar}>
+          {CONTROLES.terminarGravacao}
         </Botao>
       </div>
       {gestos.emCurso === 'terminar' && <AntLoader label="Esperando o site responder..." />}
       <p className="nota" role="status">
-        {oQueOCliqueFaz(gravacao)}
+        {!janelaFechada && oQueOCliqueFaz(gravacao)}
       </p>
       {leitura && <NomeDaLeitura leitura={leitura} aoNomear={() => comandos.current?.focus()} />}
       <Passos
@@ -72,7 +61,7 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
             travado={janelaFechada || !passos[indice]?.alvo}
             fazer={() => talvim.receitas.remarcar(indice).catch(naoFalei)}
           >
-            {indice === corrigindo ? 'marque o elemento na página…' : 'corrigir este'}
+            {indice === corrigindo ? 'marque o elemento na página…' : CONTROLES.corrigirPasso}
           </Botao>
         )}
       />
@@ -107,16 +96,6 @@ function JanelaFechada() {
       Os passos abaixo continuam aqui. Clique em "Terminei" para testar e salvar.
     </Caixa>
   )
-}
-
-function oQueOCliqueFaz({ janelaFechada, corrigindo, modo, receitaId }: Gravacao): string {
-  if (janelaFechada) return ''
-  if (corrigindo !== null) return `Agora, o seu próximo clique na página corrige o passo ${corrigindo + 1}.`
-  if (modo === 'leitura')
-    return 'Agora, um clique na página marca um dado para ler, e o site não reage a ele.'
-  return receitaId
-    ? 'Agora, os seus cliques só andam pelo site.'
-    : 'Agora, cada clique na página vira um passo.'
 }
 
 type DaLeitura = { leitura: NonNullable<Gravacao['leitura']>; aoNomear: () => void }

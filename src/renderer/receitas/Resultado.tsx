@@ -5,6 +5,8 @@ import { Caixa } from '../pecas/Caixa'
 const TETO_NA_TELA = 140
 const LINHAS_NA_TELA = 5
 
+const NADA_LIDO = 'Nada foi lido do site: esta automação não tem nenhum valor marcado para ler.'
+
 type Props = {
   resultado: ResultadoDaReceita
   /** O que o site respondeu hoje também está certo. */
@@ -28,6 +30,7 @@ export function Resultado({ resultado, aceitar }: Props) {
     return (
       <div role="status">
         <Caixa tom="neutro" titulo={`Cada passo foi feito, ${emQuanto}`} aVista>
+          <p>{NADA_LIDO}</p>
           <p>
             O site não respondeu com erro, mas na gravação não ficou nada que provasse o último passo: só você
             pode dizer se deu certo. Para ver aqui o que ele mostra no fim, grave de novo e marque uma leitura
@@ -42,7 +45,7 @@ export function Resultado({ resultado, aceitar }: Props) {
   return (
     <div role="status">
       <Caixa tom="sucesso" titulo={`Deu certo — ${dados.length} dado(s) ${emQuanto}`} aVista>
-        {dados.length > 0 && <ul className="receitas-dados">{dados.map(linhaDoDado)}</ul>}
+        {dados.length > 0 ? <ul className="receitas-dados">{dados.map(linhaDoDado)}</ul> : <p>{NADA_LIDO}</p>}
         {resposta && resposta.vieram.length > 0 && (
           <p>Apareceu, como na gravação: {citadas(resposta.vieram)}</p>
         )}

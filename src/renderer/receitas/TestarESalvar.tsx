@@ -1,10 +1,9 @@
 import { useState } from 'react'
 import { aceitarResposta, pedeSenha, type ResultadoDaReceita } from '#shared/receitas'
 import { NovaSenha } from '../cofre/NovaSenha'
-import { NAO_LI_AS_SENHAS, type Senhas } from '../cofre/useSenhas'
+import type { Senhas } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Botao } from '../pecas/Botao'
-import { Lido } from '../pecas/Lido'
 import { Modal } from '../pecas/Modal'
 import { type Automacoes, aceitaPerder } from './automacoes'
 import { EscolhaDaSenha } from './EscolhaDaSenha'
@@ -107,9 +106,7 @@ function SenhaDoTeste({ senhas, sites, escolhida, mudar }: DaSenha) {
 
   return (
     <div className="botoes">
-      <Lido leitura={senhas} espera="Lendo..." falha={NAO_LI_AS_SENHAS}>
-        {(credenciais) => <EscolhaDaSenha {...{ credenciais, escolhida, mudar }} />}
-      </Lido>
+      <EscolhaDaSenha {...{ senhas, escolhida, mudar }} />
       <Botao className="link" fazer={() => setGuardando(true)}>
         Guardar uma senha nova
       </Botao>

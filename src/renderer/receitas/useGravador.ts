@@ -38,7 +38,7 @@ export type Gravador = {
 const SEM_NOME = 'dê um nome à automação (ex.: "Painel de preços do fornecedor X").'
 
 /** A gravação mora no processo principal: a tela que reabre a encontra onde está. */
-export function useGravador({ fazer }: Gestos): Gravador {
+export function useGravador({ fazer, ocupado }: Gestos): Gravador {
   const lida = useLeitura({ ler: lerGravacao, rastro: '[receitas] não consegui ler a gravação' })
   // O campo que um aviso não traz continua como estava.
   const [avisado, setAvisado] = useState<Partial<Gravacao>>()
@@ -51,11 +51,12 @@ export function useGravador({ fazer }: Gestos): Gravador {
     mostrarRascunho(novo)
   }
 
-  const aoAvisar = useEffectEvent(({ erro: falha, ...aviso }: AvisoDeGravacao) => {
+  const aoAvisar = useEffectEvent(({ erro: falha, terminar: apertou, ...aviso }: AvisoDeGravacao) => {
     if (falha) mostrarErro(falha)
     setAvisado((antes) => ({ ...antes, ...aviso }))
     // Pedida antes de a tela ser fechada e reaberta, a janela só abriu agora.
     if (!gravacao?.gravando) void lida.reler()
+    else if (apertou && !ocupado) void terminar()
   })
   useEffect(() => talvim.receitas.aoGravar((aviso) => aoAvisar(aviso)), [])
 
@@ -69,8 +70,11 @@ export function useGravador({ fazer }: Gestos): Gravador {
       trocarRascunho(undefined)
     })
 
-  const terminar = () =>
-    fazer('terminar', 'Não consegui terminar a gravação.', async () => {
+  async function terminar(): Promise<void> {
+    const perde = 'Ele ainda não tem nome, e não seria lido. Para ficar com ele, cancele e diga que dado é.'
+    if (gravacao?.leitura && !(await talvim.ui.confirmar('Terminar sem o dado que você marcou?', perde)))
+      return
+    await fazer('terminar', 'Não consegui terminar a gravação.', async () => {
       const { passos, dominios } = await talvim.receitas.encerrar()
       const receita = {
         id: gravacao?.receitaId ?? gravacao?.noLugarDe,
@@ -82,6 +86,7 @@ export function useGravador({ fazer }: Gestos): Gravador {
       mostrarErro('')
       await lida.reler()
     })
+  }
 
   async function mudarPassos(mudar: (passos: PassoDaReceita[]) => PassoDaReceita[]): Promise<void> {
     const { receita } = rascunho ?? {}

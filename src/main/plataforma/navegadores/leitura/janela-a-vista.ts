@@ -54,6 +54,7 @@ export class NavegadorAVista {
     const targetId = await ficarComAPrimeiraAba(fio.navegador)
     const { sessionId } = await fio.navegador.send('Target.attachToTarget', { targetId, flatten: true })
     const aba = fio.sessao(sessionId)
+    await caberNaTela(aba).catch(ignorar)
     const buscas = new Buscas(aba, targetId)
     await Promise.all([
       aba.send('Page.enable'),
@@ -214,6 +215,22 @@ export const argumentosDaJanela = ({ titulo, largura, altura }: AspectoDaJanela)
   `--window-size=${largura},${altura}`,
   ...argumentosDeJanela(),
 ]
+
+/** Na de um notebook, as medidas pedidas a poriam atrás da barra de tarefas. */
+async function caberNaTela(aba: Sessao): Promise<void> {
+  const expression = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]'
+  const [{ windowId, bounds }, { result }] = await Promise.all([
+    aba.send('Browser.getWindowForTarget'),
+    aba.send('Runtime.evaluate', { expression, returnByValue: true }),
+  ])
+  const [esquerda, alto, largura, altura] = result.value as [number, number, number, number]
+  const width = Math.min(bounds.width ?? largura, largura)
+  const height = Math.min(bounds.height ?? altura, altura)
+  const dentro = (lugar = 0, de: number, ate: number) => Math.max(de, Math.min(lugar, ate))
+  const left = dentro(bounds.left, esquerda, esquerda + largura - width)
+  const top = dentro(bounds.top, alto, alto + altura - height)
+  await aba.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
+}
 
 /** Qualquer outra, pedida pela página ou por um Ctrl+N, é fechada: o que se fizesse nela ninguém veria. */
 export function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {

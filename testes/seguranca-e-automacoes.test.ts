@@ -46,6 +46,7 @@ const DEU_CERTO: ResultadoDaReceita = {
   em: EM,
   dados: [{ nome: 'saldo', valor: '7'.repeat(300) }],
   avisos: [`Até logo! ${'1234'.repeat(30)}`],
+  emVolta: `Carrinho (2) ${'1234'.repeat(90)}`,
   duracaoMs: 1240,
 }
 const PARADA: GravacaoNaTela = {

@@ -98,6 +98,8 @@ export type ResultadoDaReceita = {
   avisos?: string[]
   /** Ao último passo, que nenhum outro prova. */
   resposta?: RespostaDoSite
+  /** O que se lia em volta do que o último passo apertou. */
+  emVolta?: string
   duracaoMs: number
 }
 

@@ -95,6 +95,7 @@ const RESULTADO = z.object({
       outras: z.array(z.string()),
     } satisfies FormasDe<RespostaDoSite>),
   ),
+  emVolta: textoOuNada,
   duracaoMs: z.number(),
 } satisfies FormasDe<ResultadoDaReceita>)
 

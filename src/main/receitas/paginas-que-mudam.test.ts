@@ -416,6 +416,13 @@ test.for<Par>([
     'nao-achei',
   ],
   [
+    'o produto dele acabou, e na página dele só se compra outro',
+    '',
+    '<h1>Queijo</h1><p>R$ 30,00</p><button aqui>Comprar</button>',
+    '<h1>Queijo</h1><p>Esgotado</p><h3>Leve também</h3><p>R$ 9,00</p><button>Comprar</button>',
+    'nao-achei',
+  ],
+  [
     'o da última linha, acima do rodapé',
     'a última linha',
     vendas(['Ana', '1', '9,00', ver()], ['Leo', '2', '8,00', ver('aqui')]),

@@ -84,7 +84,12 @@ test.for<[caso: string, pagina: string, antes: string, agora: string, esperado: 
       SOZINHAS,
       '',
       '',
-      { ok: true, resposta: { vieram: [], faltam: [], outras: [] } },
+      {
+        ok: true,
+        resposta: { vieram: [], faltam: [], outras: [] },
+        // O que se pediu pode não ser o da gravação, e é aqui que ele vê.
+        emVolta: expect.stringContaining('Carrinho (1) · Botijão · Água · Pedir'),
+      },
     ],
     [
       'outra coisa, em uma caixa do site',

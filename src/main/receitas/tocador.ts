@@ -122,12 +122,13 @@ export async function executarReceita(
   const dados: DadoLido[] = []
   let janela: JanelaDeLeitura | undefined
   let resposta: RespostaDoSite | undefined
+  let emVolta: string | undefined
   const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
   const terminar = (falhou?: ResultadoDaReceita['falhou']): ResultadoDaReceita => {
     const fim = new Date()
     const avisos = janela?.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
     const duracaoMs = fim.getTime() - comeco
-    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, resposta, duracaoMs }
+    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, resposta, emVolta, duracaoMs }
   }
   if (!navegacaoLigada()) return terminar({ passo: 0, motivo: NAVEGACAO_DESLIGADA })
   if (receita.passos.length === 0)
@@ -162,6 +163,7 @@ export async function executarReceita(
         return terminar({ passo: numero, motivo: guardavel(perguntou(umaLinha(semResposta))) })
       if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo) })
       resposta = feito.resposta && respostaGuardavel(feito.resposta, guardavel)
+      emVolta = feito.resposta && feito.lugar && guardavel(feito.lugar)
       if (resposta && resposta.faltam.length > 0)
         return terminar({ passo: numero, motivo: respondeuOutraCoisa(resposta) })
       if (passo.nome && feito.valor !== undefined)

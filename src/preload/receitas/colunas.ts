@@ -1,7 +1,6 @@
 import { ehCampo, emVolta, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
-import type { Coisa } from './pagina'
-import { naMesmaLinha, type Pedaco, pedacosDe, retanguloDe } from './pagina'
+import { type Coisa, naMesmaLinha, type Pedaco, pedacosDe, retanguloDe } from './pagina'
 import { especieDe } from './palavras'
 
 const MARCADO = 'th, th *, [role="columnheader"], [role="columnheader"] *'

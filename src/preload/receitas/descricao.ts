@@ -121,9 +121,11 @@ export function achar(alvo: AlvoDoPasso, uso: Uso, todas = dizer(alvo.coisa, uso
         )
   // "Norte ▾" só é o "Norte" quando não há um.
   const exatas = ditas.length > 1 ? ditas.filter((dita) => dita.coisa.texto === coisa) : []
-  const achadas = (exatas.length === 1 ? exatas : pelasOutras(ditas, perto)).flatMap((dita) =>
-    depois && ehOMesmo(depois, dita.coisa.texto) ? [] : dita.coisa,
-  )
+  // Sem nome ao lado, vale o título mais perto: sob um que não havia, o botão é de outra coisa.
+  const acima = alvo.opcoes || nomes.length > 0 ? '' : titulos[0]
+  const achadas = (exatas.length === 1 ? exatas : pelasOutras(ditas, perto))
+    .filter((dita) => !acima || ehOMesmo(acima, dita.titulos()[0]?.texto ?? ''))
+    .flatMap((dita) => (depois && ehOMesmo(depois, dita.coisa.texto) ? [] : dita.coisa))
   return { achadas, faltou: achadas.length > 0 ? [] : queFaltam([...titulos, ...nomes, coluna]) }
 }
 

@@ -3,12 +3,12 @@ import type { AlvoDoPasso, Qual } from '#shared/receitas'
 import { rotuloDe, type Uso } from './coisas'
 import { acertarHoje, temODia } from './datas'
 import { achar, descrever, lugarDe } from './descricao'
-import { type Campo, emVolta, jaForamDeSenha } from './elementos'
+import { type Campo, clicavelEm, emVolta, jaForamDeSenha } from './elementos'
 import { outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
-import { type Coisa, textoAVista, todos } from './pagina'
+import { type Coisa, pedacosDe, textoAVista, todos } from './pagina'
 import { ehOMesmo } from './palavras'
 
 const UMA_TELA = 0.9
@@ -108,10 +108,13 @@ const jaEsta = (elemento: Element, { ligado }: AlvoDoPasso): boolean =>
 
 function clicar(elemento: Element, nomes: OutraEscolha[]): RespostaDoTocador {
   if (estaDesligado(elemento)) return falhou('desligado')
+  // Como o que há no carrinho: a página pode ser a mesma, e o pedido, outro.
+  const caixa = emVolta(elemento).find((nivel) => pedacosDe(nivel).some((um) => !clicavelEm(um.elemento)))
+  const linhas = new Set(pedacosDe(caixa ?? elemento).flatMap(({ trecho }) => trecho.texto || []))
   elemento.scrollIntoView({ block: 'center' })
   ficarNestaJanela(elemento)
   apertar(elemento)
-  return { ok: true, nomes }
+  return { ok: true, nomes, lugar: [...linhas].join(' · ') }
 }
 
 function preencher(

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import type { DadoLido, RespostaDoSite, ResultadoDaReceita } from '#shared/receitas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -14,9 +15,12 @@ type Props = {
 }
 
 export function Resultado({ resultado, aceitar }: Props) {
-  const { ok, dados, falhou, avisos = [], resposta, duracaoMs } = resultado
-  const ditos = avisos.map((aviso, indice) => <p key={indice}>O site disse: «{aviso}»</p>)
-  if (resposta && resposta.faltam.length > 0) return <OutraResposta {...{ resposta, aceitar }} />
+  const { ok, dados, falhou, avisos = [], resposta, emVolta, duracaoMs } = resultado
+  const ditos = [
+    emVolta && <p key="em volta">Em volta do último clique, a página dizia: «{emVolta}»</p>,
+    ...avisos.map((aviso, indice) => <p key={indice}>O site disse: «{aviso}»</p>),
+  ]
+  if (resposta && resposta.faltam.length > 0) return <OutraResposta {...{ resposta, ditos, aceitar }} />
   if (!ok) {
     return (
       <Caixa tom="erro" titulo={`Falhou no passo ${falhou?.passo ?? '?'}`} aVista>
@@ -55,12 +59,15 @@ export function Resultado({ resultado, aceitar }: Props) {
   )
 }
 
-function OutraResposta({ resposta, aceitar }: { resposta: RespostaDoSite; aceitar: () => void }) {
+type DaOutraResposta = { resposta: RespostaDoSite; ditos: ReactNode; aceitar: () => void }
+
+function OutraResposta({ resposta, ditos, aceitar }: DaOutraResposta) {
   const { faltam, outras } = resposta
   return (
     <Caixa tom="erro" titulo="O site respondeu outra coisa" aVista>
       <p>Na gravação, depois do último passo, apareceu: {citadas(faltam)}</p>
       <p>Agora {outras.length > 0 ? <>apareceu: {citadas(outras)}</> : 'não apareceu nada.'}</p>
+      {ditos}
       <p>Confira no site se o que você queria aconteceu, antes de executar de novo.</p>
       <div className="botoes">
         <Botao

@@ -45,7 +45,7 @@ test('outro celular entra com tudo em andamento, e nenhum arquivo guarda os clie
   await Promise.all([
     loja.escanear({ numero: '5541922220000', nome: 'Celular novo' }),
     // O número é conferido de minuto em minuto.
-    loja.pagina.getByText('Número novo no WhatsApp').waitFor({ timeout: 100_000 }),
+    expect.poll(lerAvisos, { timeout: 100_000 }).toContain('Número novo no WhatsApp'),
   ])
   for (const { soltar } of [modelo, ...midias]) soltar()
   await esperar(loja.app.saida).toContain('download terminou depois da limpeza')
@@ -121,6 +121,14 @@ test.each(saidas)(
     expect(loja.estado().emAberto.filter((uma) => uma.slot === slot)).toEqual([])
   },
 )
+
+/** Também os que ficaram atrás do último, como o de que ele está conectado de novo. */
+async function lerAvisos(): Promise<string> {
+  const avisos = loja.pagina.getByRole('region', { name: 'Avisos' })
+  const verMais = avisos.getByRole('button', { name: 'Ver mais' })
+  if (await verMais.isVisible()) await verMais.click()
+  return avisos.innerText()
+}
 
 /** Cada caminho que deixa alguma coisa de um cliente no disco. */
 async function atenderDeTodoJeito(): Promise<void> {

@@ -92,7 +92,7 @@ export type ResultadoDaReceita = {
   em: string
   /** Depois de uma falha, os que foram lidos antes dela. */
   dados: DadoLido[]
-  /** O passo conta a partir de 1; zero quer dizer que nenhum começou. Sem motivo, ele está sendo feito. */
+  /** O passo conta a partir de 1; zero quer dizer que nenhum começou. */
   falhou?: { passo: number; motivo: string }
   /** O que o site disse em caixas, como que o pedido foi aceito. */
   avisos?: string[]
@@ -102,10 +102,6 @@ export type ResultadoDaReceita = {
   emVolta?: string
   duracaoMs: number
 }
-
-/** O que está sendo feito agora ou, antes de a abertura contar disso, o em que ela caiu com o aplicativo. */
-export const passoEmCurso = ({ falhou }: ResultadoDaReceita): number | undefined =>
-  falhou?.motivo === '' ? falhou.passo : undefined
 
 export type RespostaDoSite = {
   /** As linhas que apareceram na gravação e de novo, como estão agora. */
@@ -125,6 +121,8 @@ export type Receita = {
   criadaEm: string
   atualizadaEm: string
   ultima?: ResultadoDaReceita
+  /** O passo que está sendo feito ou, até a abertura contar disso, em que ela caiu com o aplicativo. */
+  emCurso?: { passo: number; em: string }
   credencialId?: string
 }
 

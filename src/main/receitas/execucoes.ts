@@ -1,16 +1,10 @@
 import { semFalhar } from '#main/base/erros'
 import { store } from '#main/store/store'
-import {
-  ehDeAntes,
-  passoEmCurso,
-  type RascunhoDeReceita,
-  type Receita,
-  type ResultadoDaReceita,
-} from '#shared/receitas'
+import { ehDeAntes, type RascunhoDeReceita, type Receita, type ResultadoDaReceita } from '#shared/receitas'
 import { senhaPara } from './cofre'
 import { RASCUNHO } from './formas'
 import { DE_ANTES, NAO_ENCONTRADA } from './frases'
-import { acharReceita, listarReceitas, registrarResultado } from './receitas'
+import { acharReceita, listarReceitas, registrarPasso, registrarResultado } from './receitas'
 import { executarReceita } from './tocador'
 
 const SEM_ANOTAR =
@@ -48,10 +42,9 @@ export async function executarSalva(
 /** Na abertura: o que elas já tinham pedido ao site, só ele pode conferir. */
 export function contarAsQueCairam(): void {
   for (const receita of listarReceitas()) {
-    const { id, ultima } = receita
-    const passo = ultima && passoEmCurso(ultima)
-    if (!passo) continue
-    const caiu = parou(passo, CAIU, ultima.em)
+    const { id, emCurso } = receita
+    if (!emCurso) continue
+    const caiu = parou(emCurso.passo, CAIU, emCurso.em)
     registrarResultado(id, caiu)
     relatar(receita, caiu)
   }
@@ -60,7 +53,7 @@ export function contarAsQueCairam(): void {
 /** No disco antes de o passo ser feito: depois de uma queda, é por aqui que ele sabe até onde ela foi. */
 function anotarPasso(id: string, passo: number): string | undefined {
   try {
-    registrarResultado(id, parou(passo, ''))
+    registrarPasso(id, passo)
     return undefined
   } catch {
     return SEM_ANOTAR

@@ -108,5 +108,6 @@ export const RECEITA: z.ZodType<Receita> = z.object({
   criadaEm: texto,
   atualizadaEm: texto,
   ultima: talvez(RESULTADO),
+  emCurso: talvez(z.object({ passo: z.number(), em: z.string() })),
   credencialId: textoOuNada,
 } satisfies FormasDe<Receita>)

@@ -48,6 +48,7 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
       criadaEm: antiga?.criadaEm || atualizadaEm,
       atualizadaEm,
       ultima: antiga?.ultima,
+      emCurso: antiga?.emCurso,
       credencialId: entrada.credencialId || antiga?.credencialId,
     }
     guardar(receita)
@@ -59,7 +60,11 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
 }
 
 export function registrarResultado(id: string, ultima: ResultadoDaReceita): void {
-  mudar(id, { ultima })
+  mudar(id, { ultima, emCurso: undefined })
+}
+
+export function registrarPasso(id: string, passo: number): void {
+  mudar(id, { emCurso: { passo, em: new Date().toISOString() } })
 }
 
 export function aceitarUltimaResposta(id: string): boolean {

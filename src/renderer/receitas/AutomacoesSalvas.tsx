@@ -2,7 +2,6 @@ import { useRef, useState } from 'react'
 import {
   aceitarResposta,
   ehDeAntes,
-  passoEmCurso,
   pedeSenha,
   type Receita,
   type ResultadoDaReceita,
@@ -61,7 +60,7 @@ export function AutomacoesSalvas(automacoes: Automacoes) {
 type DaSalva = Automacoes & { receita: Receita; apagar: (receita: Receita) => Promise<void> }
 
 function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
-  const { id, nome, passos, dominios, ultima, credencialId = '' } = receita
+  const { id, nome, passos, dominios, ultima, emCurso, credencialId = '' } = receita
   const antiga = ehDeAntes(passos)
   const [resultado, setResultado] = useState<ResultadoDaReceita>()
 
@@ -99,11 +98,15 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
         <strong>{nome}</strong>
         <p className="nota">
           {passos.length} passos · {dominios.join(', ')} ·{' '}
-          <span className={ultima?.ok === false ? 'aviso' : undefined}>
-            {comoFoi(ultima)}
-            {/* Com o resultado aberto, ele já diz o motivo. */}
-            {!resultado && ultima?.falhou?.motivo && `: ${ultima.falhou.motivo}`}
-          </span>
+          {emCurso ? (
+            `está no passo ${emCurso.passo}`
+          ) : (
+            <span className={ultima?.ok === false ? 'aviso' : undefined}>
+              {comoFoi(ultima)}
+              {/* Com o resultado aberto, ele já diz o motivo. */}
+              {!resultado && ultima?.falhou?.motivo && `: ${ultima.falhou.motivo}`}
+            </span>
+          )}
         </p>
         {antiga ? (
           <p className="nota aviso">{DE_ANTES}</p>
@@ -158,8 +161,6 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
 
 function comoFoi(ultima: ResultadoDaReceita | undefined): string {
   if (!ultima) return 'nunca rodou'
-  const emCurso = passoEmCurso(ultima)
-  if (emCurso) return `está no passo ${emCurso}`
   return ultima.ok
     ? `última: ok, ${ultima.dados.length} dado(s)`
     : `última: falhou no passo ${ultima.falhou?.passo ?? '?'}`

@@ -84,8 +84,9 @@ function ComoCorrigir({ quebrado }: { quebrado: number | undefined }) {
   return (
     <Caixa tom="neutro" titulo="Gravando: navegue na janela que abriu.">
       {quebrado ? `A última execução falhou no passo ${quebrado}. ` : ''}
-      Ande pelo site até o que mudou: em uma correção, esse caminho não vira passo. Lá, clique em "corrigir
-      este" no passo que quebrou e depois no elemento certo, na página. O passo que não serve mais, tire.
+      Ande pelo site até o que mudou: em uma correção, esse caminho não vira passo. Lá, clique em "
+      {CONTROLES.corrigirPasso}" no passo que quebrou e depois no elemento certo, na página. O passo que não
+      serve mais, tire.
     </Caixa>
   )
 }
@@ -93,7 +94,7 @@ function ComoCorrigir({ quebrado }: { quebrado: number | undefined }) {
 function JanelaFechada() {
   return (
     <Caixa tom="aviso" titulo="A janela da gravação foi fechada.">
-      Os passos abaixo continuam aqui. Clique em "Terminei" para testar e salvar.
+      Os passos abaixo continuam aqui. Clique em "{CONTROLES.terminarGravacao}" para testar e salvar.
     </Caixa>
   )
 }

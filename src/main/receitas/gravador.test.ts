@@ -333,7 +333,7 @@ test('um download não fica na gravação, e o gestor sabe na hora; a linha que 
 })
 
 test('o que uma automação não alcança é dito na janela, e a página de um quadro se abre nela', async () => {
-  const janela = await gravar(`<button onclick="window.open('/outra')">Abrir</button>
+  const janela = await gravar(`<button onclick="window.open('/outra', '', 'noopener')">Abrir</button>
     <ul><li>18,90<li>7,00<li>5,00</ul><iframe></iframe>`)
   const fio = await janela.context().newCDPSession(janela)
   // O recado fica fora do alcance da página, e do playwright.

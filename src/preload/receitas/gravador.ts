@@ -74,9 +74,11 @@ export function ligarGravador(saida: (texto: string) => void, dia: string): void
   for (const tipo of ['keydown', 'paste']) escutar(tipo, comecarADigitar)
   escutar('blur', pararDeDigitar)
   escutar('keydown', aoTeclar)
-  escutar('keyup', () => {
+  escutar('keyup', (_campo, evento) => {
     noEnter = false
     pararDeDigitar()
+    // Quem digita depressa ainda solta a tecla anterior depois de apertar o Enter.
+    if (!(evento instanceof KeyboardEvent) || evento.key !== 'Enter') return
     setTimeout(() => {
       conferirEnter()
       enterNoTexto = undefined

@@ -3,7 +3,7 @@ import { diaEm } from './calendarios'
 import { coisasComo, comoCoisa, oQueE, TEXTO, type Uso } from './coisas'
 import { colunaDe } from './colunas'
 import { comHoje, diaDaOpcao, oDia, semDatas } from './datas'
-import { clicavelEm, ehCampo, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
+import { ehCampo, emVolta, filhosDe, paiDe, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
 import { umaVez } from './memoria'
 import { MEDIDA, mesmoFeitio, type Titulo, vizinhancaDe } from './nomes'
@@ -34,13 +34,10 @@ function dizer(oQue: string, uso: Uso) {
       diaEm(coisa.elemento) ?? diaDaOpcao(saoBotoes && !coluna(coisa) ? coisa.texto : coluna(coisa)),
   )
   // O que está escrito no botão que os vizinhos não repetem diz qual é ele.
-  const nomes = umaVez((coisa: Coisa) => {
-    const emVoltaDela = vizinhanca.nomes(coisa)
-    if (saoBotoes && diferem) return [pedacosDe(coisa.elemento), ...emVoltaDela]
-    const ehVizinho = (pedaco: Pedaco) => clicavelEm(pedaco.elemento)?.localName === coisa.elemento.localName
-    // Os outros de um menu não dizem nada dele.
-    return saoBotoes && coisas.length === 1 && emVoltaDela[0]?.every(ehVizinho) ? [] : emVoltaDela
-  })
+  const nomes = umaVez((coisa: Coisa) => [
+    ...(saoBotoes && diferem ? [pedacosDe(coisa.elemento)] : []),
+    ...vizinhanca.nomes(coisa),
+  ])
   return coisas.map((coisa) => ({
     coisa,
     titulos: () => titulos(coisa),
@@ -117,7 +114,6 @@ export function achar(alvo: AlvoDoPasso, uso: Uso, todas = dizer(alvo.coisa, uso
       : naVez(
           comOsNomes(naColuna, nomes).filter((dita) => ehOMesmo(coisa, oQueE(dita.coisa, uso))),
           qual.vez,
-          perto,
         )
   // "Norte ▾" só é o "Norte" quando não há um.
   const exatas = ditas.length > 1 ? ditas.filter((dita) => dita.coisa.texto === coisa) : []
@@ -170,10 +166,10 @@ function comOsNomes(ditas: Dita[], nomes: string[]): Dita[] {
   })
 }
 
-/** De duas que nada distingue. Se agora são três, ou se é outro o que há em volta, já não se sabe qual era. */
-function naVez(ditas: Dita[], vez: Vez | undefined, outros: string[] = []): Dita[] {
+/** De duas que nada distingue. Se agora são três, já não se sabe qual era. */
+function naVez(ditas: Dita[], vez: Vez | undefined): Dita[] {
   if (!vez) return ditas
-  return ditas.length === vez.de ? comOsNomes(ditas.slice(vez.numero - 1, vez.numero), outros) : []
+  return ditas.length === vez.de ? ditas.slice(vez.numero - 1, vez.numero) : []
 }
 
 /** Acima do rodapé, que soma as outras. */
@@ -223,11 +219,13 @@ function distinguir(ela: Dita, iguais: Dita[], linha: Linha | undefined, uso: Us
     ela.dia() !== undefined ||
     (ela.coisa.elemento.matches(COM_ROTULO) && !oQueE(ela.coisa, uso).startsWith('('))
   const escolhidos: string[] = []
+  // "2 L" não diz de quê.
+  const semNome = () => escolhidos.every((nome) => MEDIDA.test(nome))
   let restam = iguais
   for (const nome of escritos) {
-    if (restam.length === 1 && (escolhidos.length > 0 || bastaPorSi)) break
+    if (restam.length === 1 && (!semNome() || bastaPorSi)) break
     const comEle = comOsNomes(iguais, [...escolhidos, nome].map(gravar))
-    const basta = comEle.length < restam.length || (escolhidos.length === 0 && /\p{L}/u.test(gravar(nome)))
+    const basta = comEle.length < restam.length || (semNome() && /\p{L}/u.test(gravar(nome)))
     if (comEle.length === 0 || !basta) continue
     escolhidos.push(nome)
     restam = comEle

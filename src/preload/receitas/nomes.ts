@@ -1,4 +1,3 @@
-import { altoDe } from './colunas'
 import { emVolta, perto, TITULOS } from './elementos'
 import { lembrar, umaVez } from './memoria'
 import {
@@ -41,11 +40,9 @@ export function vizinhancaDe(coisas: Coisa[], saoBotoes: boolean) {
       return quantas > Number(propria !== undefined && estaEm(propria.faixa[0], faixa))
     })
 
-  const soltos = new Map<Element, number[]>()
-  for (const [i, pedaco] of pedacos.entries()) {
-    const caixa = caixaDe(celulaMesclada(pedaco)?.closest('table') ?? pedaco.elemento, donas[i])
-    if (caixa) soltos.set(caixa, [...(soltos.get(caixa) ?? []), i])
-  }
+  const soltos = Map.groupBy(pedacos, (pedaco) =>
+    caixaDe(celulaMesclada(pedaco)?.closest('table') ?? pedaco.elemento, donas[pedaco.lugar]),
+  )
   const nomesNa = umaVez((caixa: Element) =>
     nomear(caixa, soltos.get(caixa) ?? [], entre(faixaDe(caixa)), saoBotoes),
   )
@@ -101,48 +98,46 @@ const titulosDaPagina = (): Titulo[] =>
 const nivelDe = (titulo: Element): number =>
   Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
 
-/** Por onde começa cada coisa. */
-function nomear(caixa: Element, soltos: number[], coisas: Coisa[], saoBotoes: boolean) {
-  const { pedacos } = pagina()
-  // O que está no alto de uma coluna é o nome dela, e não o da primeira linha.
-  const colunas = new Set(saoBotoes ? [] : altoDe(caixa))
+/** Uma coisa, ou o que está escrito sem nenhuma ao lado: é o nome das que vêm a seguir, ou as separa do que veio antes. */
+type Parada = { lugar: number; coisa?: Coisa; nome?: Pedaco }
+
+/** Os nomes de cada coisa da caixa, por onde ela começa. */
+function nomear(caixa: Element, soltos: Pedaco[], coisas: Coisa[], saoBotoes: boolean) {
   const nomes = new Map<number, Pedaco[]>()
-  const dar = (nome: Pedaco, { faixa }: Coisa) => nomes.set(faixa[0], [...(nomes.get(faixa[0]) ?? []), nome])
-  const comecos = new Set(coisas.map(({ faixa }) => faixa[0]))
-  const ordem: { i: number; coisa?: Coisa; nome?: Pedaco }[] = coisas.map((coisa) => ({
-    i: coisa.faixa[0],
-    coisa,
-  }))
-  for (const i of soltos) {
-    const pedaco = pedacos[i] as Pedaco
-    if (colunas.has(pedaco)) continue
-    const ehDado = comecos.has(i) && especieDe(pedaco.texto) !== 'texto' && !MEDIDA.test(pedaco.texto)
+  const dar = (nome: Pedaco, { faixa: [lugar] }: Coisa) =>
+    nomes.set(lugar, [...(nomes.get(lugar) ?? []), nome])
+  const paradas: Parada[] = coisas.map((coisa) => ({ lugar: coisa.faixa[0], coisa }))
+  const comecos = new Set(paradas.map(({ lugar }) => lugar))
+  for (const pedaco of soltos) {
+    const ehDado =
+      comecos.has(pedaco.lugar) && especieDe(pedaco.texto) !== 'texto' && !MEDIDA.test(pedaco.texto)
     const nome = daNome(pedaco, saoBotoes) && !ehDado ? pedaco : undefined
-    const onde = celulaMesclada(pedaco) ?? pedaco.elemento
-    const daLinha = ehTitulo(pedaco)
-      ? []
-      : coisas.filter(({ elemento, faixa }) => !estaEm(i, faixa) && naMesmaLinha(onde, elemento))
-    if (nome) for (const coisa of daLinha) dar(nome, coisa)
+    const aoLado = ehTitulo(pedaco) ? [] : coisas.filter((coisa) => estaAoLado(pedaco, coisa))
+    if (nome) for (const coisa of aoLado) dar(nome, coisa)
     // Outro valor separa um valor do rótulo. A um botão, o que o separa do nome não importa, mas uma lista muda.
     const separa = saoBotoes ? ehTitulo(pedaco) : pedaco.texto && !ehDado && !perto(pedaco.elemento, BOTOES)
-    if (daLinha.length === 0 && (separa || nome)) ordem.push({ i, nome })
+    if (aoLado.length === 0 && (nome || separa)) paradas.push({ lugar: pedaco.lugar, nome })
   }
-  const inicio = ordem.reduce((um, outro) => (outro.i < um.i ? outro : um), { i: pedacos.length })
-  // Em uma caixa que começa pelo valor, o nome vem depois dele.
-  const sentido = !saoBotoes && ehValor(pedacos[inicio.i]) ? -1 : 1
-  ordem.sort(
-    (um, outro) =>
-      sentido * (um.i - outro.i) || Number(um.coisa === undefined) - Number(outro.coisa === undefined),
-  )
   let aSeguir: Pedaco[] = []
   let foramDados = false
-  for (const { i, coisa, nome } of ordem) {
-    if (coisa)
-      for (const um of aSeguir) if (um.lugar !== i && !saoDeOutraLinha(um, coisa, caixa)) dar(um, coisa)
+  for (const { coisa, nome } of emOrdem(paradas, saoBotoes)) {
+    if (coisa) for (const um of aSeguir) if (!saoDeOutraLinha(um, coisa, caixa)) dar(um, coisa)
     if (!coisa) aSeguir = nome ? [...(foramDados ? [] : aSeguir), nome] : []
     foramDados = coisa !== undefined
   }
   return nomes
+}
+
+const estaAoLado = (pedaco: Pedaco, { elemento, faixa }: Coisa): boolean =>
+  !estaEm(pedaco.lugar, faixa) && naMesmaLinha(celulaMesclada(pedaco) ?? pedaco.elemento, elemento)
+
+/** Em uma caixa que começa pelo valor, o nome vem depois dele. */
+function emOrdem(paradas: Parada[], saoBotoes: boolean): Parada[] {
+  const inicio = pagina().pedacos[Math.min(...paradas.map(({ lugar }) => lugar))]
+  const sentido = !saoBotoes && ehValor(inicio) ? -1 : 1
+  return paradas.toSorted(
+    (uma, outra) => sentido * (uma.lugar - outra.lugar) || Number(!uma.coisa) - Number(!outra.coisa),
+  )
 }
 
 /** De uma lista, feitas do mesmo jeito. */

@@ -98,7 +98,7 @@ const titulosDaPagina = (): Titulo[] =>
 const nivelDe = (titulo: Element): number =>
   Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
 
-/** Uma coisa, ou o que está escrito sem nenhuma ao lado: é o nome das que vêm a seguir, ou as separa do que veio antes. */
+/** Uma coisa, ou o que está escrito sem nenhuma ao lado: dá nome às seguintes, ou as separa do que veio antes. */
 type Parada = { lugar: number; coisa?: Coisa; nome?: Pedaco }
 
 /** Os nomes de cada coisa da caixa, por onde ela começa. */
@@ -112,7 +112,7 @@ function nomear(caixa: Element, soltos: Pedaco[], coisas: Coisa[], saoBotoes: bo
     const ehDado =
       comecos.has(pedaco.lugar) && especieDe(pedaco.texto) !== 'texto' && !MEDIDA.test(pedaco.texto)
     const nome = daNome(pedaco, saoBotoes) && !ehDado ? pedaco : undefined
-    const aoLado = ehTitulo(pedaco) ? [] : coisas.filter((coisa) => estaAoLado(pedaco, coisa))
+    const aoLado = coisasAoLado(pedaco, coisas)
     if (nome) for (const coisa of aoLado) dar(nome, coisa)
     // Outro valor separa um valor do rótulo. A um botão, o que o separa do nome não importa, mas uma lista muda.
     const separa = saoBotoes ? ehTitulo(pedaco) : pedaco.texto && !ehDado && !perto(pedaco.elemento, BOTOES)
@@ -128,8 +128,11 @@ function nomear(caixa: Element, soltos: Pedaco[], coisas: Coisa[], saoBotoes: bo
   return nomes
 }
 
-const estaAoLado = (pedaco: Pedaco, { elemento, faixa }: Coisa): boolean =>
-  !estaEm(pedaco.lugar, faixa) && naMesmaLinha(celulaMesclada(pedaco) ?? pedaco.elemento, elemento)
+function coisasAoLado(pedaco: Pedaco, coisas: Coisa[]): Coisa[] {
+  if (ehTitulo(pedaco)) return []
+  const onde = celulaMesclada(pedaco) ?? pedaco.elemento
+  return coisas.filter(({ elemento, faixa }) => !estaEm(pedaco.lugar, faixa) && naMesmaLinha(onde, elemento))
+}
 
 /** Em uma caixa que começa pelo valor, o nome vem depois dele. */
 function emOrdem(paradas: Parada[], saoBotoes: boolean): Parada[] {

@@ -12,7 +12,7 @@ export const TETO_CARACTERES_ALVO = 80
 export const TETO_CARACTERES_INSTRUCAO = 300
 export const TETO_CARACTERES_VALOR = 160
 
-/** Vem no menu de fábrica, e pergunta, mesmo sem "?". */
+/** Vem no menu de fábrica. */
 export const PEDIDO_DE_EXEMPLO =
   'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.'
 /** Vem no menu de fábrica e diz ao gestor o que escrever: enquanto ele não escreve, a opção está sem resposta. */
@@ -66,7 +66,10 @@ export type PedidoDeTeste = { obrelaId: string; consulta: ConsultaDaOpcao; ditos
 /** O que ele receberia. Sem linhas, a `mensagem` diz por quê. */
 export type TesteDaOpcao = { mensagem: string; colunas: string[]; linhas: string[][] }
 
-export type AcaoDaOpcao = { tipo: 'responder'; texto: string } | { tipo: 'humano' } | ConsultaDaOpcao
+/** `esperaResposta`: a escolha do gestor; ausente, vale o que o aplicativo propõe. */
+export type RespostaPronta = { tipo: 'responder'; texto: string; esperaResposta?: boolean }
+
+export type AcaoDaOpcao = RespostaPronta | { tipo: 'humano' } | ConsultaDaOpcao
 
 export type OpcaoDoMenu = { id: string; rotulo: string; acao: AcaoDaOpcao }
 
@@ -199,7 +202,13 @@ export function entraNoMenu({ rotulo, acao }: OpcaoDoMenu): boolean {
   return acao.tipo === 'consultar' ? acao.alvo.trim() !== '' : temResposta(acao.texto)
 }
 
+const PEDE_ALGO = /\?|\b(?:me conte|me diga|me confirme|informe|mande)\b/i
+
+/** Um palpite, que quem escreveu o texto pode desfazer. */
+export const fazPergunta = (texto: string): boolean => PEDE_ALGO.test(texto)
+
 /** A "Quantos botijões?", um "2" não escolhe a opção 2. */
-export const fazPergunta = (texto: string): boolean => texto.includes('?') || texto === PEDIDO_DE_EXEMPLO
+export const perguntaAlgo = ({ texto, esperaResposta = fazPergunta(texto) }: RespostaPronta): boolean =>
+  esperaResposta
 
 export const temResposta = (texto: string): boolean => texto.trim() !== '' && texto !== RESPOSTA_DE_EXEMPLO

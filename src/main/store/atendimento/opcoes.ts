@@ -30,7 +30,7 @@ import {
 export type CorteDaConfig = { opcoesDescartadas: number; consultasIncompletas: number }
 
 // Os campos de outro tipo de ação ou de outra origem são conhecidos: saem, em vez de ficar escondidos.
-const CAMPOS_DAS_ACOES = ['texto', 'ferramenta', 'alvo', 'parametros', 'instrucao']
+const CAMPOS_DAS_ACOES = ['texto', 'esperaResposta', 'ferramenta', 'alvo', 'parametros', 'instrucao']
 const CAMPOS_DAS_ORIGENS = ['valor', 'pergunta']
 
 export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDoMenu[] {
@@ -68,8 +68,12 @@ const LER_ACAO: Record<TipoDeAcao, LerAcao> = { humano: () => ({ tipo: 'humano' 
 const ehTipoDeAcao = (valor: unknown): valor is TipoDeAcao =>
   typeof valor === 'string' && Object.hasOwn(LER_ACAO, valor)
 
-function responder(acao: Record<string, unknown>): AcaoDaOpcao {
-  return { tipo: 'responder', texto: textoDoGestor(acao.texto, TETO_CARACTERES_TEXTO_OPCAO) }
+function responder({ texto, esperaResposta }: Record<string, unknown>): AcaoDaOpcao {
+  return {
+    tipo: 'responder',
+    texto: textoDoGestor(texto, TETO_CARACTERES_TEXTO_OPCAO),
+    ...(typeof esperaResposta === 'boolean' && { esperaResposta }),
+  }
 }
 
 function consultar(acao: Record<string, unknown>, corte?: CorteDaConfig): AcaoDaOpcao {

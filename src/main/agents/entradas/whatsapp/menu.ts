@@ -6,8 +6,8 @@ import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import {
-  fazPergunta,
   type OpcaoDoMenu,
+  perguntaAlgo,
   roteiroDoNumero,
   type SituacaoDoContato,
   type VereditoDoMenu,
@@ -129,7 +129,7 @@ async function seguirOpcao(
     leuAte: conversa.chegouEm,
     opcaoId,
   })
-  concluirOpcao(runtime, conversa, fazPergunta(acao.texto) ? 'pergunta' : 'resposta')
+  concluirOpcao(runtime, conversa, perguntaAlgo(acao) ? 'pergunta' : 'resposta')
   runtime.log(
     'whatsapp-enviado',
     'contato',

@@ -110,8 +110,8 @@ export const escolheuOHorario = ({
   !(horarioPorEscolher ?? atualizadoEm === '')
 
 /**
- * O que a empresa lhe disse por último, quando não foi o menu nem o que uma opção precisa saber para consultar. O `aviso`
- * alguém lhe escreveu sem perguntar nada; a `equipe` pode ter perguntado.
+ * O que ele leu por último, quando não foi o menu nem o que uma opção precisa saber para consultar. O `aviso` alguém lhe
+ * escreveu sem perguntar nada; a `equipe` pode ter perguntado.
  */
 export const ULTIMAS_FALAS = ['resposta', 'pergunta', 'aviso', 'equipe', 'pedido-de-recado'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
@@ -120,28 +120,28 @@ export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
 export type PontoDoMenu = {
   chatId: string
   desde: string
+  /** Quando a conversa andou: o que ele escreveu, ou leu depois disso. */
   ultimaEm: string
   menuVisto: string
-  /** Quando ele saiu: o que o cliente já escrevia não é uma escolha errada. */
-  menuVistoEm?: string
   semCasar: number
   repetida: number
   marcas: string[]
   /** A opção que lhe perguntou algo, ou que ainda não respondeu. */
   opcaoId?: string
   ultimaFala?: UltimaFala
-  /** Só quando ele conta com alguém: a resposta dele pode vir dias depois. */
-  falaEm?: string
-  /** Ele já ouviu, nesta conversa, que a equipe vai ler o que escreve. */
-  sabeDaEquipe?: true
+  /** A marca da frase que o deixou com a equipe, enquanto é o que ele leu por último. */
+  promessa?: string
 }
+
+/** O que fica dele depois de ler algo. */
+export type OQueLeu = Pick<PontoDoMenu, 'menuVisto' | 'ultimaFala' | 'promessa'>
 
 export type SituacaoDoContato = 'primeiro-contato' | 'retomada' | 'reinicio'
 export type MotivoDaTransferencia = 'pediu-gente' | 'sem-casar' | 'pergunta-repetida' | 'opcao-do-menu'
 
 /**
- * Em `esperar`, ele ainda pode estar escrevendo: o que disser em pedaços é uma mensagem só. Em `calar-se`, o menu que
- * acabou de sair já responde.
+ * Em `esperar`, ele ainda pode estar escrevendo: o que disser em pedaços é uma mensagem só. Em `sem-escolha`, ele dizia o
+ * que o trouxe enquanto o menu saía, e isso não conta como um erro.
  */
 type AcaoDoMenu =
   | 'apresentar-menu'
@@ -151,7 +151,7 @@ type AcaoDoMenu =
   | 'para-a-equipe'
   | 'despedir-se'
   | 'esperar'
-  | 'calar-se'
+  | 'sem-escolha'
 
 export type VereditoDoMenu = {
   situacao: SituacaoDoContato
@@ -165,8 +165,8 @@ export type VereditoDoMenu = {
   /** O texto pronto que lhe perguntava algo, quando esta mensagem pode ser a resposta. */
   respondeA?: string
   humanoNoHorario: boolean
-  /** A marca das opções com que ele foi decidido: são as que o cliente lê, mesmo que o gestor já tenha salvado outras. */
-  lista: string
+  /** Só vale se a resposta sair. As opções são as que ele lê, mesmo que o gestor já tenha salvado outras. */
+  leu?: OQueLeu
   ponto: PontoDoMenu
 }
 

@@ -31,6 +31,8 @@ const DESTINO = z.object({
   leuAte: z.string().optional(),
   /** O id, em `emAberto`, de quem tem aqui a sua resposta. */
   responde: z.string().optional(),
+  /** Ela diz que nada perguntou; ausente, diz o próprio texto. */
+  soAvisa: z.boolean().optional(),
   /** Ele a desmarcou: nenhum sim dele vai a ela. */
   fora: sim,
   /**

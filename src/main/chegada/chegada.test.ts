@@ -101,8 +101,9 @@ function encurtarPausa(): void {
     esperar(fazer, ms === PAUSA_MS ? 500 : ms)) as typeof setTimeout)
 }
 /** Até aqui, o que ele escreve ainda é o que já dizia. */
-async function lerOMenu({ chatId }: Contato): Promise<void> {
-  await expect.poll(() => store.pontoDoMenu({ chatId, slot: 0 }).ponto?.menuVisto).toBeTruthy()
+async function lerOMenu(vezes = 1): Promise<void> {
+  const enviados = () => relatorio('ziva').filter((linha) => /enviei .*menu/.test(linha))
+  await expect.poll(enviados).toHaveLength(vezes)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + PAUSA_MS, shouldAdvanceTime: true })
 }
 const entregues = () => new Promise(setImmediate)
@@ -531,7 +532,7 @@ describe('o menu guiado', () => {
       for (const [i, fala] of falas.entries()) {
         rita.escrever(fala)
         await expect.poll(rita.recebidas).toHaveLength(i + 1)
-        if (i === 0 && falas.length > 1) await lerOMenu(rita)
+        if (i < falas.length - 1) await lerOMenu(i + 1)
       }
       await expect.poll(() => relatorio('ziva').at(-1)).toMatch(/passei uma conversa/)
       expect({
@@ -551,12 +552,11 @@ describe('o menu guiado', () => {
       encurtarPausa()
       rita.escrever('Oi')
       await expect.poll(rita.recebidas).toEqual([MENU])
-      await lerOMenu(rita)
-      const lidaEm = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto?.ultimaEm
-      for (const texto of ['Minha moto parou', 'preciso de guincho']) {
-        const antes = lidaEm()
+      await lerOMenu()
+      const avaliadas = vi.spyOn(store, 'avaliarMensagemDoCliente')
+      for (const [i, texto] of ['Minha moto parou', 'preciso de guincho'].entries()) {
         rita.escrever(texto)
-        await expect.poll(lidaEm).not.toBe(antes)
+        await expect.poll(() => avaliadas.mock.calls).toHaveLength(i + 1)
       }
     }
     const naLista = () => quemFicouSemResposta().map(({ chatId, quieta = false }) => [chatId, quieta])

@@ -42,9 +42,9 @@ export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | un
 }
 
 async function atenderNaVez(pedacos: Recebida[], acabou = false): Promise<void> {
-  const ultima = pedacos.at(-1)
-  if (!ultima) return
-  const recebida = { ...ultima, texto: juntar(pedacos) }
+  const [primeira, ultima] = [pedacos[0], pedacos.at(-1)]
+  if (!primeira || !ultima) return
+  const recebida = { ...ultima, texto: juntar(pedacos), comecouEm: primeira.chegouEm }
   const parou =
     porQueNaoSegue(ultima, 'passou-para-humano-no-menu') ?? (receberRecado(recebida) ? 'recado' : undefined)
   const atendente = parou ? null : atendenteDoMenu(ultima.slot)

@@ -18,8 +18,9 @@ const NAO_AVISEI = '[equipe] não consegui dizer ao contato que uma pessoa conti
 /** Quem ela atendia, e que ninguém mais respondeu, lê que uma pessoa continua, como quem a esperava na fila. */
 export function avisarQuemElaAtendia(recebida: Recebida, desfechos: Desfecho[]): void {
   if (!esperaUmaObrela(recebida) || store.contaComAEquipe(recebida) || !eraDela(recebida, desfechos)) return
-  store.lembrarQueSabeDaEquipe(recebida)
-  semEsperar(avisarQuemEscreveu(recebida, comQuemContinua(NAO_CONSEGUI), NAO_AVISEI), NAO_AVISEI)
+  const frase = comQuemContinua(NAO_CONSEGUI)
+  store.lembrarPromessa(recebida, frase)
+  semEsperar(avisarQuemEscreveu(recebida, frase, NAO_AVISEI), NAO_AVISEI)
 }
 
 /** Ela saiu enquanto o atendia, ou depois de ser a última a responder a ele. */

@@ -160,10 +160,10 @@ function comoFicou(saida: Saida): ComoFicou {
 function contarQueSaiu(
   runtime: AntRuntime,
   oQue: ParaMandar,
-  { para, slot, nome, leuAte = '', responde }: DestinoDaDecisao,
+  { para, slot, nome, leuAte = '', responde, soAvisa }: DestinoDaDecisao,
 ): void {
   const conversa = { chatId: para, slot }
-  lembrarDoQueEscreveu(runtime, conversa, comoElaLembra(oQue))
+  lembrarDoQueEscreveu(runtime, conversa, comoElaLembra(oQue), soAvisa)
   runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte, responde })
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }

@@ -63,7 +63,7 @@ function mostrarDecisoes(
   const quem = (chatId: string) => quemE(chatId, runtime.colonia.contatosConhecidos())
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
   for (const pedidoDela of pedidos) {
-    const { oQue: pedido, para, leuAte, responde } = pedidoDela
+    const { oQue: pedido, para, leuAte, responde, soAvisa } = pedidoDela
     const oQue = comoEleLe(pedido)
     const chave = JSON.stringify(oQue)
     const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
@@ -71,7 +71,14 @@ function mostrarDecisoes(
     const jaEsta = (chatId: string) =>
       um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
     if (para && !jaEsta(para.chatId))
-      um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), leuAte, responde })
+      um.destinos.push({
+        para: para.chatId,
+        slot: para.slot,
+        nome: quem(para.chatId),
+        leuAte,
+        responde,
+        soAvisa,
+      })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)

@@ -76,7 +76,7 @@ export function ganchosDaExecucao(
 
   const aPedidoDeOutro = (destino: string): boolean => lugarDa(coleta) === 'contato' && !ehEsteChat(destino)
 
-  const lembrar = (destino: string, texto: string, slot: number): void => {
+  const lembrar = (destino: string, texto: string, slot: number, soAvisa?: boolean): void => {
     const trava = coleta.ferrolho
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
       const conteudoDeAudio = audiosDaFala(texto, doGestor)
@@ -91,12 +91,13 @@ export function ganchosDaExecucao(
     const conversa = { chatId: destino, slot }
     const daqui = ehEsteChat(destino)
     const { deContato, deFora } = marcasDeFora(trava, undefined)
-    lembrarDoQueEscreveu(runtime, conversa, texto, {
+    const marcas = {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato,
       deFora,
       leuAte: daqui ? leuAte : undefined,
-    })
+    }
+    lembrarDoQueEscreveu(runtime, conversa, texto, soAvisa, marcas)
     if (lugarDa(coleta) !== 'contato') return
     runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, {
       de: 'obrela',
@@ -184,11 +185,11 @@ export function ganchosDaExecucao(
       }
     },
 
-    aoEnviarWhatsApp(destino, texto, slot = slotDaExecucao(coleta), responde) {
+    aoEnviarWhatsApp(destino, texto, slot = slotDaExecucao(coleta), responde, soAvisa) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(() => {
-        lembrar(destino, texto, slot)
+        lembrar(destino, texto, slot, soAvisa)
         const escrito = { oQue: { tipo: 'texto', texto }, para: { chatId: destino, slot }, responde } as const
         if (lugarDa(coleta) !== 'contato') coleta.escreveu.push(comOQueLeu(escrito))
       }, '[whatsapp] não consegui lembrar do envio na memória curta:')

@@ -45,6 +45,7 @@ export type PedidoDeDecisao = {
   trava?: Ferrolho
   leuAte?: string
   responde?: string | undefined
+  soAvisa?: boolean | undefined
 }
 
 /** `recusa`: a guarda é que não deixou. */

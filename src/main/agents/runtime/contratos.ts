@@ -247,7 +247,14 @@ export type GanchosDaExecucao = {
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
-  aoEnviarWhatsApp(destino: string, texto: string, slot?: number, responde?: string): void
+  aoEnviarWhatsApp(
+    destino: string,
+    texto: string,
+    slot?: number,
+    responde?: string,
+    /** Ela diz que nada perguntou; ausente, diz o próprio texto. */
+    soAvisa?: boolean,
+  ): void
   aoEnviarArquivoNoWhatsApp(destino: string, nome: string): void
   aoFicarSemConfirmacao(destino: string): void
   aoRecusarEnvio(motivo: string): void

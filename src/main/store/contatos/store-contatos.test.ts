@@ -140,10 +140,10 @@ const semOGestor: Remocao[] = [
     PERGUNTA,
     (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi', INICIO + 4 * HORA),
   ],
-  ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 4 * HORA)],
+  ['a conversa calada', PERGUNTA, (store) => store.podarFeedWhatsApp(INICIO + 4 * HORA)],
 ]
 const doGestor: Remocao[] = [
-  ['o passe devolvido', OUTRO, (store) => store.devolverParaObrela(OUTRO, 'gestor')],
+  ['o passe devolvido', 'pediu desconto', (store) => store.devolverParaObrela(OUTRO, 'gestor')],
   [
     'o apelido tirado do piloto',
     'Dona Lia',
@@ -175,7 +175,7 @@ function comRastro(rastro: string): { store: Store; ana: string } {
   vi.setSystemTime(Date.now() + 60_000)
   store.avaliarMensagemDoCliente(DO_CLIENTE, 'Tem telha?')
   store.anotarNoContato(ana, DO_CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
-  store.passarParaHumano(OUTRO)
+  store.passarParaHumano(OUTRO, { motivo: 'pediu desconto' })
   // Nada disso tirou dado de ninguém: espera a gravação em lote.
   expect(emTodosOsArquivos()).not.toContain(rastro)
   store.gravarRemocao()

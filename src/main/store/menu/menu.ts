@@ -11,23 +11,31 @@ import {
 } from '#main/store/atendimento/ofertas'
 import type { AvisoDaPassagem } from '#main/store/atendimento/quem-atende'
 import { passouPeloMenu } from '#main/store/passes/passes'
-import { pontoDaVez, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
+import {
+  clonarPonto,
+  fecharOpcao,
+  pontoDaVez,
+  situacaoDoContato,
+  TETO_MARCAS,
+} from '#main/store/pontos/pontos'
 import type {
   MotivoDaTransferencia,
   OpcaoDoMenu,
+  OQueLeu,
   PontoDoMenu,
   Roteiro,
-  SituacaoDoContato,
   VereditoDoMenu,
 } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { CAMINHOS } from '#shared/telas'
 
-const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
+const PODE_RESPONDER = 'Pode responder com o número de uma das opções?'
 /** Tem de ser verdade para um pedido, e para um "ok". */
 const REGISTREI = 'Registrei a sua mensagem, e a nossa equipe vai ler.'
 /** Quem fica este tempo sem escrever terminou o que dizia em pedaços. */
 export const PAUSA_MS = 10_000
+/** Até aqui, o que ele acrescenta ainda é o que a frase já registrou. */
+const AINDA_FALA_MS = 10 * 60_000
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
@@ -67,47 +75,43 @@ export type ConversaNoMenu = {
   agora: number
 }
 
-/** `acabou`: ele parou de escrever, e o texto é tudo o que disse em pedaços. */
-type MensagemAoMenu = { texto: string; chegouEm: string; seDespede: boolean; acabou: boolean }
-
-type Passo =
-  | { acao: 'apresentar-menu' | 'repetir-menu'; resposta: string; respondeA?: string }
-  /** Sem resposta, quando ele já a ouviu nesta conversa. */
-  | { acao: 'para-a-equipe'; resposta: string; respondeA?: string }
-  | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu; comeca: boolean }
-  | { acao: 'transferir'; motivo: MotivoDaTransferencia | null }
-  | { acao: 'despedir-se' | 'esperar' | 'calar-se' }
-
-export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: MensagemAoMenu): VereditoDoMenu {
-  const { ponto: anterior, chatId, agora, silencio } = conversa
-  const situacao = situacaoDoContato(anterior, agora, silencio)
-  const ponto = pontoDaVez(anterior, chatId, agora, silencio)
-  ponto.ultimaEm = new Date(agora).toISOString()
-  return concluir(conversa, situacao, ponto, proximoPasso(conversa, situacao, ponto, mensagem))
+/** O que ele disse em pedaços é uma mensagem só; `acabou`, quando parou de escrever. */
+type MensagemAoMenu = {
+  texto: string
+  comecouEm: string
+  chegouEm: string
+  seDespede: boolean
+  acabou: boolean
 }
 
-function concluir(
-  conversa: ConversaNoMenu,
-  situacao: SituacaoDoContato,
-  ponto: PontoDoMenu,
-  passo: Passo,
-): VereditoDoMenu {
-  const { texto, humanoNoHorario } = conversa.passagem
-  const transfere = passo.acao === 'transferir'
-  if (transfere) {
-    zerarPerguntas(ponto)
-    delete ponto.opcaoId
-  }
-  const resposta = transfere ? texto : 'resposta' in passo ? passo.resposta : ''
+type Menu = { acao: 'apresentar-menu'; resposta: string; leu: OQueLeu }
+type Passo =
+  | Menu
+  | { acao: 'repetir-menu' | 'para-a-equipe'; resposta: string; leu: OQueLeu; respondeA?: string }
+  | { acao: 'sem-escolha'; resposta: string }
+  | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu; comeca: boolean }
+  | { acao: 'transferir'; motivo: MotivoDaTransferencia | null }
+  | { acao: 'despedir-se' | 'esperar' }
+
+/** Quem agradece, ou ainda escreve, não faz a conversa andar. */
+const FICA_ONDE_ESTA: Passo['acao'][] = ['despedir-se', 'esperar', 'sem-escolha']
+
+export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: MensagemAoMenu): VereditoDoMenu {
+  const { ponto: anterior, chatId, agora, silencio, passagem } = conversa
+  const daVez = pontoDaVez(anterior, chatId, agora, silencio)
+  const passo = proximoPasso(conversa, daVez, mensagem)
+  const fica = anterior && FICA_ONDE_ESTA.includes(passo.acao)
+  const ponto = fica ? clonarPonto(anterior) : { ...daVez, ultimaEm: new Date(agora).toISOString() }
+  if (passo.acao !== 'seguir-opcao') fecharOpcao(ponto)
+  if (passo.acao === 'transferir') zerarPerguntas(ponto)
   return {
-    situacao,
+    situacao: situacaoDoContato(anterior, agora, silencio),
     opcao: null,
     comeca: false,
     motivo: null,
+    resposta: passo.acao === 'transferir' ? passagem.texto : '',
     ...passo,
-    resposta,
-    humanoNoHorario,
-    lista: marcaDoMenu(opcoesDoMenu(conversa.roteiro)),
+    humanoNoHorario: passagem.humanoNoHorario,
     ponto,
   }
 }
@@ -118,73 +122,85 @@ export const motivoDoPasse = (motivo: MotivoDaTransferencia | null): string =>
 export const passeNoRelatorio = ({ motivo, humanoNoHorario }: VereditoDoMenu): string =>
   passouPeloMenu(MOTIVOS[motivo ?? 'sem-menu'].noRelatorio, humanoNoHorario)
 
-/** Quem escreve responde ao que a empresa lhe disse por último. */
-function proximoPasso(
-  { roteiro, nomes, passagem }: ConversaNoMenu,
-  situacao: SituacaoDoContato,
-  ponto: PontoDoMenu,
-  { texto, chegouEm, seDespede, acabou }: MensagemAoMenu,
-): Passo {
+/** Vale a primeira regra que serve, e quem quer algo nunca fica sem uma palavra. */
+function proximoPasso(conversa: ConversaNoMenu, ponto: PontoDoMenu, dita: MensagemAoMenu): Passo {
+  const { roteiro, nomes } = conversa
   const opcoes = opcoesDoMenu(roteiro)
-  const mensagem = normalizarParaComparar(texto)
-  if (pediuGente(roteiro, mensagem)) return { acao: 'transferir', motivo: 'pediu-gente' }
-  if (seDespede) {
-    delete ponto.opcaoId
-    return { acao: 'despedir-se' }
-  }
-  if (opcoes.length === 0) return { acao: 'transferir', motivo: null }
-
-  // A saudação e o aviso de privacidade vêm até um menu ter saído de fato.
-  const comSaudacao = situacao !== 'retomada' || ponto.menuVisto === ''
-  const apresentar = { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, comSaudacao) } as const
-  const emCurso = opcoes.find(({ id }) => id === ponto.opcaoId)
-  delete ponto.opcaoId
-  if (pedeOMenu(opcoes, mensagem)) return apresentar
-  if (emCurso?.acao.tipo === 'consultar') return seguir(ponto, emCurso, false)
-
+  const mensagem = normalizarParaComparar(dita.texto)
+  const aberta = opcoes.find(({ id }) => id === ponto.opcaoId)
+  const menuVisto = marcaDoMenu(opcoes)
   // Vale também para a lista que mudou: um número da velha nunca escolhe na nova.
-  const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
+  const viuOMenu = ponto.menuVisto === menuVisto
+  // A saudação e o aviso de privacidade vêm até um menu ter saído de fato.
+  const resposta = montarMenu(roteiro, nomes, ponto.menuVisto === '')
+  const menu: Menu = { acao: 'apresentar-menu', resposta, leu: { menuVisto } }
+
+  if (pediuGente(roteiro, mensagem)) return { acao: 'transferir', motivo: 'pediu-gente' }
+  if (dita.seDespede) return { acao: 'despedir-se' }
+  if (opcoes.length === 0) return { acao: 'transferir', motivo: null }
+  if (pedeOMenu(opcoes, mensagem)) return menu
+  if (aberta?.acao.tipo === 'consultar') return seguir(ponto, aberta, false)
   // A quem alguém escreveu, "3" pode ser o dia.
-  const podeEscolher = viuOMenu && (!ponto.ultimaFala || ponto.ultimaFala === 'resposta')
-  const escolhida = podeEscolher ? casarOpcao(opcoes, mensagem) : null
-  if (escolhida?.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
-  if (escolhida) return seguir(ponto, escolhida, true)
-  // O texto pronto não saiu.
-  if (emCurso && !ponto.ultimaFala) return seguir(ponto, emCurso, false)
-  const pergunta = ponto.ultimaFala === 'pergunta' && {
-    respondeA: emCurso?.acao.tipo === 'responder' ? emCurso.acao.texto : '',
+  if (viuOMenu && (!ponto.ultimaFala || ponto.ultimaFala === 'resposta')) {
+    // O texto pronto que não tinha saído sai agora.
+    const escolhida = casarOpcao(opcoes, mensagem) ?? aberta
+    if (escolhida?.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
+    if (escolhida) return seguir(ponto, escolhida, true)
   }
-  const registrei = passagem.humanoNoHorario ? REGISTREI : `Registrei a sua mensagem. ${passagem.texto}`
-  // Uma emergência não espera atrás de uma pergunta antiga.
-  if (pergunta && situacao === 'reinicio')
-    return { ...apresentar, ...pergunta, resposta: `${registrei}\n\n${apresentar.resposta}` }
-  if (ponto.ultimaFala)
-    return {
-      acao: 'para-a-equipe',
-      ...pergunta,
-      resposta: ponto.sabeDaEquipe ? '' : `${registrei} ${COMO_VOLTAR}`,
-    }
-  if (!viuOMenu) return apresentar
-  // Ninguém recebe o menu, o lê e escreve uma frase em tão pouco tempo: ele ainda dizia o que o trouxe.
-  if (Date.parse(chegouEm) - Date.parse(ponto.menuVistoEm ?? '') < PAUSA_MS) return { acao: 'calar-se' }
-  if (!acabou) return { acao: 'esperar' }
-  contarPergunta(ponto, mensagem)
-  return responderAoErro(roteiro, nomes, ponto)
+  if (ponto.ultimaFala) return deixarParaAEquipe(conversa, ponto, menu, aberta)
+  if (!viuOMenu) return menu
+  return dita.acabou ? responderSemEscolha(conversa, ponto, menu, dita) : { acao: 'esperar' }
+}
+
+function deixarParaAEquipe(
+  { passagem, agora }: ConversaNoMenu,
+  ponto: PontoDoMenu,
+  menu: Menu,
+  perguntou: OpcaoDoMenu | undefined,
+): Passo {
+  const frase = passagem.humanoNoHorario ? REGISTREI : `Registrei a sua mensagem. ${passagem.texto}`
+  const promessa = marcaDeTexto(frase)
+  const viuOMenu = ponto.menuVisto === menu.leu.menuVisto
+  const acabouDeLer = ponto.promessa === promessa && agora - Date.parse(ponto.ultimaEm) < AINDA_FALA_MS
+  const resposta = viuOMenu ? `${frase} ${COMO_VOLTAR}` : `${frase}\n\n${menu.resposta}`
+  // Com a lista diante dele, um número volta a escolher.
+  const ultimaFala = viuOMenu && ponto.ultimaFala !== 'resposta' ? 'aviso' : 'resposta'
+  return {
+    acao: 'para-a-equipe',
+    resposta: viuOMenu && acabouDeLer ? '' : resposta,
+    leu: { ...menu.leu, ultimaFala, promessa },
+    ...(perguntou?.acao.tipo === 'responder' && { respondeA: perguntou.acao.texto }),
+  }
+}
+
+/** Ninguém recebe o menu, o lê e escreve uma frase em tão pouco tempo: ele ainda dizia o que o trouxe. */
+function responderSemEscolha(
+  { roteiro }: ConversaNoMenu,
+  ponto: PontoDoMenu,
+  { resposta, leu }: Menu,
+  { texto, comecouEm, chegouEm }: MensagemAoMenu,
+): Passo {
+  if (chegouEm < ponto.ultimaEm) return { acao: 'sem-escolha', resposta: '' }
+  if (Date.parse(comecouEm) - Date.parse(ponto.ultimaEm) < PAUSA_MS)
+    return { acao: 'sem-escolha', resposta: PODE_RESPONDER }
+  contarPergunta(ponto, normalizarParaComparar(texto))
+  const { semCasar, repetida } = roteiro.gatilhos
+  if (semCasar > 0 && ponto.semCasar >= semCasar) return { acao: 'transferir', motivo: 'sem-casar' }
+  if (repetida > 0 && ponto.repetida >= repetida) return { acao: 'transferir', motivo: 'pergunta-repetida' }
+  return {
+    acao: 'repetir-menu',
+    resposta: `Não entendi a sua escolha. ${PODE_RESPONDER}\n\n${resposta}`,
+    leu,
+  }
 }
 
 function seguir(ponto: PontoDoMenu, opcao: OpcaoDoMenu, comeca: boolean): Passo {
   zerarPerguntas(ponto)
   delete ponto.ultimaFala
-  delete ponto.falaEm
+  delete ponto.promessa
+  if (comeca) fecharOpcao(ponto)
   ponto.opcaoId = opcao.id
   return { acao: 'seguir-opcao', opcao: structuredClone(opcao), comeca }
-}
-
-function responderAoErro(roteiro: Roteiro, nomes: NomesDoMenu, ponto: PontoDoMenu): Passo {
-  const { semCasar, repetida } = roteiro.gatilhos
-  if (semCasar > 0 && ponto.semCasar >= semCasar) return { acao: 'transferir', motivo: 'sem-casar' }
-  if (repetida > 0 && ponto.repetida >= repetida) return { acao: 'transferir', motivo: 'pergunta-repetida' }
-  return { acao: 'repetir-menu', resposta: `${TEXTO_NAO_ENTENDI}\n\n${montarMenu(roteiro, nomes, false)}` }
 }
 
 function contarPergunta(ponto: PontoDoMenu, mensagem: string): void {

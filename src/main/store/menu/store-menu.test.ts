@@ -10,6 +10,7 @@ import { PEDIDO_DE_EXEMPLO, roteiroVazio, type VereditoDoMenu } from '#shared/at
 
 const CLIENTE = '5541999998888@c.us'
 const DO_CLIENTE = conversaCom(CLIENTE)
+const PODE_RESPONDER = 'Pode responder com o número de uma das opções?'
 const SEGUNDO = 1_000
 const MINUTO = 60 * SEGUNDO
 // Uma terça-feira, no relógio do computador.
@@ -41,8 +42,7 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
   const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(conversaCom(chat), texto)
   /** O menu que ele recebe, se receber, chega mesmo. */
   const receber = (veredito: VereditoDoMenu | null) => {
-    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE, veredito)
-    if (veredito?.acao === 'para-a-equipe' || veredito?.respondeA) store.lembrarQueSabeDaEquipe(DO_CLIENTE)
+    if (veredito?.resposta) store.registrarMenuEnviado(DO_CLIENTE, veredito)
     return veredito
   }
   const conversar = (texto: string) => {
@@ -101,23 +101,32 @@ test('quem ainda escreve não errou a escolha: o que diz em pedaços conta uma v
   expect(emPedacos('a 2, obrigada')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'orcamento' } })
 })
 
-test.each<[quando: string, texto: string, chegou: number, acao: string]>([
+test.each<[quando: string, texto: string, chegou: number[], esperado: object]>([
   // Quem já conhece o menu escolhe sem esperar por ele.
-  ['antes de o menu sair', '2', -1, 'seguir-opcao'],
-  ['antes de o menu sair', 'vcs lavam sofá?', -1, 'calar-se'],
-  ['antes de o menu sair', 'quero um atendente', -1, 'transferir'],
-  ['enquanto ele é lido', 'vcs lavam sofá?', PAUSA_MS - 1, 'calar-se'],
-  ['depois de ele ser lido', 'vcs lavam sofá?', PAUSA_MS, 'esperar'],
-])('escrito %s, "%s" não é uma escolha errada', (_quando, texto, chegou, acao) => {
+  ['antes de o menu sair', '2', [-1], { acao: 'seguir-opcao' }],
+  ['antes de o menu sair', 'quero um atendente', [-1], { acao: 'transferir' }],
+  ['antes de o menu sair', 'vcs lavam sofá?', [-2, -1], { acao: 'sem-escolha', resposta: '' }],
+  ['enquanto ele sai', 'vcs lavam sofá?', [-1, 0], { acao: 'sem-escolha', resposta: PODE_RESPONDER }],
+  [
+    'enquanto ele é lido',
+    'vcs lavam sofá?',
+    [PAUSA_MS - 1, PAUSA_MS],
+    { acao: 'sem-escolha', resposta: PODE_RESPONDER },
+  ],
+  ['depois de ele ser lido', 'vcs lavam sofá?', [PAUSA_MS], { acao: 'repetir-menu', ponto: { semCasar: 1 } }],
+])('escrito %s, "%s" tem a resposta certa', (_quando, texto, chegou, esperado) => {
   const { store, dizer } = comMenu()
   const menu = dizer('oi') ?? expect.fail('sem menu')
   vi.advanceTimersByTime(2 * SEGUNDO)
   store.registrarMenuEnviado(DO_CLIENTE, menu)
-  const chegouEm = new Date(Date.now() + chegou).toISOString()
+  const [comecouEm = '', chegouEm = comecouEm] = chegou.map((ms) => new Date(Date.now() + ms).toISOString())
   // Um áudio só é lido depois de virar texto.
   vi.advanceTimersByTime(MINUTO)
-  const lida = store.avaliarMensagemDoCliente({ ...DO_CLIENTE, chegouEm }, texto, Date.now(), false)
-  expect(lida).toMatchObject({ acao, ponto: { semCasar: 0 } })
+  const escrita = { ...DO_CLIENTE, comecouEm, chegouEm }
+  expect(store.avaliarMensagemDoCliente(escrita, texto)).toMatchObject({
+    ponto: { semCasar: 0 },
+    ...esperado,
+  })
 })
 
 test('quem agradece não pediu nada, e a opção que lhe perguntava algo termina', () => {
@@ -214,13 +223,14 @@ test('depois da resposta de uma opção o número e o nome ainda escolhem, e o r
 test('a um texto pronto que pergunta, um número e um "ok" respondem', () => {
   const { store, conversar } = comMenu()
   for (const texto of ['oi', '2']) conversar(texto)
-  store.lembrarFala(DO_CLIENTE, 'pergunta')
-  expect(['2', 'ok'].map((texto) => conversar(texto))).toMatchObject([
-    { acao: 'para-a-equipe', respondeA: PEDIDO_DE_EXEMPLO },
-    { acao: 'para-a-equipe' },
-  ])
+  const responder = (texto: string) => {
+    store.lembrarFala(DO_CLIENTE, 'pergunta')
+    return conversar(texto)
+  }
+  expect(responder('2')).toMatchObject({ ...PARA_A_EQUIPE, respondeA: PEDIDO_DE_EXEMPLO })
+  expect([responder('ok'), conversar('ok')]).toMatchObject([PARA_A_EQUIPE, { acao: 'despedir-se' }])
   vi.advanceTimersByTime(20 * 60 * MINUTO)
-  expect(conversar('oi')).not.toHaveProperty('respondeA')
+  expect(conversar('oi')).toMatchObject(O_MENU)
 })
 
 test('a resposta que só vem no dia seguinte é para a equipe, e o menu também recebe quem a dá', () => {
@@ -230,12 +240,46 @@ test('a resposta que só vem no dia seguinte é para a equipe, e o menu também 
   vi.advanceTimersByTime(20 * 60 * MINUTO)
   store.expirarContatos()
   const resposta = conversar('Bom dia!')
-  expect(resposta).toMatchObject({ acao: 'apresentar-menu', respondeA: PEDIDO_DE_EXEMPLO })
+  expect(resposta).toMatchObject({ acao: 'para-a-equipe', respondeA: PEDIDO_DE_EXEMPLO })
   expect(resposta?.resposta).toMatch(/^Registrei a sua mensagem, e a nossa equipe vai ler\.\n\nOlá! Sou /)
   expect(['Um piso para a sala', '1'].map((texto) => conversar(texto))).toMatchObject([
     { acao: 'para-a-equipe', resposta: '' },
     { acao: 'seguir-opcao', opcao: { id: 'informacoes' } },
   ])
+})
+
+test('quem leu "Registrei…" lê isso de novo quando já é outra conversa, ou quando a loja fechou', () => {
+  const { store, conversar } = comMenu()
+  vi.setSystemTime(new Date(2026, 2, 13, 17, 50))
+  store.lembrarFala(DO_CLIENTE, 'aviso')
+  const dizer = (texto: string, minutos: number) => {
+    vi.advanceTimersByTime(minutos * MINUTO)
+    return conversar(texto)?.resposta
+  }
+  expect(dizer('ele comeu chocolate', 0)).toMatch(/^Registrei .+ vai ler\.\n\nOlá! Sou /)
+  expect(dizer('um bombom inteiro', 5)).toBe('')
+  const fechada = /^Registrei a sua mensagem\. Nosso atendimento .+ seg a sex, 08:00 às 18:00/
+  expect(dizer('ele tá vomitando, o que eu faço?', 5)).toMatch(fechada)
+  expect([dizer('tem como me ajudar?', 9), dizer('socorro', 9)]).toEqual([expect.any(String), ''])
+  store.ficarComUmaPessoa(DO_CLIENTE)
+  expect(dizer('ok', 1)).toMatch(fechada)
+})
+
+test.each<[fala: 'aviso' | 'equipe', horas: number, texto: string, esperado: RegExp]>([
+  ['aviso', 1, 'quero um bolo', /^Registrei .+\n\nOlá! Sou /],
+  ['aviso', 20, 'quero um bolo', /^Olá! Sou /],
+  ['aviso', 20, 'ok', /^$/],
+  ['aviso', 72, 'ok', /^Olá! Sou /],
+  ['equipe', 20, 'ok', /^Registrei .+\n\nOlá! Sou /],
+  ['equipe', 72, 'ok', /^Olá! Sou /],
+])('ligado o menu, a quem leu algo (%s) há %i h e escreve "%s"', (fala, horas, texto, esperado) => {
+  const { store, dizer } = comMenu()
+  store.lembrarFala(DO_CLIENTE, fala)
+  vi.advanceTimersByTime(horas * 60 * MINUTO)
+  store.expirarContatos()
+  expect([texto, texto].map((dito) => dizer(dito)?.resposta)).toEqual(
+    Array(2).fill(expect.stringMatching(esperado)),
+  )
 })
 
 test('quem recebeu um texto por telefone e responde por outro endereço também responde a ele', () => {

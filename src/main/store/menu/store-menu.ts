@@ -17,7 +17,7 @@ export class StoreDoMenu extends StoreDoPiloto {
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
   avaliarMensagemDoCliente(
-    { chatId, slot, chegouEm }: Conversa & { chegouEm?: string },
+    { chatId, slot, ...quando }: Conversa & { comecouEm?: string; chegouEm?: string },
     texto: string,
     agora = Date.now(),
     acabou = true,
@@ -40,9 +40,11 @@ export class StoreDoMenu extends StoreDoPiloto {
       silencio: this.prazoDeSilencioMs(),
       agora,
     }
+    const { chegouEm = new Date(agora).toISOString(), comecouEm = chegouEm } = quando
     const veredito = decidirNoMenu(noMenu, {
       texto,
-      chegouEm: chegouEm ?? new Date(agora).toISOString(),
+      comecouEm,
+      chegouEm,
       acabou,
       seDespede: this.soSeDespede(conversa, texto),
     })
@@ -56,14 +58,9 @@ export class StoreDoMenu extends StoreDoPiloto {
   }
 
   /** Só depois de o envio dar certo. Se a conversa andou enquanto isso, a pessoa recebe o menu de novo. */
-  registrarMenuEnviado(conversa: Conversa, { lista, ponto: { ultimaEm } }: VereditoDoMenu): boolean {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
-    if (ponto?.ultimaEm !== ultimaEm) return false
-    if (ponto.menuVisto !== lista) ponto.menuVistoEm = new Date().toISOString()
-    ponto.menuVisto = lista
-    delete ponto.ultimaFala
-    delete ponto.falaEm
-    this.save()
+  registrarMenuEnviado(conversa: Conversa, { leu, ponto: { ultimaEm } }: VereditoDoMenu): boolean {
+    if (!leu || this.state.pontosDoMenu[chaveDoPonto(conversa)]?.ultimaEm !== ultimaEm) return false
+    this.lembrarLeitura(conversa, leu)
     return true
   }
 

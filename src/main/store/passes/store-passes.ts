@@ -43,7 +43,7 @@ export class StoreDosPasses extends StoreDoGestor {
     })
     const passe: PasseParaHumano = semVazios(completo)
     this.state.passesParaHumano[chat] = passe
-    if (!passe.origem) this.ficarComUmaPessoa(passe)
+    this.ficarComUmaPessoa(passe)
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
@@ -160,6 +160,8 @@ export class StoreDosPasses extends StoreDoGestor {
     const passe = this.state.passesParaHumano[chat]
     if (!passe) return
     delete this.state.passesParaHumano[chat]
+    // Também no fim: a vez dela pode ter durado dias.
+    this.ficarComUmaPessoa(passe)
     const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
     const horas = passes.horasDoPasse(passe, this.prazoEmVigor())
     this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, horas))

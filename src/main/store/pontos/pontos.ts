@@ -42,7 +42,7 @@ export function situacaoDoContato(
   return expirou(ponto.ultimaEm, agora, silencio) ? 'reinicio' : 'retomada'
 }
 
-/** Passado o silêncio a conversa recomeça, mas ele ainda pode responder ao que a empresa lhe disse. */
+/** Passado o silêncio a conversa recomeça, mas ele ainda pode responder ao que lhe perguntaram. */
 export function pontoDaVez(
   ponto: PontoDoMenu | undefined,
   chatId: string,
@@ -52,14 +52,20 @@ export function pontoDaVez(
   if (ponto && situacaoDoContato(ponto, agora, silencio) === 'retomada') return clonarPonto(ponto)
   const desde = new Date(agora).toISOString()
   const novo = { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
-  if (!ponto || !contaComResposta(ponto, agora)) return novo
-  const { opcaoId, ultimaFala, falaEm } = ponto
-  return semVazios({ ...novo, opcaoId, ultimaFala, falaEm })
+  if (!ponto || ponto.ultimaFala === 'aviso' || !esperaResposta(ponto, agora)) return novo
+  const { opcaoId, ultimaFala } = ponto
+  return semVazios({ ...novo, opcaoId, ultimaFala })
 }
 
-/** Uma opção lhe perguntou algo, ou alguém lhe escreveu: a resposta pode vir depois do fim de semana. */
-export const contaComResposta = ({ opcaoId, ultimaEm, falaEm }: PontoDoMenu, agora: number): boolean =>
-  !expirou(opcaoId ? ultimaEm : falaEm, agora, PRAZO_DA_RESPOSTA_MS)
+/** A resposta ao que lhe perguntaram, ou o "ok" a um aviso, pode vir depois do fim de semana. */
+export const esperaResposta = ({ opcaoId, ultimaFala, ultimaEm }: PontoDoMenu, agora: number): boolean =>
+  (opcaoId !== undefined || (ultimaFala !== undefined && ultimaFala !== 'resposta')) &&
+  !expirou(ultimaEm, agora, PRAZO_DA_RESPOSTA_MS)
+
+/** Ela terminou, ou ele já fala de outra coisa. */
+export function fecharOpcao(ponto: PontoDoMenu): void {
+  delete ponto.opcaoId
+}
 
 export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
   return { ...ponto, marcas: [...ponto.marcas] }
@@ -80,14 +86,12 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     ultimaEm,
     // Sem marca legível, o menu é apresentado de novo.
     menuVisto: FORMA_DE_MARCA.test(menuVisto) ? menuVisto : '',
-    menuVistoEm: dataLegivel(bruto.menuVistoEm) || undefined,
     semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
     repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
     opcaoId: apara(bruto.opcaoId) || undefined,
     ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
-    falaEm: dataLegivel(bruto.falaEm) || undefined,
-    sabeDaEquipe: bruto.sabeDaEquipe === true || undefined,
+    promessa: FORMA_DE_MARCA.test(apara(bruto.promessa)) ? apara(bruto.promessa) : undefined,
   }
   return comDesconhecidos(ponto, bruto)
 }

@@ -1,13 +1,15 @@
 import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
+import { marcaDeTexto } from '#main/store/atendimento/ofertas'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { semVazios } from '#main/store/estado/conserto'
 import { quemCedeVaga } from '#main/store/estado/vagas'
-import { fazPergunta, type PontoDoMenu, type SituacaoDoContato, type UltimaFala } from '#shared/atendimento'
+import type { OQueLeu, PontoDoMenu, SituacaoDoContato, UltimaFala } from '#shared/atendimento'
 import {
   chaveDoPonto,
   clonarPonto,
-  contaComResposta,
+  esperaResposta,
+  fecharOpcao,
   peneirarPontos,
   pontoDaVez,
   sanearPonto,
@@ -30,62 +32,58 @@ export class StoreDosPontos extends StoreDoAtendimento {
   concluirOpcao(conversa: Conversa): boolean {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (!ponto?.opcaoId) return false
-    delete ponto.opcaoId
+    fecharOpcao(ponto)
     this.save()
     return true
   }
 
   /** O que ele acabou de ler, também quem nunca passou pelo menu. */
-  lembrarFala(conversa: Conversa, ultimaFala: UltimaFala): void {
-    const agora = Date.now()
-    const contaComAlguem = ultimaFala !== 'resposta' && ultimaFala !== 'pergunta'
-    const falaEm = contaComAlguem ? new Date(agora).toISOString() : undefined
-    // A resposta a uma pergunta pode vir amanhã, e o texto da opção diz a quê.
-    const termina = ultimaFala !== 'pergunta' && { opcaoId: undefined }
-    this.mudarPonto(conversa, { ultimaFala, falaEm, ...termina }, agora)
+  lembrarFala(conversa: Conversa, ultimaFala: UltimaFala, agora = Date.now()): void {
+    const ponto = this.lembrarLeitura(conversa, { ultimaFala }, agora)
+    // O texto da opção diz a que ele responde.
+    if (ponto && ultimaFala !== 'pergunta') fecharOpcao(ponto)
   }
 
-  /** Alguém da empresa lhe escreveu, e é a isso que ele responde. */
-  lembrarQueAlguemEscreveu(conversa: Conversa, texto: string): void {
-    if (!ehGrupo(conversa.chatId)) this.lembrarFala(conversa, fazPergunta(texto) ? 'equipe' : 'aviso')
-  }
-
-  /** Dito junto com o menu, ele ainda escolhe ali, e o resto do que escreve continua a ser para a equipe. */
-  lembrarQueSabeDaEquipe(conversa: Conversa): void {
-    const { ultimaFala = 'resposta' } = this.state.pontosDoMenu[chaveDoPonto(conversa)] ?? {}
-    this.mudarPonto(conversa, { ultimaFala, sabeDaEquipe: true })
+  /** Leu que alguém da equipe continua. Uma opção ele ainda escolhe; o resto do que escreve é para ela. */
+  lembrarPromessa(conversa: Conversa, frase: string): void {
+    this.lembrarLeitura(conversa, { ultimaFala: 'resposta', promessa: marcaDeTexto(frase) })
   }
 
   /** Sem resposta, ele não pode esperar que o gestor olhe a lista. */
   contaComAEquipe(conversa: Conversa): boolean {
-    return this.pontoDoMenu(conversa).ponto?.sabeDaEquipe === true
+    return this.pontoDoMenu(conversa).ponto?.promessa !== undefined
   }
 
   /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */
   levarFala(de: Conversa, para: Conversa): void {
     const antiga = chaveDoPonto(de)
-    const { ultimaFala } = this.state.pontosDoMenu[antiga] ?? {}
-    if (antiga === chaveDoPonto(para) || (ultimaFala !== 'equipe' && ultimaFala !== 'aviso')) return
+    const { ultimaFala, ultimaEm = '' } = this.state.pontosDoMenu[antiga] ?? {}
+    if (antiga === chaveDoPonto(para) || !ultimaFala) return
     delete this.state.pontosDoMenu[antiga]
-    this.lembrarFala(para, ultimaFala)
+    this.lembrarFala(para, ultimaFala, Date.parse(ultimaEm))
   }
 
-  /** Quando a conversa voltar, ele ainda responde a ela, até se calar. Não grava, nem guarda quem não está no menu. */
+  /** O que ela lhe escreve, o aplicativo não vê: pode ter perguntado algo. */
   ficarComUmaPessoa(conversa: Conversa): void {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
-    if (!ponto) return
-    ponto.ultimaFala = 'aviso'
-    delete ponto.opcaoId
-    delete ponto.falaEm
+    this.lembrarFala(conversa, 'equipe')
   }
 
-  private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>, agora = Date.now()): void {
-    const chave = chaveDoPonto(conversa)
-    if (!chave) return
-    const anterior = this.state.pontosDoMenu[chave]
-    const ponto = pontoDaVez(anterior, chaveDeChat(conversa.chatId), agora, this.prazoDeSilencioMs())
-    this.porPonto(chave, semVazios({ ...ponto, ...mudanca }))
+  protected lembrarLeitura(
+    { chatId, slot }: Conversa,
+    leu: Partial<OQueLeu>,
+    agora = Date.now(),
+  ): PontoDoMenu | undefined {
+    const [chat, chave] = [chaveDeChat(chatId), chaveDoPonto({ chatId, slot })]
+    if (!chat || ehGrupo(chat)) return undefined
+    const {
+      ultimaFala: _,
+      promessa: __,
+      ...ponto
+    } = pontoDaVez(this.state.pontosDoMenu[chave], chat, agora, this.prazoDeSilencioMs())
+    const depois = semVazios({ ...ponto, ...leu, ultimaEm: new Date(agora).toISOString() })
+    this.porPonto(chave, depois)
     this.save()
+    return depois
   }
 
   /** A mais parada pode sair para esta caber; quem chama grava. */
@@ -106,7 +104,7 @@ export class StoreDosPontos extends StoreDoAtendimento {
   protected expirarPontos(agora: number): number {
     const silencio = this.prazoDeSilencioMs()
     const { mapa, removidos } = peneirarPontos(this.state.pontosDoMenu, (ponto) =>
-      expirou(ponto.ultimaEm, agora, silencio) && !contaComResposta(ponto, agora) ? null : ponto,
+      expirou(ponto.ultimaEm, agora, silencio) && !esperaResposta(ponto, agora) ? null : ponto,
     )
     this.state.pontosDoMenu = mapa
     return removidos

@@ -188,7 +188,12 @@ describe('as perguntas', () => {
       expect(await escrever('x'.repeat(160))).toBe('uma-pessoa-continua')
       expect([await escrever('é urgente'), await escrever('1')]).toEqual(['para-a-equipe', 'menu-perguntou'])
       const perguntada = perguntou('Qual cpf?')
-      expect(depoisDosMenus()).toEqual([perguntada, `1: ${NAO_CONSEGUI}`, perguntada])
+      expect(depoisDosMenus()).toEqual([
+        perguntada,
+        `1: ${NAO_CONSEGUI}`,
+        `1: ${TEXTO_DA_EQUIPE}`,
+        perguntada,
+      ])
       expect(motivosDosPasses()).toEqual([])
     },
   )

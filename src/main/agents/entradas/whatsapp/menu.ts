@@ -44,7 +44,7 @@ async function responderPeloMenu(
   conversa: Conversa,
   veredicto: VereditoDoMenu,
 ): Promise<PorQueParou> {
-  const { acao, resposta, respondeA } = veredicto
+  const { acao, resposta, leu } = veredicto
   // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
   if (acao === 'transferir') {
     await enviarNoWhatsApp(runtime, conversa, resposta, 'aviso-da-passagem')
@@ -53,22 +53,14 @@ async function responderPeloMenu(
   const parou = conversaSaiuDeMim(runtime, conversa)
   if (parou) return parou
   if (acao === 'despedir-se') return 'despedida'
-  if (acao === 'calar-se') return 'menu-sem-escolha'
   const naoSaiu = resposta ? await mandarNoWhatsApp(runtime, conversa, resposta) : undefined
+  if (resposta && !naoSaiu && leu) lembrarOQueLeu(runtime, conversa, veredicto)
   // A equipe o lê, saiba ele disso ou não.
-  if (acao === 'para-a-equipe') {
-    if (!naoSaiu) store.lembrarQueSabeDaEquipe(conversa)
-    return 'para-a-equipe'
-  }
-  if (naoSaiu) return naoSaiu
-  marcarMenuVisto(runtime, conversa, veredicto)
-  if (respondeA === undefined) return 'menu-sem-escolha'
-  store.lembrarQueSabeDaEquipe(conversa)
-  return 'para-a-equipe'
+  return acao === 'para-a-equipe' ? acao : (naoSaiu ?? 'menu-sem-escolha')
 }
 
 /** Só o que saiu: o menu que não chegou vai na próxima mensagem. */
-function marcarMenuVisto(runtime: AntRuntime, conversa: Conversa, veredicto: VereditoDoMenu): void {
+function lembrarOQueLeu(runtime: AntRuntime, conversa: Conversa, veredicto: VereditoDoMenu): void {
   try {
     store.registrarMenuEnviado(conversa, veredicto)
   } catch (erro) {
@@ -78,10 +70,12 @@ function marcarMenuVisto(runtime: AntRuntime, conversa: Conversa, veredicto: Ver
       `Atendimento por menu: enviei o menu mas não consegui marcar que ele foi visto (${mensagemDoErro(erro)}). A pessoa pode receber o menu outra vez.`,
     )
   }
+  const { acao, leu, ponto, situacao } = veredicto
+  if (acao === 'para-a-equipe' && leu?.menuVisto === ponto.menuVisto) return
   const oQueHouve =
-    veredicto.acao === 'repetir-menu'
+    acao === 'repetir-menu'
       ? 'a mensagem não casou com nenhuma opção — reenviei o menu.'
-      : menuApresentado(veredicto.situacao, conversa.slot)
+      : menuApresentado(situacao, conversa.slot)
   runtime.log('whatsapp-enviado', 'contato', `${peloMenu(conversa.chatId)}: ${oQueHouve}`)
 }
 

@@ -49,10 +49,10 @@ export async function deixarEsperando(
   concluirOpcao(runtime, conversa)
   // Ele já leu que uma pessoa continua.
   if (donoDaConversa(runtime, conversa) === 'humano') return 'passou-para-humano'
+  const frase = comQuemContinua(porque === 'parada' ? TEXTOS_DA_FILA.naoVouChamar : NAO_CONSEGUI)
   // Antes do envio: é por isto que o gestor ouve dele na hora.
-  store.lembrarQueSabeDaEquipe(conversa)
-  const oQueHouve = porque === 'parada' ? TEXTOS_DA_FILA.naoVouChamar : NAO_CONSEGUI
-  return (await mandarNoWhatsApp(runtime, conversa, comQuemContinua(oQueHouve))) ?? 'uma-pessoa-continua'
+  store.lembrarPromessa(conversa, frase)
+  return (await mandarNoWhatsApp(runtime, conversa, frase)) ?? 'uma-pessoa-continua'
 }
 
 /** O que houve e, com as pessoas fora do horário, quando alguém responde. */

@@ -172,7 +172,7 @@ test.each(comEle)(
     const para = { chatId: ANA, slot: 0 }
     const retrato = retratoDoConteudo(Buffer.from('tabela.pdf'))
     expect(cartoes).toEqual([
-      { para, oQue: { tipo: 'texto', texto: 'Oi' } },
+      { para, oQue: { tipo: 'texto', texto: 'Oi' }, soAvisa: false },
       { para, oQue: { tipo: 'arquivo', caminho, nome: 'tabela.pdf', retrato } },
     ])
     expect([enviadas(), relatorio]).toEqual([[], []])

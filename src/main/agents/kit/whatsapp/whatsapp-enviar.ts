@@ -34,6 +34,9 @@ const DESCRICAO =
 const A_QUAL_RESPONDE =
   'O código, entre colchetes, da pergunta que este texto responde. Sem ele, quem recebe o mesmo texto que outros, ou em um grupo, continua à espera da resposta; só em um aviso, que não responde a ninguém, não o use'
 
+const SO_AVISA =
+  'true quando o texto não pergunta nem pede nada a quem o recebe: um "ok" dele encerra a conversa. Sem isto, um "ok" é uma resposta ao gestor'
+
 /** Uma colega passou a conversa enquanto esta resposta era escrita. */
 const PASSOU_NO_MEIO =
   ' ATENÇÃO: esta conversa acabou de passar para uma pessoa da empresa, e o que ele responder já não chega a você. Se você lhe perguntou algo, ou se falta uma parte do que ele pediu, conte ao gestor com avisar_gestor.'
@@ -62,14 +65,18 @@ export const whatsappEnviar = ferramenta({
         'chatId exato do feed (…@c.us / …@g.us), o número 5541999990000 ou, de um grupo, o nome inteiro dele',
       ),
     texto: z.string().describe('A mensagem a enviar'),
-    ...(contatoServido(fatos) === undefined && { responde: z.string().optional().describe(A_QUAL_RESPONDE) }),
+    ...(contatoServido(fatos) === undefined && {
+      responde: z.string().optional().describe(A_QUAL_RESPONDE),
+      so_avisa: z.boolean().optional().describe(SO_AVISA),
+    }),
   }),
-  async usar({ para: escrito, texto: dela, responde }, execucao) {
+  async usar({ para: escrito, texto: dela, responde, so_avisa = false }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
     const { para, slot } = achado
     const espera = store.emAberto().find((uma) => codigoDoPedido(uma) === responde)?.id
+    const soAvisa = contatoServido(fatos) === undefined ? so_avisa : undefined
     const como = comoSaiOTexto(para, execucao)
     const texto = como.aviso ? `${como.aviso}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }
@@ -87,7 +94,7 @@ export const whatsappEnviar = ferramenta({
       const demais = !deixados(execucao).has(texto) && porQueNaoPedirOutra(execucao, true)
       if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
       deixados(execucao).add(texto)
-      deixarParaEle({ para, slot, responde: espera }, { tipo: 'texto', texto }, execucao)
+      deixarParaEle({ para, slot, responde: espera, soAvisa }, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
         ? textoEsperaPorEle(fatos) + ondeEleLe
         : recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
@@ -101,7 +108,7 @@ export const whatsappEnviar = ferramenta({
         return anotarSemConfirmacao(tentativa, execucao)
       case 'enviado':
         semFalhar(
-          () => ganchos.aoEnviarWhatsApp(para, texto, slot, espera),
+          () => ganchos.aoEnviarWhatsApp(para, texto, slot, espera, soAvisa),
           '[whatsapp] não consegui registrar o envio na memória dela:',
         )
         return `Mensagem enviada para ${para}.${comUmaPessoa(para, execucao) ? PASSOU_NO_MEIO : ''}`

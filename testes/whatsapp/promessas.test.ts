@@ -225,7 +225,9 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
 
   await loja.acertarRelogio(as(14, 1, 1))
   hugo.escrever('oi')
-  await esperar(hugo.recebidas).toEqual([...daNoite, COM_SAUDACAO])
+  // A pessoa pode lhe ter escrito pelo celular, e é a isso que ele responderia.
+  const registrado = expect.stringMatching(/^Registrei .+\n\nOlá! Sou .+\n\nPara te atender/)
+  await esperar(hugo.recebidas).toEqual([...daNoite, registrado])
 })
 
 test('a quem só responde no dia seguinte ao que a empresa lhe perguntou o menu dá bom-dia, e o gestor lê a quê ele respondeu', async () => {

@@ -53,11 +53,14 @@ const naLista = async () =>
     .flat()
     .map(({ nome, assunto, escreveu }) => [nome.split(' · ').at(-1), assunto ?? escreveu?.join('\n')])
 
-async function avisar(texto: string, ...clientes: Contato[]): Promise<void> {
-  const pedido = `Mande "${texto}"`
+async function mandarDizer(
+  oQue: { texto: string; so_avisa?: boolean },
+  ...clientes: Contato[]
+): Promise<void> {
+  const pedido = `Mande "${oQue.texto}"`
   loja.roteiro(
     pedido,
-    clientes.map(({ chatId }) => usar('whatsapp_enviar', { para: chatId, texto })),
+    clientes.map(({ chatId }) => usar('whatsapp_enviar', { para: chatId, ...oQue })),
   )
   const antes = clientes.map(({ recebidas }) => recebidas().length)
   await loja.talvim.chat.send('lia', pedido)
@@ -132,7 +135,7 @@ test('"ok obrigada" e 👍 não esperam por ninguém depois de um aviso, com o m
     await loja.configurar({ roteiros: comMenu ? roteiros : [] })
     await loja.acertarRelogio(no(6, 11))
     const clientes = ['Ana', 'Beto', 'Caio'].map((nome) => loja.cliente(nome))
-    await avisar('A sua roupa está pronta.', ...clientes)
+    await mandarDizer({ texto: 'A sua roupa está pronta.', so_avisa: true }, ...clientes)
     // Sem o menu, uma Obrela que trabalha leria cada um deles.
     await loja.acertarRelogio(no(6, 20))
     for (const [i, texto] of ['ok obrigada', '👍', 'Beleza!'].entries()) clientes[i]?.escrever(texto)
@@ -144,7 +147,7 @@ test('"ok obrigada" e 👍 não esperam por ninguém depois de um aviso, com o m
     await esperar(() => loja.talvim.whatsapp.esperandoResposta()).toBe(0)
     const duda = loja.cliente('Duda')
     await loja.acertarRelogio(no(8, 9))
-    await avisar('Pode ser às 15h?', duda)
+    await mandarDizer({ texto: 'Sua roupa fica pronta às 15h, se estiver bom.' }, duda)
     await loja.acertarRelogio(no(8, 20))
     duda.escrever('ok')
     await esperar(naLista).toEqual([['Duda', 'ok']])
@@ -155,14 +158,14 @@ test('"ok obrigada" e 👍 não esperam por ninguém depois de um aviso, com o m
   await loja.configurar({ roteiros, horarioHumano: DA_EQUIPE })
 })
 
-test('quem ainda escrevia quando o menu saiu só recebe o menu, e à noite lê quando alguém o atende', async () => {
+test('a quem ainda escrevia quando o menu saiu nada se repete, e à noite ele lê quando alguém o atende', async () => {
   const elisa = loja.cliente('Elisa')
   elisa.escrever('Oi')
   await esperar(elisa.recebidas).toEqual([MENU])
   elisa.escrever('vcs lavam sofá?')
   elisa.mandarAudio('é de três lugares')
   await esperar(() => loja.estado().emAberto.filter(({ quieta }) => quieta)).toHaveLength(3)
-  expect(elisa.recebidas()).toHaveLength(1)
+  expect(elisa.recebidas()).toEqual([MENU, 'Pode responder com o número de uma das opções?'])
   await loja.acertarRelogio(new Date(loja.agora() + 11 * 60_000))
   expect(await naLista()).toEqual([['Elisa', 'Oi\nvcs lavam sofá?\n🎤 (áudio transcrito) é de três lugares']])
 

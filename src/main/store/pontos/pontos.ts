@@ -9,7 +9,7 @@ import {
 } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
-import { comDesconhecidos, semVazios } from '#main/store/estado/conserto'
+import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
 import { type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
@@ -52,9 +52,8 @@ export function pontoDaVez(
   if (ponto && situacaoDoContato(ponto, agora, silencio) === 'retomada') return clonarPonto(ponto)
   const desde = new Date(agora).toISOString()
   const novo = { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
-  if (!ponto || ponto.ultimaFala === 'aviso' || !esperaResposta(ponto, agora)) return novo
-  const { opcaoId, ultimaFala } = ponto
-  return semVazios({ ...novo, opcaoId, ultimaFala })
+  const perguntaram = ponto && ponto.ultimaFala !== 'aviso' && esperaResposta(ponto, agora)
+  return perguntaram ? { ...ponto, ...novo } : novo
 }
 
 /** A resposta ao que lhe perguntaram, ou o "ok" a um aviso, pode vir depois do fim de semana. */

@@ -56,11 +56,12 @@ export class StoreDosPontos extends StoreDoAtendimento {
 
   /** Escreveram a ele pelo telefone, e ele responde por outro endereço. */
   levarFala(de: Conversa, para: Conversa): void {
-    const antiga = chaveDoPonto(de)
-    const { ultimaFala, ultimaEm = '' } = this.state.pontosDoMenu[antiga] ?? {}
-    if (antiga === chaveDoPonto(para) || !ultimaFala) return
-    delete this.state.pontosDoMenu[antiga]
-    this.lembrarFala(para, ultimaFala, Date.parse(ultimaEm))
+    const pontos = this.state.pontosDoMenu
+    const [antiga, nova] = [chaveDoPonto(de), chaveDoPonto(para)]
+    const { ultimaFala, ultimaEm = '' } = pontos[antiga] ?? {}
+    if (antiga === nova || !ultimaFala) return
+    delete pontos[antiga]
+    if (ultimaEm > (pontos[nova]?.ultimaEm ?? '')) this.lembrarFala(para, ultimaFala, Date.parse(ultimaEm))
   }
 
   /** O que ela lhe escreve, o aplicativo não vê: pode ter perguntado algo. */

@@ -4,11 +4,12 @@ import { marcaDeTexto } from '#main/store/atendimento/ofertas'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { semVazios } from '#main/store/estado/conserto'
 import { quemCedeVaga } from '#main/store/estado/vagas'
-import type { OQueLeu, PontoDoMenu, SituacaoDoContato, UltimaFala } from '#shared/atendimento'
+import type { NaOpcao, OQueLeu, PontoDoMenu, SituacaoDoContato, UltimaFala } from '#shared/atendimento'
 import {
   chaveDoPonto,
   clonarPonto,
-  esperaResposta,
+  contaComResposta,
+  esqueceuAlgo,
   fecharOpcao,
   peneirarPontos,
   pontoDaVez,
@@ -29,19 +30,28 @@ export class StoreDosPontos extends StoreDoAtendimento {
     return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
   }
 
+  /** Chegou a vez dele: a opção está aberta, e o que alguém lhe escreveu enquanto ele esperava fica para trás. */
+  abrirOpcao(conversa: Conversa, opcaoId: string, naOpcao: NaOpcao): void {
+    this.mudarPonto(conversa, (ponto) => Object.assign(ponto, { opcaoId, naOpcao, ultimaFala: undefined }))
+  }
+
+  /** A consulta que termina tarde não abre de novo a que já fechou, nem escreve na que veio depois. */
+  anotarNaOpcao(conversa: Conversa, opcaoId: string, naOpcao: NaOpcao): boolean {
+    const aberta = this.state.pontosDoMenu[chaveDoPonto(conversa)]?.opcaoId === opcaoId
+    if (aberta) this.abrirOpcao(conversa, opcaoId, naOpcao)
+    return aberta
+  }
+
   concluirOpcao(conversa: Conversa): boolean {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (!ponto?.opcaoId) return false
-    fecharOpcao(ponto)
-    this.save()
+    this.mudarPonto(conversa, fecharOpcao)
     return true
   }
 
   /** O que ele acabou de ler, também quem nunca passou pelo menu. */
-  lembrarFala(conversa: Conversa, ultimaFala: UltimaFala, agora = Date.now()): void {
-    const ponto = this.lembrarLeitura(conversa, { ultimaFala }, agora)
-    // O texto da opção diz a que ele responde.
-    if (ponto && ultimaFala !== 'pergunta') fecharOpcao(ponto)
+  lembrarFala(conversa: Conversa, ultimaFala: UltimaFala, agora?: number): void {
+    this.lembrarLeitura(conversa, { ultimaFala }, agora)
   }
 
   /** Leu que alguém da equipe continua. Uma opção ele ainda escolhe; o resto do que escreve é para ela. */
@@ -69,28 +79,32 @@ export class StoreDosPontos extends StoreDoAtendimento {
     this.lembrarFala(conversa, 'equipe')
   }
 
-  protected lembrarLeitura(
-    { chatId, slot }: Conversa,
-    leu: Partial<OQueLeu>,
-    agora = Date.now(),
-  ): PontoDoMenu | undefined {
-    const [chat, chave] = [chaveDeChat(chatId), chaveDoPonto({ chatId, slot })]
-    if (!chat || ehGrupo(chat)) return undefined
-    const {
-      ultimaFala: _,
-      promessa: __,
-      ...ponto
-    } = pontoDaVez(this.state.pontosDoMenu[chave], chat, agora, this.prazoDeSilencioMs())
-    const depois = semVazios({ ...ponto, ...leu, ultimaEm: new Date(agora).toISOString() })
-    this.porPonto(chave, depois)
-    this.save()
-    return depois
+  protected lembrarLeitura(conversa: Conversa, leu: Partial<OQueLeu>, agora = Date.now()): void {
+    const ultimaEm = new Date(agora).toISOString()
+    const mudar = (ponto: PontoDoMenu) => {
+      Object.assign(ponto, { ultimaFala: undefined, promessa: undefined, ...leu, ultimaEm })
+      // A resposta a uma pergunta pode vir amanhã, e o texto da opção diz a quê.
+      if (leu.ultimaFala !== 'pergunta') fecharOpcao(ponto)
+    }
+    this.mudarPonto(conversa, mudar, agora)
   }
 
-  /** A mais parada pode sair para esta caber; quem chama grava. */
+  private mudarPonto(conversa: Conversa, mudar: (ponto: PontoDoMenu) => void, agora = Date.now()): void {
+    const chave = chaveDoPonto(conversa)
+    if (!chave || ehGrupo(conversa.chatId)) return
+    const anterior = this.state.pontosDoMenu[chave]
+    const ponto = pontoDaVez(anterior, chaveDeChat(conversa.chatId), agora, this.prazoDeSilencioMs())
+    mudar(ponto)
+    this.porPonto(chave, semVazios(ponto))
+    this.save()
+  }
+
+  /** A mais parada sai para esta caber; o que o cliente disse e já não serve, também das cópias. Quem chama grava. */
   protected porPonto(chave: string, ponto: PontoDoMenu): void {
     const pontos = this.state.pontosDoMenu
-    const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
+    const anterior = pontos[chave]
+    if (anterior && esqueceuAlgo(anterior, ponto)) this.pedirRemocao()
+    const cedem = anterior ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
     for (const antigo of cedem) delete pontos[antigo]
     if (cedem.length > 0) {
       console.warn(
@@ -105,7 +119,7 @@ export class StoreDosPontos extends StoreDoAtendimento {
   protected expirarPontos(agora: number): number {
     const silencio = this.prazoDeSilencioMs()
     const { mapa, removidos } = peneirarPontos(this.state.pontosDoMenu, (ponto) =>
-      expirou(ponto.ultimaEm, agora, silencio) && !esperaResposta(ponto, agora) ? null : ponto,
+      expirou(ponto.ultimaEm, agora, silencio) && !contaComResposta(ponto, agora) ? null : ponto,
     )
     this.state.pontosDoMenu = mapa
     return removidos

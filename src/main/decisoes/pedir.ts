@@ -64,6 +64,7 @@ function mostrarDecisoes(
   const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
   for (const pedidoDela of pedidos) {
     const { oQue: pedido, para, leuAte, responde, soAvisa } = pedidoDela
+    const sobre = { leuAte, responde, soAvisa }
     const oQue = comoEleLe(pedido)
     const chave = JSON.stringify(oQue)
     const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
@@ -71,14 +72,7 @@ function mostrarDecisoes(
     const jaEsta = (chatId: string) =>
       um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
     if (para && !jaEsta(para.chatId))
-      um.destinos.push({
-        para: para.chatId,
-        slot: para.slot,
-        nome: quem(para.chatId),
-        leuAte,
-        responde,
-        soAvisa,
-      })
+      um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), ...sobre })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)

@@ -185,12 +185,12 @@ export function ganchosDaExecucao(
       }
     },
 
-    aoEnviarWhatsApp(destino, texto, slot = slotDaExecucao(coleta), responde, soAvisa) {
+    aoEnviarWhatsApp(destino, texto, slot = slotDaExecucao(coleta), sobre = {}) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(() => {
-        lembrar(destino, texto, slot, soAvisa)
-        const escrito = { oQue: { tipo: 'texto', texto }, para: { chatId: destino, slot }, responde } as const
+        lembrar(destino, texto, slot, sobre.soAvisa)
+        const escrito = { oQue: { tipo: 'texto', texto }, para: { chatId: destino, slot }, ...sobre } as const
         if (lugarDa(coleta) !== 'contato') coleta.escreveu.push(comOQueLeu(escrito))
       }, '[whatsapp] não consegui lembrar do envio na memória curta:')
     },

@@ -39,13 +39,14 @@ export type Efeito =
  * lido ao escrever: o que leu depois não está ali. `leuAte` é até quando leu quem a recebe, e `responde`, o id da espera
  * que o texto termina.
  */
-export type PedidoDeDecisao = {
+/** O que só quem escreve sabe: a quem responde, e se o texto só avisa; sem isto, diz o próprio texto. */
+export type SobreOTexto = { responde?: string | undefined; soAvisa?: boolean | undefined }
+
+export type PedidoDeDecisao = SobreOTexto & {
   oQue: OQueEspera
   para?: Conversa
   trava?: Ferrolho
   leuAte?: string
-  responde?: string | undefined
-  soAvisa?: boolean | undefined
 }
 
 /** `recusa`: a guarda é que não deixou. */

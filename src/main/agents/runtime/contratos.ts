@@ -13,7 +13,14 @@ import type { Resposta } from '#main/whatsapp/quem-espera'
 import type { Decisao } from '#shared/decisoes'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso, Escrita, PedidoDeDecisao } from './coleta'
+import type {
+  AcaoNaAgenda,
+  AlvoDaMudanca,
+  EnvioSemSucesso,
+  Escrita,
+  PedidoDeDecisao,
+  SobreOTexto,
+} from './coleta'
 import type { PorQueInterromper } from './interrupcoes'
 
 /** O que muda no jeito de rodar um pedido, seja de quem for. */
@@ -247,14 +254,7 @@ export type GanchosDaExecucao = {
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
-  aoEnviarWhatsApp(
-    destino: string,
-    texto: string,
-    slot?: number,
-    responde?: string,
-    /** Ela diz que nada perguntou; ausente, diz o próprio texto. */
-    soAvisa?: boolean,
-  ): void
+  aoEnviarWhatsApp(destino: string, texto: string, slot?: number, sobre?: SobreOTexto): void
   aoEnviarArquivoNoWhatsApp(destino: string, nome: string): void
   aoFicarSemConfirmacao(destino: string): void
   aoRecusarEnvio(motivo: string): void

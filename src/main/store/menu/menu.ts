@@ -75,14 +75,9 @@ export type ConversaNoMenu = {
   agora: number
 }
 
-/** O que ele disse em pedaços é uma mensagem só; `acabou`, quando parou de escrever. */
-type MensagemAoMenu = {
-  texto: string
-  comecouEm: string
-  chegouEm: string
-  seDespede: boolean
-  acabou: boolean
-}
+/** Quando chegou o primeiro pedaço do que ele disse, e o último. */
+export type Chegada = { comecouEm: string; chegouEm: string }
+type MensagemAoMenu = Chegada & { texto: string; seDespede: boolean; acabou: boolean }
 
 type Menu = { acao: 'apresentar-menu'; resposta: string; leu: OQueLeu }
 type Passo =
@@ -125,7 +120,7 @@ export const passeNoRelatorio = ({ motivo, humanoNoHorario }: VereditoDoMenu): s
 /** Vale a primeira regra que serve, e quem quer algo nunca fica sem uma palavra. */
 function proximoPasso(conversa: ConversaNoMenu, ponto: PontoDoMenu, dita: MensagemAoMenu): Passo {
   const { roteiro, nomes } = conversa
-  const opcoes = opcoesDoMenu(roteiro)
+  const opcoes = structuredClone(opcoesDoMenu(roteiro))
   const mensagem = normalizarParaComparar(dita.texto)
   const aberta = opcoes.find(({ id }) => id === ponto.opcaoId)
   const menuVisto = marcaDoMenu(opcoes)
@@ -139,17 +134,22 @@ function proximoPasso(conversa: ConversaNoMenu, ponto: PontoDoMenu, dita: Mensag
   if (dita.seDespede) return { acao: 'despedir-se' }
   if (opcoes.length === 0) return { acao: 'transferir', motivo: null }
   if (pedeOMenu(opcoes, mensagem)) return menu
-  if (aberta?.acao.tipo === 'consultar') return seguir(ponto, aberta, false)
-  // A quem alguém escreveu, "3" pode ser o dia.
-  if (viuOMenu && (!ponto.ultimaFala || ponto.ultimaFala === 'resposta')) {
-    // O texto pronto que não tinha saído sai agora.
-    const escolhida = casarOpcao(opcoes, mensagem) ?? aberta
-    if (escolhida?.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
-    if (escolhida) return seguir(ponto, escolhida, true)
-  }
+  if (aberta?.acao.tipo === 'consultar') return { acao: 'seguir-opcao', opcao: aberta, comeca: false }
+  // A quem alguém escreveu, "3" pode ser o dia. O texto pronto que não saiu, sai agora.
+  const podeEscolher = viuOMenu && (!ponto.ultimaFala || ponto.ultimaFala === 'resposta')
+  const escolhida = podeEscolher && (casarOpcao(opcoes, mensagem) ?? aberta)
+  if (escolhida) return escolher(ponto, escolhida)
   if (ponto.ultimaFala) return deixarParaAEquipe(conversa, ponto, menu, aberta)
   if (!viuOMenu) return menu
   return dita.acabou ? responderSemEscolha(conversa, ponto, menu, dita) : { acao: 'esperar' }
+}
+
+function escolher(ponto: PontoDoMenu, opcao: OpcaoDoMenu): Passo {
+  if (opcao.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
+  zerarPerguntas(ponto)
+  fecharOpcao(ponto)
+  ponto.opcaoId = opcao.id
+  return { acao: 'seguir-opcao', opcao, comeca: true }
 }
 
 function deixarParaAEquipe(
@@ -192,15 +192,6 @@ function responderSemEscolha(
     resposta: `Não entendi a sua escolha. ${PODE_RESPONDER}\n\n${resposta}`,
     leu,
   }
-}
-
-function seguir(ponto: PontoDoMenu, opcao: OpcaoDoMenu, comeca: boolean): Passo {
-  zerarPerguntas(ponto)
-  delete ponto.ultimaFala
-  delete ponto.promessa
-  if (comeca) fecharOpcao(ponto)
-  ponto.opcaoId = opcao.id
-  return { acao: 'seguir-opcao', opcao: structuredClone(opcao), comeca }
 }
 
 function contarPergunta(ponto: PontoDoMenu, mensagem: string): void {

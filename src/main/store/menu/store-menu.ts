@@ -7,7 +7,7 @@ import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { nomesDaObrela } from '#shared/obrelas'
 import { soSeDespede } from './despedida'
-import { AVISO_SEM_MENU, decidirNoMenu, motivoDoPasse, passeNoRelatorio } from './menu'
+import { AVISO_SEM_MENU, type Chegada, decidirNoMenu, motivoDoPasse, passeNoRelatorio } from './menu'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 
@@ -17,7 +17,7 @@ export class StoreDoMenu extends StoreDoPiloto {
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
   avaliarMensagemDoCliente(
-    { chatId, slot, ...quando }: Conversa & { comecouEm?: string; chegouEm?: string },
+    { chatId, slot, ...quando }: Conversa & Partial<Chegada>,
     texto: string,
     agora = Date.now(),
     acabou = true,
@@ -40,13 +40,8 @@ export class StoreDoMenu extends StoreDoPiloto {
       agora,
     }
     const { chegouEm = new Date(agora).toISOString(), comecouEm = chegouEm } = quando
-    const veredito = decidirNoMenu(noMenu, {
-      texto,
-      comecouEm,
-      chegouEm,
-      acabou,
-      seDespede: this.soSeDespede(conversa, texto),
-    })
+    const seDespede = this.soSeDespede(conversa, texto)
+    const veredito = decidirNoMenu(noMenu, { texto, comecouEm, chegouEm, acabou, seDespede })
     // Antes da transferência, que ainda marca o ponto.
     this.porPonto(chave, clonarPonto(veredito.ponto))
     this.save()

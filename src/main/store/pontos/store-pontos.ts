@@ -32,7 +32,8 @@ export class StoreDosPontos extends StoreDoAtendimento {
 
   /** Chegou a vez dele: a opção está aberta, e o que alguém lhe escreveu enquanto ele esperava fica para trás. */
   abrirOpcao(conversa: Conversa, opcaoId: string, naOpcao: NaOpcao): void {
-    this.mudarPonto(conversa, (ponto) => Object.assign(ponto, { opcaoId, naOpcao, ultimaFala: undefined }))
+    const aberta = { opcaoId, naOpcao, ultimaFala: undefined, promessa: undefined }
+    this.mudarPonto(conversa, (ponto) => Object.assign(ponto, aberta))
   }
 
   /** A consulta que termina tarde não abre de novo a que já fechou, nem escreve na que veio depois. */

@@ -14,7 +14,7 @@ import {
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
-import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
+import type { SobreOTexto } from '#main/agents/runtime/coleta'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { umaLinha } from '#main/base/texto'
@@ -101,11 +101,11 @@ export function recusarPorqueNaoSaiu(erro: string, frase: string, execucao: Exec
 
 /** Nada saiu: quando ela terminar, o aplicativo o mostra ao gestor em um cartão. */
 export function deixarParaEle(
-  { para, slot, ...marcas }: Destinatario & Pick<PedidoDeDecisao, 'responde' | 'soAvisa'>,
+  { para, slot, ...sobre }: Destinatario & SobreOTexto,
   oQue: ParaMandar,
   { fatos, ganchos }: ExecucaoDasFerramentas,
 ): void {
-  ganchos.aoDeixarParaEle({ oQue, para: { chatId: para, slot }, ...marcas })
+  ganchos.aoDeixarParaEle({ oQue, para: { chatId: para, slot }, ...sobre })
   // A colega que leu o mesmo pedido não faz outro cartão igual.
   parteNoGrupo(fatos)?.anotarEnvio({ para, conteudo: oQue.tipo === 'texto' ? oQue.texto : oQue.nome })
 }

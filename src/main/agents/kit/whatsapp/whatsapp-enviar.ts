@@ -76,7 +76,7 @@ export const whatsappEnviar = ferramenta({
     if (typeof achado === 'string') return achado
     const { para, slot } = achado
     const espera = store.emAberto().find((uma) => codigoDoPedido(uma) === responde)?.id
-    const soAvisa = contatoServido(fatos) === undefined ? so_avisa : undefined
+    const sobre = { responde: espera, ...(contatoServido(fatos) === undefined && { soAvisa: so_avisa }) }
     const como = comoSaiOTexto(para, execucao)
     const texto = como.aviso ? `${como.aviso}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }
@@ -94,7 +94,7 @@ export const whatsappEnviar = ferramenta({
       const demais = !deixados(execucao).has(texto) && porQueNaoPedirOutra(execucao, true)
       if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
       deixados(execucao).add(texto)
-      deixarParaEle({ para, slot, responde: espera, soAvisa }, { tipo: 'texto', texto }, execucao)
+      deixarParaEle({ para, slot, ...sobre }, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
         ? textoEsperaPorEle(fatos) + ondeEleLe
         : recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
@@ -108,7 +108,7 @@ export const whatsappEnviar = ferramenta({
         return anotarSemConfirmacao(tentativa, execucao)
       case 'enviado':
         semFalhar(
-          () => ganchos.aoEnviarWhatsApp(para, texto, slot, espera, soAvisa),
+          () => ganchos.aoEnviarWhatsApp(para, texto, slot, sobre),
           '[whatsapp] não consegui registrar o envio na memória dela:',
         )
         return `Mensagem enviada para ${para}.${comUmaPessoa(para, execucao) ? PASSOU_NO_MEIO : ''}`

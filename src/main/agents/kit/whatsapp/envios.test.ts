@@ -20,6 +20,7 @@ import { store } from '#main/store/store'
 import { escreveuDeNovo } from '#main/whatsapp/por-causa-de'
 import type { ParaMandar } from '#shared/decisoes'
 import { O_GESTOR } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
 import { type Autoria, enviarTexto } from './saida'
 
 const ANA = '5541988880001@c.us'
@@ -347,10 +348,13 @@ test('cada mensagem de um cliente leva até cinco textos a quem o gestor marcou,
   expect(await avisar('Outro pedido')).toContain('Mensagem enviada')
 })
 
-const DE_OUTRO: [caso: string, para: string, houve: () => unknown][] = [
+const marcar = (ela: Ant) => (ela.avisados = [{ chatId: ANA, slot: 0, nome: 'Ana' }])
+const DE_OUTRO: [caso: string, para: string, houve: (ela: Ant) => unknown][] = [
   ['não houve nada', ANA, () => {}],
   ['está com uma pessoa', ANA, () => assumir(ANA)],
   ['está fora do piloto', ANA, () => store.setConfigPiloto({ ligadoEm: [0] })],
+  ['o gestor o marcou, e está com uma pessoa', ANA, (ela) => marcar(ela) && assumir(ANA)],
+  ['o gestor o marcou, e não recebe', ANA, (ela) => marcar(ela) && ziva.servico.whatsapp.falhar('enviar')],
   ['acabou de ouvir algo da empresa', ANA, () => execucao().escrever(ANA)],
   ['é um grupo da empresa', 'Exames', () => ziva.servico.whatsapp.criarGrupo('Exames')],
   ['é um grupo que não existe', 'Exames', () => {}],
@@ -358,9 +362,12 @@ const DE_OUTRO: [caso: string, para: string, houve: () => unknown][] = [
 test('atendendo um cliente, nenhuma resposta conta nada de outro', async () => {
   const ouvidas = new Map<string, Set<string>>()
   for (const [, para, houve] of DE_OUTRO) {
-    const { escrever, mandar } = execucao({ servido: doContato(BIA), colonia: { avisarGestor: () => {} } })
+    const { ziva, escrever, mandar } = execucao({
+      servido: doContato(BIA),
+      colonia: { avisarGestor: () => {} },
+    })
     await new Promise((passar) => setTimeout(passar, 2))
-    await houve()
+    await houve(ziva)
     const respostas = [await escrever(para), await mandar(para, anexo())]
     ouvidas.set(para, (ouvidas.get(para) ?? new Set()).add(respostas.join('\n')))
     store.devolverParaObrela(ANA, 'gestor')

@@ -38,6 +38,8 @@ test('o menu montado só com o teclado sobrevive à janela fechada e é o que o 
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])
   await teclado.type('Com dois dias de antecedência.')
   await expect.poll(() => previa.innerText()).toBe(MENU)
+  await irAte(pagina, 'checkbox', 'Este texto espera uma resposta do cliente (opção 1)')
+  await teclado.press('Space')
   await pagina.close({ runBeforeUnload: true })
   await aberto.app.terminou()
 
@@ -50,4 +52,7 @@ test('o menu montado só com o teclado sobrevive à janela fechada e é o que o 
   await expect.poll(ana.recebidas).toHaveLength(1)
   ana.escrever('1')
   await expect.poll(ana.recebidas).toEqual([MENU, 'Com dois dias de antecedência.'])
+  // São dois bolos, e não a opção 2.
+  ana.escrever('2')
+  await expect.poll(() => ana.recebidas()[2]).toContain('Registrei a sua mensagem')
 })

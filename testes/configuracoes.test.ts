@@ -295,6 +295,29 @@ test('a prévia numera só o que o cliente recebe, e a consulta guardada passa i
   await expect.poll(() => roteiroGravado()?.opcoes).toEqual([SEM_RESPOSTA])
 })
 
+test('a caixa da resposta segue o texto, também no menu já salvo, até o gestor escolher por ela', async () => {
+  const { pagina, campo, roteiroGravado } = await abrir()
+  const espera = pagina.getByRole('checkbox', { name: /^Este texto espera uma resposta.*opção 2/ })
+  const comTexto = async (texto: string) => {
+    await campo('Resposta da opção 2').fill(texto)
+    return espera.isChecked()
+  }
+  await espera.waitFor()
+  expect([await espera.isChecked(), await comTexto('Rua do Sol, 8.'), await comTexto('Quantos?')]).toEqual([
+    true,
+    false,
+    true,
+  ])
+  await espera.uncheck()
+  expect(await comTexto('Quantos? Ligue para nós.')).toBe(false)
+  const escolhida = { tipo: 'responder', texto: 'Quantos? Ligue para nós.', esperaResposta: false }
+  await expect.poll(() => roteiroGravado()?.opcoes[1]?.acao).toEqual(escolhida)
+
+  await campo('O que a opção 2 faz').selectOption('humano')
+  await campo('O que a opção 2 faz').selectOption('responder')
+  expect(await comTexto('Quantos?')).toBe(true)
+})
+
 test('outra ferramenta esvazia só o alvo, outra origem leva o valor, e outra ação leva a consulta toda', async () => {
   const { pagina, campo, botao, tela, roteiroGravado } = await abrir({ roteiro: { opcoes: [CONSULTA] } })
   const gravada = () => expect.poll(() => roteiroGravado()?.opcoes[0]?.acao)

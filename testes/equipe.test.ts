@@ -152,12 +152,13 @@ test('quem pediu uma pessoa continua à vista depois de o aplicativo reabrir, e 
   await pagina.getByRole('region', { name: 'Conversas que estão com você' }).waitFor()
 })
 
-test('"Já respondi a todos" só vale depois do sim, e não leva quem não escolheu nada no menu', async () => {
+test('a mensagem comprida de quem espera se lê inteira, e "Já respondi a todos" só vale depois do sim, sem levar quem não escolheu nada no menu', async () => {
   const cliente = {
     slot: 0,
     chatId: '5541988880000@c.us',
     chegouEm: new Date().toISOString(),
     porque: 'Ela estava pausada.',
+    escreveu: ['Oi!', `${'Um bolo de três andares, '.repeat(30)}para sábado`],
   }
   const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
   const jaRespondi = vi.fn()
@@ -173,6 +174,11 @@ test('"Já respondi a todos" só vale depois do sim, e não leva quem não escol
   })
   await ir('Minha Equipe')
   await pagina.getByText('1 cliente escreveu e não escolheu nada').waitFor()
+  const fim = pagina.getByText('para sábado').filter({ visible: true })
+  expect(await fim.count()).toBe(0)
+  await pagina.getByRole('button', { name: 'Ler inteiro' }).first().click()
+  expect(await fim.count()).toBe(1)
+  expect(await defeitosDaTela(pagina)).toEqual([])
   const todos = pagina.getByRole('button', { name: 'Já respondi a todos' })
   await todos.click()
   await expect.poll(() => confirmar.mock.calls.length).toBe(1)

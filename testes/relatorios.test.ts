@@ -96,6 +96,7 @@ test('cada cliente sem resposta daquele dia tem a sua linha, também dois do mes
     nome: `+55 41 98800-000${fim} · Ana`,
     chegouEm: `${dia}T15:00:00Z`,
     porque: 'Lia estava pausada.',
+    escreveu: [],
   })
   let esperam = [ana(1, '2025-03-10'), ana(2, '2025-03-10'), ana(3, '2025-03-11')]
   const { pagina, avisar } = await abrirTela('Relatórios', {

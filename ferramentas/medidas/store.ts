@@ -9,7 +9,6 @@ import { Store } from '#main/store/store'
 import { emMs, type Medida, mediana } from './medida'
 
 export const MENSAGENS = 20_000
-const FICHAS_POR_OBRELA = 150
 const CONVERSAS_NO_MENU = 300
 const TAMANHO_DO_TEXTO = 100_000
 
@@ -129,13 +128,7 @@ function medirPadroes(): Medida {
 
 export function encher(store: Store): void {
   const canais = store.listAnts().map((ant) => ant.id)
-  for (const id of canais) {
-    store.setHired(id, true)
-    for (let n = 0; n < FICHAS_POR_OBRELA; n++) {
-      const dados = { nome: 'Cliente de exemplo', endereco: 'Rua das Flores, 100, perto da praça' }
-      store.anotarNoContato(id, conversaCom(chat(n)), { etapa: 'pedido', dados })
-    }
-  }
+  for (const id of canais) store.setHired(id, true)
   for (let n = 0; n < MENSAGENS; n++) {
     const id = canais[n % canais.length] ?? ''
     store.appendMessage({

@@ -11,20 +11,14 @@ export const TETO_CARACTERES_FRASE = 400
 export const TETO_CARACTERES_ALVO = 80
 export const TETO_CARACTERES_INSTRUCAO = 300
 export const TETO_CARACTERES_VALOR = 160
+export const TETO_PARAMETROS_OPCAO = 9
+export const TETO_NOME_PARAMETRO = 35
 
 /** Vem no menu de fábrica. */
 export const PEDIDO_DE_EXEMPLO =
   'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.'
 /** Vem no menu de fábrica e diz ao gestor o que escrever: enquanto ele não escreve, a opção está sem resposta. */
 export const RESPOSTA_DE_EXEMPLO = `Escreva aqui o horário e o endereço da sua empresa (${CAMINHOS.atendimento}).`
-
-// A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.
-export const TETO_CHAVES_POR_CONTATO = 12
-export const TETO_CARACTERES_CHAVE = 40
-const CHAVES_FIXAS_DA_OPCAO = 3
-const TAMANHO_PREFIXO_RESPOSTA = 5
-export const TETO_PARAMETROS_OPCAO = TETO_CHAVES_POR_CONTATO - CHAVES_FIXAS_DA_OPCAO
-export const TETO_NOME_PARAMETRO = TETO_CARACTERES_CHAVE - TAMANHO_PREFIXO_RESPOSTA
 
 /** Quantas mensagens uma opção atende, fora uma para cada pergunta que ela faz. */
 export const TURNOS_POR_OPCAO = 4
@@ -116,6 +110,16 @@ export const escolheuOHorario = ({
 export const ULTIMAS_FALAS = ['resposta', 'pergunta', 'aviso', 'equipe', 'pedido-de-recado'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
 
+/** O que a opção que consulta sabe de um cliente, enquanto está aberta. */
+export type NaOpcao = {
+  /** Quantas mensagens dele ela já atendeu. */
+  mensagens: number
+  /** O campo que a próxima preenche. */
+  pergunta?: string
+  /** Em pares: um campo pode se chamar "constructor". */
+  respostas: [campo: string, resposta: string][]
+}
+
 /** Onde a conversa de um cliente está no menu. */
 export type PontoDoMenu = {
   chatId: string
@@ -129,6 +133,7 @@ export type PontoDoMenu = {
   marcas: string[]
   /** A opção que lhe perguntou algo, ou que ainda não respondeu. */
   opcaoId?: string
+  naOpcao?: NaOpcao
   ultimaFala?: UltimaFala
   /** Só quando ele conta com alguém: a resposta dele pode vir dias depois. */
   falaEm?: string

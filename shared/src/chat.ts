@@ -43,7 +43,6 @@ export type ContagemDoEsquecimento = {
   resumos: number
   logs: number
   canaisOrfaos: number
-  estadosDeContato: number
   passesParaHumano: number
   atendimentos: number
 }

@@ -36,6 +36,10 @@ export type ClienteSemResposta = {
   escritaEm?: string
   /** O que ele quer saber, quando alguém lhe prometeu uma resposta. */
   assunto?: string
+  /** Cada mensagem dele desde a última resposta, enquanto o feed a guarda. */
+  escreveu: string[]
+  /** Antes destas há outras, que só o celular da empresa ainda mostra. */
+  escreveuAntes?: true
   porque: string
   aConferir?: AConferir
   /** Só leu o menu, e não escolheu nada. */

@@ -63,8 +63,9 @@ export function montarEquipe(store: Store): void {
       },
     ],
   })
-  store.anotarNoContato('ziva', conversaCom(CLIENTE), { etapa: 'pedido', dados: { pão: 'francês' } })
   store.avaliarMensagemDoCliente(conversaCom(CLIENTE), 'oi')
+  const naOpcao = { mensagens: 2, pergunta: 'bairro', respostas: [['pão', 'francês'] as [string, string]] }
+  store.abrirOpcao(conversaCom(CLIENTE), 'pedido', naOpcao)
   store.passarParaHumano(RESERVADO, { por: 'gestor', motivo: 'reclamação', slot: 0 })
 }
 
@@ -84,7 +85,6 @@ export function respostas(store: Store): unknown {
     chamada: store.quemOGestorChamou('tudo certo?'),
     atendimento: store.getConfigAtendimento(),
     menu: store.pontoDoMenu(conversaCom(CLIENTE)),
-    contato: store.estadoDoContato('ziva', conversaCom(CLIENTE)),
     passes: store.conversasComHumano(),
   }
 }

@@ -51,7 +51,7 @@ async function conversar(contato: Contato, ...textos: string[]): Promise<string 
 const naLista = async () =>
   Object.values(await loja.talvim.whatsapp.semResposta())
     .flat()
-    .map(({ nome, assunto }) => [nome.split(' · ').at(-1), assunto])
+    .map(({ nome, assunto, escreveu }) => [nome.split(' · ').at(-1), assunto ?? escreveu?.join('\n')])
 
 async function avisar(texto: string, ...clientes: Contato[]): Promise<void> {
   const pedido = `Mande "${texto}"`
@@ -147,7 +147,7 @@ test('"ok obrigada" e 👍 não esperam por ninguém depois de um aviso, com o m
     await avisar('Pode ser às 15h?', duda)
     await loja.acertarRelogio(no(8, 20))
     duda.escrever('ok')
-    await esperar(naLista).toEqual([['Duda', 'Escreveu: “ok”']])
+    await esperar(naLista).toEqual([['Duda', 'ok']])
     expect(clientes.map(({ recebidas }) => recebidas())).toEqual(Array(3).fill(['A sua roupa está pronta.']))
     const ids = Object.values(await loja.talvim.whatsapp.semResposta()).flat()
     await loja.talvim.whatsapp.jaRespondi(ids.map(({ id }) => id))
@@ -164,7 +164,7 @@ test('quem ainda escrevia quando o menu saiu só recebe o menu, e à noite lê q
   await esperar(() => loja.estado().emAberto.filter(({ quieta }) => quieta)).toHaveLength(3)
   expect(elisa.recebidas()).toHaveLength(1)
   await loja.acertarRelogio(new Date(loja.agora() + 11 * 60_000))
-  expect(await naLista()).toEqual([['Elisa', expect.stringContaining('de três lugares')]])
+  expect(await naLista()).toEqual([['Elisa', 'Oi\nvcs lavam sofá?\n🎤 (áudio transcrito) é de três lugares']])
 
   expect(await conversar(elisa, '2', 'lavam sofá?')).toBe(
     `Registrei a sua mensagem. ${FORA_DO_HORARIO} Para ver as opções, escreva "menu".`,

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { normalizarParaComparar } from '#shared/comparar'
-import { chaveDeDado, idLocalDoNome, numeroNaFaixa, primeirasFrases, textoDoGestor, umaLinha } from './texto'
+import { idLocalDoNome, numeroNaFaixa, primeirasFrases, textoDoGestor, umaLinha } from './texto'
 
 const casosDeNumero: [caso: string, valor: unknown, esperado: number][] = [
   ['abaixo da faixa', 2, 5],
@@ -42,21 +42,18 @@ test('o texto do gestor fica com no máximo uma linha em branco entre parágrafo
   expect(textoDoGestor('  Olá,\t  tudo \r\n \n \n\n bem? \n', 400)).toBe('Olá, tudo\n\nbem?')
 })
 
-test('nomes viram id, chave e forma de comparar sem acento', () => {
+test('nomes viram id e forma de comparar sem acento', () => {
   const tomados = new Set(['horario', 'horario-2'])
   expect(idLocalDoNome(' Horário! ', (id) => tomados.has(id))).toBe('horario-3')
   expect(idLocalDoNome('?!', () => false, 'opcao')).toBe('opcao')
   expect(normalizarParaComparar('  É a OPÇÃO nº 2… ')).toBe('e a opcao n 2')
-  expect(chaveDeDado('Nome do Convênio')).toBe('nome_do_convenio')
-  const longa = chaveDeDado(`${'a'.repeat(39)} b`)
-  expect(chaveDeDado(longa)).toBe(longa)
 })
 
 // Um padrão quadrático congelaria o aplicativo com uma única mensagem. Com este tamanho ele levaria horas, e os outros,
 // segundos, em qualquer computador; parado assim, só outro processo o termina.
 const SEM_FIM = `
   import { higienizarResumo, redigirIdentificadores } from '#main/store/retencao/redacao'
-  import { chaveDeDado, textoDoGestor, umaLinha } from '#main/base/texto'
+  import { textoDoGestor, umaLinha } from '#main/base/texto'
   import { normalizarParaComparar } from '#shared/comparar'
   const regras = {
     redigirIdentificadores,
@@ -64,7 +61,6 @@ const SEM_FIM = `
     textoDoGestor: (texto) => textoDoGestor(texto, 400),
     umaLinha: (texto) => umaLinha(texto, 100),
     normalizarParaComparar,
-    chaveDeDado,
   }
   const pedacos = ['a', 'a@', 'a.', '1 ', '(1', '9', ' ', '\\n', ' \\n', '-', 'a@b.', '\\u0301\\u0316', 'é', 'a@a']
   for (const pedaco of pedacos)

@@ -1,5 +1,5 @@
-import { type Faixa, TETO_CARACTERES_CHAVE } from '#shared/atendimento'
-import { normalizarParaComparar, semAcentos } from '#shared/comparar'
+import type { Faixa } from '#shared/atendimento'
+import { normalizarParaComparar } from '#shared/comparar'
 
 export const MARCA_VALOR_CORTADO = '…[cortado]'
 
@@ -82,15 +82,6 @@ export function idLocalDoNome(nome: string, ocupado: (id: string) => boolean, ba
   let id = semente
   for (let n = 2; ocupado(id); n++) id = `${semente}-${n}`
   return id
-}
-
-export function chaveDeDado(valor: unknown): string {
-  if (typeof valor !== 'string') return ''
-  const chave = semAcentos(valor)
-    .replace(/[^a-z0-9]+/g, '_')
-    .replace(/^_/, '')
-  // O corte pode parar em um "_", e a chave relida do disco não seria mais a mesma.
-  return chave.slice(0, TETO_CARACTERES_CHAVE).replace(/_$/, '')
 }
 
 export function paraNumero(valor: unknown): number {

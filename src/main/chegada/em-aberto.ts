@@ -21,11 +21,14 @@ import {
   jaRespondida,
   largarRespostasA,
   QUEM_NAO_ESTA,
+  type QuemEspera,
   quemFicouSemResposta,
   umaPorConversa,
 } from '#main/whatsapp/quem-espera'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { Atendentes } from '#shared/canais'
-import type { ClienteSemResposta } from '#shared/mensagens'
+import type { ClienteSemResposta, HillMessage } from '#shared/mensagens'
+import { canalDoNumero } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { rotuloDoNumero } from './atendente'
 import { ASSUMA_E_RESPONDA, soAParteDela } from './explicacoes'
@@ -118,24 +121,34 @@ function relatarQueFechou(uma: EmAberto): void {
 /** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */
 function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   const clientes: Record<string, ClienteSemResposta[]> = {}
-  const noFeed = new Map(
-    store.listMessages().flatMap(({ id, channelId, text }) => (ehFeed(channelId) ? [[id, text]] : [])),
-  )
+  const emAberto = new Set(store.emAberto().map(({ id }) => id))
+  const esperam = store
+    .listMessages()
+    .filter(({ id, channelId, respondida }) => ehFeed(channelId) && (!respondida || emAberto.has(id)))
   for (const uma of quemFicouSemResposta()) {
     const dona = quemConta(uma)
     if (!dona) continue
     const { chatId, slot, porque = '' } = uma
-    // Guardado, o que ele escreveu não fica; no feed, ainda diz se ele quer algo.
-    const dito = uma.opcaoId ? undefined : noFeed.get(uma.id)
-    const escreveu = dito && `Escreveu: “${comecoDe(umaLinha(dito), TETO_DA_PERGUNTA)}”`
-    const assunto = [uma.assunto, escreveu].filter(Boolean).join('. ') || undefined
     const numero = noNumero(slot) || undefined
     const emGrupo = ehGrupo(chatId) || undefined
     const nome = emGrupo ? uma.nome : rotuloDaPessoa(chatId, uma.nome)
-    const cliente = { ...uma, assunto, porque, nome, emGrupo, numero }
+    const cliente = { ...uma, ...oQueEscreveu(uma, esperam), porque, nome, emGrupo, numero }
     clientes[dona] = [...(clientes[dona] ?? []), semVazios(cliente)]
   }
   return clientes
+}
+
+/** Tudo desde a última resposta, até onde o feed o guarda. Em um grupo, o assunto diz o que cada pessoa perguntou. */
+function oQueEscreveu({ chatId, slot, desde }: QuemEspera, esperam: HillMessage[]) {
+  const pessoa = chatDaPessoa(chatId)
+  const dela = esperam.filter(
+    ({ channelId, from, createdAt }) =>
+      createdAt >= desde && channelId === canalDoNumero(slot) && chatDaPessoa(from.id) === pessoa,
+  )
+  const [primeira] = dela
+  if (!primeira || ehGrupo(pessoa)) return { escreveu: [] }
+  const escreveuAntes = primeira.createdAt > desde || undefined
+  return { escreveu: dela.map(({ text }) => text), escreveuAntes }
 }
 
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */

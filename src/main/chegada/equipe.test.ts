@@ -372,15 +372,15 @@ test(
     rita.escrever('e aí?')
     const insistiu = () => store.emAberto().find(({ chegouEm }) => chegouEm > leuAte)?.porque
     await expect.poll(insistiu, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
-    const assunto = 'Desconto. Escreveu: “e aí?”'
-    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto }] })
+    const tudo = { assunto: 'Desconto', escreveu: ['faz por menos?', 'e aí?'] }
+    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, ...tudo }] })
 
     // O que ele responde agora foi escrito antes de ela insistir.
     colonia.contarRespostaNoFeed({ chatId: rita.chatId, slot: 0 }, getRuntime('ziva').ant, {
       de: 'gestor',
       leuAte,
     })
-    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Escreveu: “e aí?”' }] })
+    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, escreveu: ['e aí?'] }] })
   },
 )
 

@@ -58,7 +58,6 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
   const menu = dizer('oi, preciso de telhas') ?? expect.fail('sem menu')
   store.registrarMenuEnviado(DO_CLIENTE, menu)
   expect(dizer('1')?.opcao?.id).toBe('orcamento')
-  store.anotarNoContato(obrela.id, DO_CLIENTE, { etapa: 'telhas', dados: { nome: 'Rui Prado' } })
   expect(dizer('quero falar com uma pessoa')?.motivo).toBe('pediu-gente')
   expect(dizer('alguém aí?')).toBeNull()
   expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(true)
@@ -80,7 +79,6 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
     resumos: 1,
     logs: 4,
     canaisOrfaos: 1,
-    estadosDeContato: 1,
     passesParaHumano: 1,
     atendimentos: 1,
   })

@@ -33,7 +33,7 @@ export class Store extends StoreDaRetencao {
     this.sanearPiloto()
     this.sanearGestor()
     this.curarCanaisOrfaos()
-    this.sanearContatos()
+    this.sanearPasses()
     this.expirarNaAbertura()
     this.podarFeedWhatsApp()
     this.limparCopiasDoEstado(true)

@@ -21,6 +21,9 @@ export type Resposta = {
   opcaoId?: string
 }
 
+/** `desde`: a hora da primeira mensagem dela que ninguém respondeu. */
+export type QuemEspera = EmAberto & { desde: string }
+
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
   'Quem escreveu com o Talvim fechado não está nesta lista, e só aparece no celular da empresa.'
@@ -97,7 +100,7 @@ export function conferirAvisoDeQuemEspera(): void {
  * A lista que as telas, os avisos e as Obrelas leem. Quem está com uma pessoa, dizem os passes: só volta aqui se o prazo
  * acabar sem ninguém dizer que respondeu.
  */
-export function quemFicouSemResposta(oQueQuer = ({ assunto }: EmAberto) => assunto): EmAberto[] {
+export function quemFicouSemResposta(oQueQuer = ({ assunto }: EmAberto) => assunto): QuemEspera[] {
   const passes = store.conversasComHumano()
   const comUmaPessoa = ({ chatId, slot }: EmAberto) =>
     passes.some((passe) => passe.slot === slot && chatDaPessoa(passe.chatId) === chatDaPessoa(chatId))
@@ -108,19 +111,21 @@ export function quemFicouSemResposta(oQueQuer = ({ assunto }: EmAberto) => assun
 }
 
 /** Sem os que ainda podem escolher no menu. */
-export const quemContaComAlguem = (): EmAberto[] => quemFicouSemResposta().filter(({ quieta }) => !quieta)
+export const quemContaComAlguem = (): QuemEspera[] => quemFicouSemResposta().filter(({ quieta }) => !quieta)
 
 /** A mais nova de cada pessoa, com tudo o que ela ainda quer saber. Reler o menu não desfaz um pedido. */
-export function umaPorConversa(lista: EmAberto[]): EmAberto[] {
-  const conversas = new Map<string, EmAberto>()
+export function umaPorConversa(lista: EmAberto[]): QuemEspera[] {
+  const conversas = new Map<string, QuemEspera>()
   for (const uma of lista.toSorted((a, b) => Date.parse(a.chegouEm) - Date.parse(b.chegouEm))) {
     // Em um grupo, cada pergunta é de alguém.
-    const chave = ehGrupo(uma.chatId) ? uma.id : chaveDaConversa(uma)
+    const pessoa = { slot: uma.slot, chatId: chatDaPessoa(uma.chatId) }
+    const chave = ehGrupo(uma.chatId) ? uma.id : chaveDaConversa(pessoa)
     const anterior = conversas.get(chave)
     const { id, chegouEm, escritaEm } = uma
     const esta = uma.quieta && anterior && !anterior.quieta ? { ...anterior, id, chegouEm, escritaEm } : uma
     const assuntos = new Set([anterior?.assunto, uma.assunto].filter(Boolean))
-    conversas.set(chave, { ...esta, ...(assuntos.size > 0 && { assunto: [...assuntos].join('; ') }) })
+    const desde = anterior?.desde ?? chegouEm
+    conversas.set(chave, { ...esta, desde, ...(assuntos.size > 0 && { assunto: [...assuntos].join('; ') }) })
   }
   return [...conversas.values()]
 }

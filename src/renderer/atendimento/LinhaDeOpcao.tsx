@@ -1,7 +1,7 @@
 import {
   type AcaoDaOpcao,
-  fazPergunta,
   type OpcaoDoMenu,
+  perguntaAlgo,
   TETO_CARACTERES_ROTULO,
   TETO_CARACTERES_TEXTO_OPCAO,
   temResposta,
@@ -9,6 +9,7 @@ import {
 import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
+import { Interruptor } from '../pecas/Interruptor'
 import { FormularioDaConsulta, type ParaConsultar } from './FormularioDaConsulta'
 import { consultaNova } from './ferramentas'
 
@@ -117,21 +118,36 @@ function DetalheDaAcao({
     )
   }
   const semResposta = rotulo.trim() !== '' && !temResposta(acao.texto)
+  const esperaResposta = perguntaAlgo(acao)
   return (
-    <CampoLongo
-      rotulo={`Resposta da opção ${numero}`}
-      rotuloOculto
-      rows={2}
-      placeholder="O que o cliente recebe, do jeito que você escrever aqui."
-      dica={semResposta ? <SemResposta /> : fazPergunta(acao.texto) && A_RESPOSTA_E_SUA}
-      valor={acao.texto}
-      teto={TETO_CARACTERES_TEXTO_OPCAO}
-      mudar={(texto) => onMudar({ acao: { ...acao, texto } })}
-    />
+    <>
+      <CampoLongo
+        rotulo={`Resposta da opção ${numero}`}
+        rotuloOculto
+        rows={2}
+        placeholder="O que o cliente recebe, do jeito que você escrever aqui."
+        dica={semResposta && <SemResposta />}
+        valor={acao.texto}
+        teto={TETO_CARACTERES_TEXTO_OPCAO}
+        mudar={(texto) => onMudar({ acao: { ...acao, texto } })}
+      />
+      <Interruptor
+        rotulo={
+          <>
+            Este texto espera uma resposta do cliente
+            <span className="so-para-leitores"> (opção {numero})</span>
+          </>
+        }
+        ajuda={esperaResposta ? O_QUE_ELE_RESPONDE : O_PROXIMO_NUMERO}
+        ligado={esperaResposta}
+        mudar={(escolhida) => onMudar({ acao: { ...acao, esperaResposta: escolhida } })}
+      />
+    </>
   )
 }
 
-const A_RESPOSTA_E_SUA = `Este texto pergunta algo: o que o cliente responder, também um número, fica para você, em ${TELAS.equipe}.`
+const O_QUE_ELE_RESPONDE = `O que ele escrever em seguida, mesmo um número, espera por você em ${TELAS.equipe}.`
+const O_PROXIMO_NUMERO = 'Se ele escrever um número em seguida, escolhe outra opção do menu.'
 
 const SemResposta = () => (
   <span className="aviso">

@@ -1,11 +1,16 @@
+import { useState } from 'react'
 import type { ClienteSemResposta } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
+import { cortar } from '../formatos/cortar'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Dobra } from '../pecas/Dobra'
 import '../pecas/linhas.css'
 
 const TETO_A_VISTA = 4
+/** Um áudio ou uma lista comprida empurraria os outros clientes para fora da janela. */
+const LETRAS_A_VISTA = 300
+const LINHAS_A_VISTA = 8
 
 export type GestosComQuemEspera = {
   assumir: (cliente: ClienteSemResposta) => void
@@ -88,6 +93,7 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
                 {escritaEm && ` · só chegou ${quandoCurto(chegouEm)}`}
               </span>
               {assunto && <span className="obrela-assunto">{assunto}</span>}
+              <OQueEscreveu {...cliente} />
             </span>
             <span className="painel-acoes">
               {!emGrupo && (
@@ -107,5 +113,26 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
         )
       })}
     </ul>
+  )
+}
+
+function OQueEscreveu({ escreveu, escreveuAntes }: ClienteSemResposta) {
+  const [inteiro, setInteiro] = useState(false)
+  const tudo = escreveu.map((texto) => `“${texto}”`).join('\n')
+  const comeco = cortar(tudo.split('\n').slice(0, LINHAS_A_VISTA).join('\n'), LETRAS_A_VISTA)
+  return (
+    <>
+      {escreveuAntes && (
+        <span className="obrela-assunto secundario">
+          Antes disto escreveu mais: leia no celular da empresa.
+        </span>
+      )}
+      {tudo && <span className="obrela-escreveu">{inteiro ? tudo : comeco}</span>}
+      {comeco !== tudo && (
+        <button type="button" className="link" aria-expanded={inteiro} onClick={() => setInteiro(!inteiro)}>
+          {inteiro ? 'Ver menos' : 'Ler inteiro'}
+        </button>
+      )}
+    </>
   )
 }

@@ -3,7 +3,7 @@ import { chatDaChave, chaveNoNumero, ehGrupo, slotDaChave } from '#main/base/cha
 import type { Conversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
-import { PRAZO_ESTADO_CONTATO_MS } from '#main/store/contatos/contatos'
+import { PRAZO_DA_RESPOSTA_MS } from '#main/store/pontos/pontos'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /** O mesmo que em uma mensagem do canal dela. */
@@ -48,8 +48,8 @@ export type LinhaDaSessao = Linha & { em: string }
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
 export type Conversas = Map<string, LinhaDaSessao[]>
 
-/** O mesmo do que ela anota de um contato. */
-const PRAZO_DA_CONVERSA_MS = PRAZO_ESTADO_CONTATO_MS
+/** Ele ainda pode responder ao que ela disse. */
+const PRAZO_DA_CONVERSA_MS = PRAZO_DA_RESPOSTA_MS
 /** Em caracteres, que é o que cada pedido ao modelo paga. */
 const TETO_DA_LINHA = 3_000
 /** Um pedido inteiro, com o cardápio que ela mandou no meio. */

@@ -66,7 +66,7 @@ function atenderClientes(): void {
     'Acompanhou a mensagem de Rita, atendida por Tevo: ok',
   )
   store.setResumo('ziva', 'PESSOAS:\n- Rita: cliente que atrasa', new Date().toISOString())
-  store.anotarNoContato('ziva', conversaCom(RITA), { dados: { assunto: 'fiado' } })
+  store.abrirOpcao(conversaCom(RITA), 'conta', { mensagens: 1, respostas: [['assunto', 'fiado']] })
   store.passarParaHumano(CAIO, { por: 'gestor', motivo: 'Caio reclamou' })
   store.gravarAgora()
   store.gravarAgora()

@@ -1,12 +1,4 @@
-import {
-  apara,
-  chaveDeDado,
-  idLocalDoNome,
-  listaDe,
-  registroDe,
-  textoDoGestor,
-  umaLinha,
-} from '#main/base/texto'
+import { apara, idLocalDoNome, listaDe, registroDe, textoDoGestor, umaLinha } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import {
   type AcaoDaOpcao,
@@ -25,6 +17,7 @@ import {
   TETO_OPCOES_MENU,
   TETO_PARAMETROS_OPCAO,
 } from '#shared/atendimento'
+import { normalizarParaComparar } from '#shared/comparar'
 
 /** O que uma normalização deixou de fora e o gestor precisa saber. */
 export type CorteDaConfig = { opcoesDescartadas: number; consultasIncompletas: number }
@@ -116,7 +109,7 @@ function normalizarParametrosDaOpcao(bruto: unknown): {
 
 export function nomeDeParametroDaOpcao(bruto: unknown): { nome: string; ilegivel: boolean } {
   const nome = apara(bruto)
-  const ilegivel = nome !== '' && (nome.length > TETO_NOME_PARAMETRO || !chaveDeDado(nome))
+  const ilegivel = nome !== '' && (nome.length > TETO_NOME_PARAMETRO || !normalizarParaComparar(nome))
   return { nome: ilegivel ? '' : nome, ilegivel }
 }
 

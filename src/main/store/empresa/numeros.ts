@@ -1,5 +1,4 @@
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
-import { semContatosDoNumero } from '#main/store/contatos/contatos'
 import { consertarCom, simOuNaoOuNada, texto } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
 import { chaveDoPonto } from '#main/store/pontos/pontos'
@@ -64,7 +63,6 @@ export function tirarNumero(state: State, slot: number): void {
   }
   for (const { chatId } of Object.values(state.pontosDoMenu))
     delete state.pontosDoMenu[chaveDoPonto({ chatId, slot })]
-  state.estadosDeContato = semContatosDoNumero(state.estadosDeContato, slot)
   state.emAberto = state.emAberto.filter((uma) => uma.slot !== slot)
   const { celularDoGestor } = state
   celularDoGestor.guardadas = celularDoGestor.guardadas.filter((guardada) => guardada.slot !== slot)

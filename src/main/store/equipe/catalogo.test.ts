@@ -1,6 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { conversaCom } from '#apoio/conversa'
 import { pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
@@ -121,15 +120,13 @@ function abrirCom(estado: object): Store {
   return new Store(em)
 }
 
-test('o id novo leva canal, grupos, resumos e fichas, depois do que outros arquivos guardam', () => {
-  const contato = '5541999990000@c.us'
+test('o id novo leva canal, grupos e resumos, depois do que outros arquivos guardam', () => {
   const store = abrirCom({
     ants: [contratada('ziva', 'Ziva'), contratada('tevo', 'Tevo')],
     messages: [fala('ziva', 'ziva'), fala('grupo:tevo+ziva', 'ziva')],
     vistoEm: { 'grupo:tevo+ziva': '2026-01-01T00:00:00.000Z' },
   })
   store.setResumo('ziva', 'DECIDIDO: sim', new Date().toISOString())
-  store.anotarNoContato('ziva', conversaCom(contato), { etapa: 'pedido' })
   const trocas: string[] = []
   store.aoTrocarId((todas) => {
     for (const { de, para } of todas)
@@ -145,12 +142,10 @@ test('o id novo leva canal, grupos, resumos e fichas, depois do que outros arqui
     ],
     vistoEm: { 'grupo:a-ziva+tevo': '2026-01-01T00:00:00.000Z' },
     resumos: { 'a-ziva': { texto: 'DECIDIDO: sim' } },
-    estadosDeContato: { 'a-ziva': { [contato]: { etapa: 'pedido' } } },
   })
 })
 
-test('a gêmea recebe da repetida o que não tinha, e a ficha descartada sai também da cópia', () => {
-  const [ambas, soDaVelha] = ['5541999990000@c.us', '5541988880000@c.us']
+test('a gêmea recebe da repetida o que não tinha', () => {
   const daVelha = { guardarWhatsAppDoGestor: false, apresentou: true, acessoCliente: { web: true } }
   const store = abrirCom({
     ants: [
@@ -159,20 +154,10 @@ test('a gêmea recebe da repetida o que não tinha, e a ficha descartada sai tam
     ],
     atendimento: { roteiros: [{ slot: 0, obrelaId: 'velha' }] },
   })
-  store.anotarNoContato('a', conversaCom(ambas), { etapa: 'fica' })
-  store.anotarNoContato('velha', conversaCom(ambas), { etapa: 'descartada' })
-  store.anotarNoContato('velha', conversaCom(soDaVelha), { etapa: 'vem junto' })
-  store.gravarAgora()
-
   expect(store.sincronizarCatalogo([publicada('a', 'Ana')])).toEqual([
     { ...publicada('a', 'Ana'), ...daVelha, hired: true, memoriaDias: 3 },
   ])
-  expect([ambas, soDaVelha].map((chat) => store.estadoDoContato('a', conversaCom(chat))?.etapa)).toEqual([
-    'fica',
-    'vem junto',
-  ])
   expect(store.getConfigAtendimento().roteiros[0]?.obrelaId).toBe('a')
-  expect(readFileSync(`${store.file}.bak`, 'utf8')).not.toContain('descartada')
 })
 
 test('se o que está em outros arquivos não vai, a equipe fica como está até o próximo catálogo', () => {

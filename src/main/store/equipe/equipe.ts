@@ -147,13 +147,10 @@ export function converterPastasDoCatalogo(
   return convertidas
 }
 
-/** A conversa fica guardada sob o id dela; responde quantas fichas de contato saíram, ou `null` sem nenhuma lista. */
-export function removerDaEquipe(estado: State, ant: Ant): number | null {
+/** A conversa fica guardada sob o id dela. */
+export function removerDaEquipe(estado: State, ant: Ant): void {
   estado.ants = estado.ants.filter((outra) => outra !== ant)
   if (!estado.demitidas.includes(ant.id)) estado.demitidas.push(ant.id)
-  const fichas = estado.estadosDeContato[ant.id]
-  delete estado.estadosDeContato[ant.id]
-  return fichas ? Object.keys(fichas).length : null
 }
 
 const permissoesDoDisco = consertarCom<PermissoesDoCatalogo>({

@@ -7,10 +7,10 @@ import {
   idDoGrupo,
   membrosDoGrupo,
 } from '#main/store/conversas/ids-de-canal'
-import { type Mapa, mapaVazio, type State } from '#main/store/estado/estado'
+import type { Mapa, State } from '#main/store/estado/estado'
 import type { EquipeSincronizada } from './catalogo'
 
-export type MudancaDeId = { de: string; para: string; mensagens: number; fichasDescartadas: number }
+export type MudancaDeId = { de: string; para: string; mensagens: number }
 
 /** Tudo o que o estado guarda com o id de uma Obrela vai para o id novo dela. */
 function migrarCanaisDaObrela(estado: State, de: string, para: string): MudancaDeId {
@@ -27,8 +27,7 @@ function migrarCanaisDaObrela(estado: State, de: string, para: string): MudancaD
   if (estado.conversaDoGestor?.obrelaId === de) estado.conversaDoGestor.obrelaId = para
   const { celularDoGestor } = estado
   celularDoGestor.falaram = celularDoGestor.falaram.map((id) => (id === de ? para : id))
-  const mensagens = moverMensagens(estado, de, para)
-  return { de, para, mensagens, fichasDescartadas: moverFichas(estado, de, para) }
+  return { de, para, mensagens: moverMensagens(estado, de, para) }
 }
 
 export function darIdAQuemNaoTem(estado: State): MudancaDeId[] {
@@ -91,16 +90,6 @@ function canalDepoisDaTroca(canal: string, de: string, para: string): string {
   const membros = membrosDoGrupo(canal)
   if (!membros?.includes(de)) return canal
   return idDoGrupo(membros.map((membro) => (membro === de ? para : membro)))
-}
-
-/** A ficha que o id novo já tinha de um contato vale; a outra é descartada e contada. */
-function moverFichas({ estadosDeContato }: State, de: string, para: string): number {
-  const antigas = estadosDeContato[de]
-  if (!antigas) return 0
-  const atuais = estadosDeContato[para] ?? mapaVazio()
-  estadosDeContato[para] = Object.assign(mapaVazio(), antigas, atuais)
-  delete estadosDeContato[de]
-  return Object.keys(antigas).filter((chat) => Object.hasOwn(atuais, chat)).length
 }
 
 function moverSeLivre<T>(mapa: Mapa<T>, de: string, para: string): void {

@@ -1,6 +1,5 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
-import { conversaCom } from '#apoio/conversa'
 import { pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 
@@ -58,22 +57,17 @@ test('a apresentação vai para o disco na hora, e uma vez só', () => {
   expect(store.estadoDaGravacao()).toBe(gravacao)
 })
 
-test('demitida, ela guarda as ordens para quando voltar; demitida de vez, leva junto as fichas de contato', () => {
+test('demitida, ela guarda as ordens para quando voltar; demitida de vez, sai da equipe', () => {
   store.setHired('ziva', true)
   store.setStatus('ziva', 'trabalhando')
   store.setInstrucoes('ziva', 'venda')
-  store.anotarNoContato('ziva', conversaCom('5541999990000@c.us'), { dados: { nome: 'Rui Prado' } })
-  store.gravarAgora()
   expect(store.dispensar('ziva', true)).toMatchObject({
     hired: false,
     status: 'pausada',
     instrucoes: 'venda',
   })
   expect([store.dispensar('ziva', false)?.id, store.dispensar('ziva', false)]).toEqual(['ziva', null])
-  for (const arquivo of [store.file, `${store.file}.bak`]) {
-    const { demitidas, estadosDeContato } = JSON.parse(readFileSync(arquivo, 'utf8'))
-    expect([demitidas, estadosDeContato]).toEqual([['ziva'], {}])
-  }
+  expect(store.state.demitidas).toEqual(['ziva'])
 })
 
 test('de quem saiu respondendo a clientes fica a marca, até o gestor saber ou ela voltar', () => {

@@ -62,6 +62,26 @@ export class StoreDaEquipe extends StoreDasConversas {
     return this.mudarObrela(id, { avisados: ligado ? [...outros, avisado] : outros })
   }
 
+  /** Os avisos que cada conversa já causou hoje sem o gestor. */
+  avisosDeHoje(): readonly string[] {
+    const { dia, quais } = this.state.avisosDoDia
+    return dia === new Date().toDateString() ? quais : []
+  }
+
+  /** Responde o que chamar se não chegou: a vez é de outra pessoa. */
+  contarAviso(aviso: string): () => void {
+    const novo = !this.avisosDeHoje().includes(aviso)
+    if (novo) this.anotarAvisos([...this.avisosDeHoje(), aviso])
+    return () => {
+      if (novo) this.anotarAvisos(this.avisosDeHoje().filter((um) => um !== aviso))
+    }
+  }
+
+  private anotarAvisos(quais: string[]): void {
+    this.state.avisosDoDia = { dia: new Date().toDateString(), quais }
+    this.salvarLogo()
+  }
+
   setSchedule(id: string, schedule: Expediente): Ant | undefined {
     return this.mudarObrela(id, { schedule })
   }
@@ -155,12 +175,8 @@ export class StoreDaEquipe extends StoreDasConversas {
       const deixouClientes = (temOrdens(ant) && podeResponderWhatsApp(ant)) || undefined
       return this.mudarObrela(id, { hired: false, status: 'pausada', deixouClientes }) ?? null
     }
-    const fichas = equipe.removerDaEquipe(this.state, ant)
-    if (fichas === null) this.save()
-    else {
-      console.log(`[store] ${fichas} fluxo(s) de contato saíram junto com a Obrela removida`)
-      this.gravarRemocao()
-    }
+    equipe.removerDaEquipe(this.state, ant)
+    this.save()
     return ant
   }
 
@@ -198,14 +214,7 @@ export class StoreDaEquipe extends StoreDasConversas {
     for (const { de, para, mensagens } of mudancas) {
       console.log(`[store] "${de}" agora é "${para}": ${mensagens} mensagem(ns) foram junto`)
     }
-    const descartadas = mudancas.filter((mudanca) => mudanca.fichasDescartadas > 0)
-    for (const { de, para, fichasDescartadas } of descartadas) {
-      console.log(
-        `[store] ${fichasDescartadas} fluxo(s) de contato de "${de}" descartado(s): "${para}" já tinha`,
-      )
-    }
-    if (descartadas.length > 0) this.gravarRemocao()
-    else if (mudancas.length > 0) this.gravarAgora()
+    if (mudancas.length > 0) this.gravarAgora()
     else this.save()
   }
 }

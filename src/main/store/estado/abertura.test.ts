@@ -2,7 +2,6 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { basename } from 'node:path'
 import { setImmediate as umaVolta } from 'node:timers/promises'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { Store } from '#main/store/store'
@@ -272,14 +271,10 @@ test('sem o arquivo e sem a cópia, os meses dos relatórios ainda dizem que hou
   expect(reabrir().recuperacao()).toEqual({ daCopia: false, configuracaoEm: null })
 })
 
-test('perdida a equipe, as conversas e os contatos de quem ainda não voltou a ela não são de ninguém que saiu', () => {
-  const chat = '5541999990001@c.us'
-  aberto.anotarNoContato('ziva', conversaCom(chat), { etapa: 'orçamento' })
-  aberto.gravarAgora()
+test('perdida a equipe, as conversas de quem ainda não voltou a ela não são de ninguém que saiu', () => {
   com(ler(ESTADO).replaceAll('"ziva"', '"rosa"').replace('"ants"', '"antr"'))()
   rmSync(em(COPIA))
   const store = reabrir()
-  expect(store.estadoDoContato('rosa', conversaCom(chat))).toMatchObject({ etapa: 'orçamento' })
   store.esquecerConteudoDeTerceiros('numero-novo')
   expect(store.listMessages('rosa')).toHaveLength(1)
 })

@@ -34,7 +34,6 @@ export function estadoInicial(): Completo<State> {
     resumosDoWhatsApp: mapaVazio(),
     demitidas: [],
     empresa: null,
-    estadosDeContato: mapaVazio(),
     passesParaHumano: mapaVazio(),
     atendimento: null,
     pontosDoMenu: mapaVazio(),
@@ -67,7 +66,6 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     resumosDoWhatsApp: resumosDe(bruto.resumosDoWhatsApp),
     demitidas: listaDe(bruto.demitidas).filter((id) => typeof id === 'string'),
     empresa: ehRegistro(bruto.empresa) ? empresaDoDisco(bruto.empresa) : null,
-    estadosDeContato: mapaDe(bruto.estadosDeContato),
     passesParaHumano: mapaDe(bruto.passesParaHumano),
     // As três configurações seguem como estão: um piloto ilegível vale como ligado, não como ausente.
     atendimento: (bruto.atendimento ?? null) as ConfigAtendimento | null,

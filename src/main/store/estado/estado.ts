@@ -1,7 +1,6 @@
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import type { CelularDoGestor } from '#main/store/gestor/celular'
 import type { ConfigAtendimento, PontoDoMenu } from '#shared/atendimento'
-import type { EstadoDeContato } from '#shared/contatos'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { ContatoDoGestor } from '#shared/gestor'
 import type { Resumo } from '#shared/memoria'
@@ -43,7 +42,6 @@ export type State = {
   resumosDoWhatsApp: Mapa<Resumo>
   demitidas: string[]
   empresa: MemoriaEmpresa | null
-  estadosDeContato: Mapa<Mapa<EstadoDeContato>>
   passesParaHumano: Mapa<PasseParaHumano>
   atendimento: ConfigAtendimento | null
   pontosDoMenu: Mapa<PontoDoMenu>

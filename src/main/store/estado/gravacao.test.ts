@@ -105,21 +105,18 @@ test('o que sai porque clientes escreveram não grava uma vez por cliente, e sai
     store.registrarMenuEnviado(conversaCom(chat), menu)
     // Só depois de ler o menu ele pode errar a escolha.
     store.avaliarMensagemDoCliente(conversaCom(chat), 'vocês entregam no centro?', Date.now() + MINUTO)
-    store.anotarNoContato('ziva', conversaCom(chat), { dados: { cpf: '123' } })
+    store.abrirOpcao(conversaCom(chat), 'conta', { mensagens: 2, respostas: [['cpf', '123']] })
   }
   const rastros = (nome: string) => {
-    const { pontosDoMenu, estadosDeContato } = noDisco(nome)
+    const { pontosDoMenu } = noDisco(nome)
     return chats.map((chat) => [
       pontosDoMenu[chat].marcas.length,
-      Object.keys(estadosDeContato.ziva[chat].dados).length,
+      pontosDoMenu[chat].naOpcao?.respostas.length,
     ])
   }
   store.gravarAgora()
-  for (const chat of chats) {
-    store.avaliarMensagemDoCliente(conversaCom(chat), '1')
-    store.anotarNoContato('ziva', conversaCom(chat), { apagar: ['cpf'] })
-  }
-  const [com, sem] = [chats.map(() => [1, 1]), chats.map(() => [0, 0])]
+  for (const chat of chats) store.avaliarMensagemDoCliente(conversaCom(chat), '1')
+  const [com, sem] = [chats.map(() => [1, 1]), chats.map(() => [0, undefined])]
   expect(rastros(ESTADO)).toEqual(com)
   await deixarGravar(store)
   expect([rastros(ESTADO), rastros(`${ESTADO}.bak`)]).toEqual([sem, com])

@@ -11,7 +11,7 @@ import {
 } from '#main/store/atendimento/ofertas'
 import type { AvisoDaPassagem } from '#main/store/atendimento/quem-atende'
 import { passouPeloMenu } from '#main/store/passes/passes'
-import { pontoDaVez, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
+import { fecharOpcao, pontoDaVez, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
 import type {
   MotivoDaTransferencia,
   OpcaoDoMenu,
@@ -96,7 +96,7 @@ function concluir(
   const transfere = passo.acao === 'transferir'
   if (transfere) {
     zerarPerguntas(ponto)
-    delete ponto.opcaoId
+    fecharOpcao(ponto)
   }
   const resposta = transfere ? texto : 'resposta' in passo ? passo.resposta : ''
   return {
@@ -129,7 +129,7 @@ function proximoPasso(
   const mensagem = normalizarParaComparar(texto)
   if (pediuGente(roteiro, mensagem)) return { acao: 'transferir', motivo: 'pediu-gente' }
   if (seDespede) {
-    delete ponto.opcaoId
+    fecharOpcao(ponto)
     return { acao: 'despedir-se' }
   }
   if (opcoes.length === 0) return { acao: 'transferir', motivo: null }
@@ -138,9 +138,10 @@ function proximoPasso(
   const comSaudacao = situacao !== 'retomada' || ponto.menuVisto === ''
   const apresentar = { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, comSaudacao) } as const
   const emCurso = opcoes.find(({ id }) => id === ponto.opcaoId)
-  delete ponto.opcaoId
-  if (pedeOMenu(opcoes, mensagem)) return apresentar
-  if (emCurso?.acao.tipo === 'consultar') return seguir(ponto, emCurso, false)
+  const querOMenu = pedeOMenu(opcoes, mensagem)
+  if (emCurso?.acao.tipo === 'consultar' && !querOMenu) return seguir(ponto, emCurso, false)
+  fecharOpcao(ponto)
+  if (querOMenu) return apresentar
 
   // Vale também para a lista que mudou: um número da velha nunca escolhe na nova.
   const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)

@@ -30,10 +30,9 @@ export class StoreDoMenu extends StoreDoPiloto {
     if (this.ehONumeroDoGestor(chat) || this.donoDaConversa(conversa, agora) === 'humano') return null
 
     const chave = chaveDoPonto(conversa)
-    const ponto = this.state.pontosDoMenu[chave]
     const noMenu = {
       chatId: chat,
-      ponto,
+      ponto: this.state.pontosDoMenu[chave],
       roteiro,
       nomes: nomesDoMenu(atendente, this.state.empresa),
       passagem: this.avisoDaPassagem(agora),
@@ -48,8 +47,6 @@ export class StoreDoMenu extends StoreDoPiloto {
     })
     // Antes da transferência, que ainda marca o ponto.
     this.porPonto(chave, clonarPonto(veredito.ponto))
-    // O rastro do que o cliente perguntou saiu dele.
-    if (ponto && ponto.marcas.length > 0 && veredito.ponto.marcas.length === 0) this.pedirRemocao()
     this.save()
     if (veredito.acao === 'transferir') this.transferirDoMenu(conversa, veredito, atendente.id, agora)
     return veredito

@@ -93,15 +93,16 @@ export class StoreDosPasses extends StoreDoGestor {
     return vencidos.length
   }
 
-  /** Responde quantos não deu para ler; quem chama grava. */
-  protected sanearPasses(): number {
+  protected sanearPasses(): void {
     const prazo = this.prazoEmVigor()
     const { mapa, removidos } = peneirar<unknown, PasseParaHumano>(
       this.state.passesParaHumano,
       (bruto, chave) => passes.sanearPasse(chave, bruto, prazo),
     )
     this.state.passesParaHumano = mapa
-    return removidos
+    if (removidos === 0) return
+    console.warn(`[store] ${removidos} passe(s) ilegíveis descartados na abertura`)
+    this.gravarRemocao()
   }
 
   /** Em qualquer número. O vencido acaba aqui, e não na próxima varredura. */

@@ -9,16 +9,17 @@ import {
 } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
-import { comDesconhecidos, semVazios } from '#main/store/estado/conserto'
+import { comDesconhecidos, ehTexto, semVazios } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
-import { type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
+import { type NaOpcao, type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
 import type { Completo } from '#shared/campos'
 
 export const TETO_PONTOS_DO_MENU = 300
 export const TETO_MARCAS = 3
 
-const PRAZO_DA_RESPOSTA_MS = 72 * 60 * 60_000
+/** Ele ainda pode responder ao que leu. */
+export const PRAZO_DA_RESPOSTA_MS = 72 * 60 * 60_000
 const FORMA_DE_MARCA = /^[0-9a-f]{8}$/
 
 /** Cada número tem o seu menu, e o cliente, um ponto em cada um. */
@@ -53,8 +54,8 @@ export function pontoDaVez(
   const desde = new Date(agora).toISOString()
   const novo = { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
   if (!ponto || !contaComResposta(ponto, agora)) return novo
-  const { opcaoId, ultimaFala, falaEm } = ponto
-  return semVazios({ ...novo, opcaoId, ultimaFala, falaEm })
+  const { opcaoId, naOpcao, ultimaFala, falaEm } = ponto
+  return semVazios({ ...novo, opcaoId, naOpcao, ultimaFala, falaEm })
 }
 
 /** Uma opção lhe perguntou algo, ou alguém lhe escreveu: a resposta pode vir depois do fim de semana. */
@@ -65,6 +66,17 @@ export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
   return { ...ponto, marcas: [...ponto.marcas] }
 }
 
+/** O que ele respondeu a uma opção nunca alimenta outra. */
+export function fecharOpcao(ponto: PontoDoMenu): void {
+  delete ponto.opcaoId
+  delete ponto.naOpcao
+}
+
+/** Algo que o cliente disse estava em um e já não está no outro. */
+export const esqueceuAlgo = (antes: PontoDoMenu, depois: PontoDoMenu): boolean =>
+  depois.marcas.length < antes.marcas.length ||
+  (depois.naOpcao?.respostas.length ?? 0) < (antes.naOpcao?.respostas.length ?? 0)
+
 /** `null` quer dizer que o ponto não serve: o que não tem data não pode ser guardado. */
 export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
   const chatId = chaveDeChat(chatDaChave(chave))
@@ -73,6 +85,7 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
   if (apara(bruto.chatId).toLowerCase() !== chatId || !ultimaEm) return null
 
   const menuVisto = apara(bruto.menuVisto)
+  const opcaoId = apara(bruto.opcaoId) || undefined
   const marcas = listaDe(bruto.marcas).map((marca) => apara(marca).toLowerCase())
   const ponto: Completo<PontoDoMenu> = {
     chatId,
@@ -84,10 +97,23 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
     repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
-    opcaoId: apara(bruto.opcaoId) || undefined,
+    opcaoId,
+    naOpcao: opcaoId ? naOpcaoDoDisco(bruto.naOpcao) : undefined,
     ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
     falaEm: dataLegivel(bruto.falaEm) || undefined,
     sabeDaEquipe: bruto.sabeDaEquipe === true || undefined,
   }
   return comDesconhecidos(ponto, bruto)
 }
+
+function naOpcaoDoDisco(bruto: unknown): NaOpcao | undefined {
+  if (!ehRegistro(bruto)) return undefined
+  return semVazios({
+    mensagens: numeroNaFaixa(bruto.mensagens, [0, 99], 0),
+    pergunta: apara(bruto.pergunta) || undefined,
+    respostas: listaDe(bruto.respostas).filter(ehParDeTextos),
+  })
+}
+
+const ehParDeTextos = (par: unknown): par is [string, string] =>
+  Array.isArray(par) && par.length === 2 && par.every(ehTexto)

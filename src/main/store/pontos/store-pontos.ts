@@ -3,11 +3,19 @@ import type { Conversa } from '#main/base/conversa'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { semVazios } from '#main/store/estado/conserto'
 import { quemCedeVaga } from '#main/store/estado/vagas'
-import { fazPergunta, type PontoDoMenu, type SituacaoDoContato, type UltimaFala } from '#shared/atendimento'
+import {
+  fazPergunta,
+  type NaOpcao,
+  type PontoDoMenu,
+  type SituacaoDoContato,
+  type UltimaFala,
+} from '#shared/atendimento'
 import {
   chaveDoPonto,
   clonarPonto,
   contaComResposta,
+  esqueceuAlgo,
+  fecharOpcao,
   peneirarPontos,
   pontoDaVez,
   sanearPonto,
@@ -27,11 +35,22 @@ export class StoreDosPontos extends StoreDoAtendimento {
     return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
   }
 
+  /** Chegou a vez dele: a opção está aberta, tenha alguém lhe escrito ou não enquanto ele esperava. */
+  abrirOpcao(conversa: Conversa, opcaoId: string, naOpcao: NaOpcao): void {
+    this.mudarPonto(conversa, (ponto) => Object.assign(ponto, { opcaoId, naOpcao }))
+  }
+
+  /** A consulta que termina tarde não abre de novo a que já fechou, nem escreve na que veio depois. */
+  anotarNaOpcao(conversa: Conversa, opcaoId: string, naOpcao: NaOpcao): boolean {
+    const aberta = this.state.pontosDoMenu[chaveDoPonto(conversa)]?.opcaoId === opcaoId
+    if (aberta) this.abrirOpcao(conversa, opcaoId, naOpcao)
+    return aberta
+  }
+
   concluirOpcao(conversa: Conversa): boolean {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (!ponto?.opcaoId) return false
-    delete ponto.opcaoId
-    this.save()
+    this.mudarPonto(conversa, fecharOpcao)
     return true
   }
 
@@ -40,9 +59,12 @@ export class StoreDosPontos extends StoreDoAtendimento {
     const agora = Date.now()
     const contaComAlguem = ultimaFala !== 'resposta' && ultimaFala !== 'pergunta'
     const falaEm = contaComAlguem ? new Date(agora).toISOString() : undefined
-    // A resposta a uma pergunta pode vir amanhã, e o texto da opção diz a quê.
-    const termina = ultimaFala !== 'pergunta' && { opcaoId: undefined }
-    this.mudarPonto(conversa, { ultimaFala, falaEm, ...termina }, agora)
+    const mudar = (ponto: PontoDoMenu) => {
+      Object.assign(ponto, { ultimaFala, falaEm })
+      // A resposta a uma pergunta pode vir amanhã, e o texto da opção diz a quê.
+      if (ultimaFala !== 'pergunta') fecharOpcao(ponto)
+    }
+    this.mudarPonto(conversa, mudar, agora)
   }
 
   /** Alguém da empresa lhe escreveu, e é a isso que ele responde. */
@@ -53,7 +75,7 @@ export class StoreDosPontos extends StoreDoAtendimento {
   /** Dito junto com o menu, ele ainda escolhe ali, e o resto do que escreve continua a ser para a equipe. */
   lembrarQueSabeDaEquipe(conversa: Conversa): void {
     const { ultimaFala = 'resposta' } = this.state.pontosDoMenu[chaveDoPonto(conversa)] ?? {}
-    this.mudarPonto(conversa, { ultimaFala, sabeDaEquipe: true })
+    this.mudarPonto(conversa, (ponto) => Object.assign(ponto, { ultimaFala, sabeDaEquipe: true }))
   }
 
   /** Sem resposta, ele não pode esperar que o gestor olhe a lista. */
@@ -72,26 +94,32 @@ export class StoreDosPontos extends StoreDoAtendimento {
 
   /** Quando a conversa voltar, ele ainda responde a ela, até se calar. Não grava, nem guarda quem não está no menu. */
   ficarComUmaPessoa(conversa: Conversa): void {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
-    if (!ponto) return
+    const chave = chaveDoPonto(conversa)
+    const anterior = this.state.pontosDoMenu[chave]
+    if (!anterior) return
+    const ponto = clonarPonto(anterior)
     ponto.ultimaFala = 'aviso'
-    delete ponto.opcaoId
+    fecharOpcao(ponto)
     delete ponto.falaEm
+    this.porPonto(chave, ponto)
   }
 
-  private mudarPonto(conversa: Conversa, mudanca: Partial<PontoDoMenu>, agora = Date.now()): void {
+  private mudarPonto(conversa: Conversa, mudar: (ponto: PontoDoMenu) => void, agora = Date.now()): void {
     const chave = chaveDoPonto(conversa)
     if (!chave) return
     const anterior = this.state.pontosDoMenu[chave]
     const ponto = pontoDaVez(anterior, chaveDeChat(conversa.chatId), agora, this.prazoDeSilencioMs())
-    this.porPonto(chave, semVazios({ ...ponto, ...mudanca }))
+    mudar(ponto)
+    this.porPonto(chave, semVazios(ponto))
     this.save()
   }
 
-  /** A mais parada pode sair para esta caber; quem chama grava. */
+  /** A mais parada sai para esta caber; o que o cliente disse e já não serve, também das cópias. Quem chama grava. */
   protected porPonto(chave: string, ponto: PontoDoMenu): void {
     const pontos = this.state.pontosDoMenu
-    const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
+    const anterior = pontos[chave]
+    if (anterior && esqueceuAlgo(anterior, ponto)) this.pedirRemocao()
+    const cedem = anterior ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
     for (const antigo of cedem) delete pontos[antigo]
     if (cedem.length > 0) {
       console.warn(

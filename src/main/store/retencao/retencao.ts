@@ -1,8 +1,8 @@
 import { expirou } from '#main/base/chats'
-import { PRAZO_ESTADO_CONTATO_MS, type RemovidosDosContatos } from '#main/store/contatos/contatos'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import type { Mapa } from '#main/store/estado/estado'
+import { PRAZO_DA_RESPOSTA_MS } from '#main/store/pontos/pontos'
 import type { ContagemDoEsquecimento } from '#shared/chat'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { Resumo } from '#shared/memoria'
@@ -20,6 +20,9 @@ import {
 export const RETENCAO_FEED_MS = MINUTOS_DO_FEED * 60_000
 const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
 
+/** Quantos passes, e quantas conversas do menu. */
+export type Removidos = { passes: number; atendimentos: number }
+
 export type MotivoDoEsquecimento = 'desconexao' | 'numero-novo' | 'pedido-do-gestor'
 
 /** O que já não tem contatos: a varredura é de minuto em minuto, e quase nada muda entre duas. */
@@ -33,7 +36,7 @@ export function redigirConversasVencidas(messages: HillMessage[], agora: number,
 
 /** O gestor pode responder um fim de semana depois: sem a conversa, ela não saberia a quem levar a resposta. */
 export const soltarRecadosVencidos = (messages: HillMessage[], agora: number): number =>
-  soltarDoContato(messages, ({ createdAt }) => expirou(createdAt, agora, PRAZO_ESTADO_CONTATO_MS))
+  soltarDoContato(messages, ({ createdAt }) => expirou(createdAt, agora, PRAZO_DA_RESPOSTA_MS))
 
 export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, varridos: Varridos): number {
   let redigidos = 0
@@ -109,18 +112,14 @@ export function nomesDoCliente(ants: Ant[], empresa: MemoriaEmpresa | null): Set
 
 export function linhasDoPrazo(
   redigidas: number,
-  { estados, passes, atendimentos }: RemovidosDosContatos,
+  { passes, atendimentos }: Removidos,
   minutosDeSilencio: number,
 ): string[] {
   const linhas: string[] = []
   if (redigidas > 0) {
     linhas.push(`[store] prazo de 24h: contato de terceiro removido de ${redigidas} mensagem(ns) de canal`)
   }
-  if (estados + passes > 0) {
-    linhas.push(
-      `[store] prazo de 72h: ${estados} fluxo(s) de contato removido(s); ${passes} passe(s) para humano devolvido(s)`,
-    )
-  }
+  if (passes > 0) linhas.push(`[store] ${passes} passe(s) para humano devolvido(s) por prazo`)
   if (atendimentos > 0) {
     linhas.push(
       `[store] silêncio de ${minutosDeSilencio} min: ${atendimentos} conversa(s) do menu encerrada(s)`,
@@ -130,7 +129,7 @@ export function linhasDoPrazo(
 }
 
 export function fraseDoEsquecimento(motivo: MotivoDoEsquecimento, n: ContagemDoEsquecimento): string {
-  return `Esqueci o conteúdo de terceiros (${motivo}): ${n.mensagensDeCanais} mensagem(ns) de canal, ${n.canaisOrfaos} de canal sem Obrela, ${n.resumos} resumo(s), ${n.logs} registro(s), ${n.estadosDeContato} fluxo(s) de contato, ${n.passesParaHumano} passe(s) de atendimento humano e ${n.atendimentos} conversa(s) de menu. O menu e os horários que você configurou ficam.`
+  return `Esqueci o conteúdo de terceiros (${motivo}): ${n.mensagensDeCanais} mensagem(ns) de canal, ${n.canaisOrfaos} de canal sem Obrela, ${n.resumos} resumo(s), ${n.logs} registro(s), ${n.passesParaHumano} passe(s) de atendimento humano e ${n.atendimentos} conversa(s) de menu. O menu e os horários que você configurou ficam.`
 }
 
 export function linhaDoEsquecimento(
@@ -138,7 +137,7 @@ export function linhaDoEsquecimento(
   feed: number,
   n: ContagemDoEsquecimento,
 ): string {
-  return `[store] esquecerConteudoDeTerceiros(${motivo}): feed=${feed} canais=${n.mensagensDeCanais} orfaos=${n.canaisOrfaos} resumos=${n.resumos} logs=${n.logs} contatos=${n.estadosDeContato} passes=${n.passesParaHumano} menus=${n.atendimentos}`
+  return `[store] esquecerConteudoDeTerceiros(${motivo}): feed=${feed} canais=${n.mensagensDeCanais} orfaos=${n.canaisOrfaos} resumos=${n.resumos} logs=${n.logs} passes=${n.passesParaHumano} menus=${n.atendimentos}`
 }
 
 /** O que espera o gestor tem o seu próprio prazo. */

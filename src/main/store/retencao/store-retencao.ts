@@ -1,16 +1,19 @@
 import { expirou } from '#main/base/chats'
 import { apara } from '#main/base/texto'
-import { StoreDosContatos } from '#main/store/contatos/store-contatos'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { canaisComMensagem, canaisOrfaos, ehFeed } from '#main/store/conversas/ids-de-canal'
+import { mapaVazio } from '#main/store/estado/estado'
+import { peneirar } from '#main/store/estado/peneira'
+import { StoreDoMenu } from '#main/store/menu/store-menu'
 import type { ContagemDoEsquecimento } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
+import type { PasseParaHumano } from '#shared/passes'
 import { esquecerRegistrosDerivados } from './derivados'
 import * as retencao from './retencao'
 
 /** Como o que é de terceiros sai do estado: por prazo ou de uma vez. */
-export class StoreDaRetencao extends StoreDosContatos {
+export class StoreDaRetencao extends StoreDoMenu {
   private readonly varridos: retencao.Varridos = new WeakSet()
 
   /** Responde só as linhas de feed que saíram: é com elas que a tela reconta. */
@@ -56,7 +59,7 @@ export class StoreDaRetencao extends StoreDosContatos {
     const mensagensDeCanais = retencao.redigirConversas(this.state.messages, this.varridos, aPedidoDoGestor)
     const nomes = retencao.nomesDoCliente(this.state.ants, this.state.empresa)
     const resumos = retencao.limparResumos(this.mapasDeResumo(), nomes)
-    const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros(fica)
+    const { passes, atendimentos } = this.esquecerContatos(fica)
     const derivados = esquecerRegistrosDerivados(this.state.logs)
     this.state.logs = derivados.logs
     this.anotarParaOsMeses({ tipo: 'esquecer', aPedidoDoGestor })
@@ -66,7 +69,6 @@ export class StoreDaRetencao extends StoreDosContatos {
       resumos,
       logs: derivados.tratados,
       canaisOrfaos,
-      estadosDeContato: estados,
       passesParaHumano: passes,
       atendimentos,
     }
@@ -74,6 +76,29 @@ export class StoreDaRetencao extends StoreDosContatos {
     this.gravarRemocao(aPedidoDoGestor)
     console.log(retencao.linhaDoEsquecimento(motivo, feed, contagem))
     return contagem
+  }
+
+  /** Não grava: a varredura tira muitos e grava uma vez. */
+  expirarContatos(agora = Date.now()): retencao.Removidos {
+    return { passes: this.expirarPasses(agora), atendimentos: this.expirarPontos(agora) }
+  }
+
+  protected expirarNaAbertura(): void {
+    const { passes, atendimentos } = this.expirarContatos()
+    if (passes + atendimentos === 0) return
+    console.log(
+      `[store] abertura: ${passes} passe(s) para humano devolvido(s) por prazo e ${atendimentos} conversa(s) encerrada(s) por silêncio`,
+    )
+    this.gravarAgora()
+  }
+
+  /** Só ficam as conversas que ainda são de uma pessoa; quem chama grava. */
+  private esquecerContatos(fica: (passe: PasseParaHumano) => boolean): retencao.Removidos {
+    const passes = peneirar(this.state.passesParaHumano, (passe) => (fica(passe) ? passe : null))
+    const atendimentos = Object.keys(this.state.pontosDoMenu).length
+    this.state.passesParaHumano = passes.mapa
+    this.state.pontosDoMenu = mapaVazio()
+    return { passes: passes.removidos, atendimentos }
   }
 
   /** Não grava: o que vence espera por outras mudanças, e o que o gestor limpa não espera. */

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
 import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
@@ -61,7 +61,8 @@ async function escrever(texto: string, slot = 1, midia: object = {}) {
 
 const perguntou = (pergunta: string, slot = 1) => `${slot}: ${pergunta}\n\n${COMO_VOLTAR}`
 const depoisDosMenus = () => enviadas(ANA).slice(2)
-const dados = (slot = 1) => store.estadoDoContato('ziva', conversaCom(ANA, slot))?.dados
+const noPonto = (slot = 1) => store.pontoDoMenu(conversaCom(ANA, slot)).ponto
+const respostas = (slot?: number) => noPonto(slot)?.naOpcao?.respostas
 const motivosDosPasses = () => store.conversasComHumano().map(({ motivo }) => motivo)
 
 describe('de onde vem cada valor', () => {
@@ -69,14 +70,14 @@ describe('de onde vem cada valor', () => {
     const parametros = [
       campo('__proto__', CONTATO),
       campo('loja', { de: 'fixo', valor: 'centro' }),
-      pergunta('Número do Cliente'),
+      pergunta('constructor'),
       campo('item', { de: 'texto-livre' }),
     ]
-    const resolucao = resolverParametros(ANA, consulta(...parametros), { resp_numero_do_cliente: '77' })
+    const resolucao = resolverParametros(ANA, consulta(...parametros), [['constructor', '77']])
     expect(resolucao).toMatchObject({
       tipo: 'pronto',
       perguntas: 1,
-      escopo: { respostas: { 'Número do Cliente': '77' }, livres: ['item'] },
+      escopo: { respostas: { constructor: '77' }, livres: ['item'] },
     })
     expect(resolucao.tipo === 'pronto' && Object.entries(resolucao.escopo.valores)).toEqual([
       ['__proto__', '5541999990001'],
@@ -95,7 +96,7 @@ describe('de onde vem cada valor', () => {
     ['um valor fixo vazio', ANA, campo('loja', { de: 'fixo', valor: '' }), 'opcao-mal-configurada'],
     ['uma pergunta vazia', ANA, campo('cpf', { de: 'resposta', pergunta: '' }), 'opcao-mal-configurada'],
   ])('%s não vira valor', (_caso, chatId, parametro, motivo) => {
-    expect(resolverParametros(chatId, consulta(parametro), {})).toEqual({ tipo: 'falhou', motivo })
+    expect(resolverParametros(chatId, consulta(parametro), [])).toEqual({ tipo: 'falhou', motivo })
   })
 })
 
@@ -104,7 +105,7 @@ describe('as perguntas', () => {
     await comMenu(pergunta('cpf'), pergunta('cep'), campo('item', { de: 'texto-livre' }))
     servico().roteirizar(NA_OPCAO, [{ texto: ' Passará amanhã. ' }])
     for (const texto of ['1', '111.222\n333']) await escrever(texto)
-    expect([dados()?.resp_cpf, execucoes()]).toEqual(['111.222 333', []])
+    expect([respostas(), execucoes()]).toEqual([[['cpf', '111.222 333']], []])
 
     await escrever('80000')
     expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), perguntou('Qual cep?'), '1: Passará amanhã.'])
@@ -114,7 +115,7 @@ describe('as perguntas', () => {
       ),
     ])
     expect(registros().at(-1)).toContain('respondi. O texto pode ter dados de "pedidos"')
-    expect([dados(), store.pontoDoMenu(conversaCom(ANA, 1)).ponto?.opcaoId]).toEqual([{}, undefined])
+    expect([noPonto()?.naOpcao, noPonto()?.opcaoId]).toEqual([undefined, undefined])
   })
 
   test.each<[caso: string, texto: string, midia?: object]>([
@@ -123,6 +124,7 @@ describe('as perguntas', () => {
     ['um traço', '-'],
     ['um CPF de zeros', '000.000.000-00'],
     ['um curinga', '%a%'],
+    ['um texto que não cabe inteiro', 'x'.repeat(161)],
     ['uma foto', 'É o número 12, no papelzinho', { tipo: 'imagem' }],
     ['um áudio que não deu para entender', '[áudio]', { tipo: 'áudio' }],
   ])('%s não se lê como resposta, e já na primeira vez vai para uma pessoa', async (_caso, texto, midia) => {
@@ -159,22 +161,14 @@ describe('as perguntas', () => {
     const soltar = ocuparAVaga()
     const vez = escrever('1')
     await esperarEnvios(ANA, 3)
+    store.lembrarQueAlguemEscreveu(conversaCom(ANA, 1), 'O seu pedido saiu.')
     soltar()
     expect(await vez).toBe('menu-perguntou')
+    expect(noPonto()?.naOpcao?.pergunta).toBe('cpf')
     await escrever('menu')
     expect(depoisDosMenus().slice(2)).toEqual([
       perguntou('Qual cpf?'),
       expect.stringMatching(/^1: 1 - Meu pedido/),
-    ])
-  })
-
-  test('a resposta que seria cortada é recusada', async () => {
-    await comMenu(pergunta('cpf'))
-    for (const texto of ['1', 'x'.repeat(161)]) await escrever(texto)
-    expect(depoisDosMenus()).toEqual([perguntou('Qual cpf?'), `1: ${NAO_CONSEGUI}`])
-    expect([motivosDosPasses(), dados()]).toEqual([
-      [expect.stringContaining('não consegui guardar o ponto')],
-      {},
     ])
   })
 
@@ -203,10 +197,9 @@ describe('as perguntas', () => {
       perguntou('Qual cpf?', 0),
       perguntou('Qual cep?'),
     ])
-    store.expirarContatos()
-    expect([dados(0)?.resp_cpf, dados(1)?.resp_cpf]).toEqual([undefined, '111'])
+    expect([respostas(0), respostas(1)]).toEqual([[], [['cpf', '111']]])
     store.removerNumeroWhatsApp(1)
-    expect([dados(0)?.pergunta_aberta, dados(1)]).toEqual(['cpf', undefined])
+    expect([noPonto(0)?.naOpcao?.pergunta, noPonto(1)]).toEqual(['cpf', null])
   })
 
   test('depois de pedir uma pessoa no meio de uma, o número da opção não é a resposta', async () => {
@@ -231,7 +224,7 @@ describe('a conversa dentro da opção', () => {
     expect(noPedido()).toMatch(
       /mensagem 2 de no máximo 4[\s\S]*já respondeu[\s\S]*terça às 9h ou quinta às 14h/,
     )
-    expect(store.pontoDoMenu(conversaCom(ANA, 1)).ponto?.opcaoId).toBeUndefined()
+    expect(noPonto()?.opcaoId).toBeUndefined()
 
     await escrever('1')
     expect(noPedido()).toMatch(/mensagem 1 de no máximo 4(?![\s\S]*terça às 9h)/)
@@ -255,14 +248,11 @@ describe('a conversa dentro da opção', () => {
     await comMenu(pergunta('produto'))
     servico().roteirizar('| Aptamil', [{ texto: 'PERGUNTAR Produto: R$ 60. Quer saber o de outro?' }])
     for (const texto of ['1', 'Aptamil']) await escrever(texto)
-    expect([depoisDosMenus().at(-1), dados()?.resp_produto]).toEqual([
-      '1: R$ 60. Quer saber o de outro?',
-      undefined,
-    ])
+    expect([depoisDosMenus().at(-1), respostas()]).toEqual(['1: R$ 60. Quer saber o de outro?', []])
     const modelo = servico().segurarModelo('| Ninho')
     const atendimento = escrever('Ninho')
     await modelo.chegou
-    expect(dados()?.resp_produto).toBe('Ninho')
+    expect(respostas()).toEqual([['produto', 'Ninho']])
     modelo.soltar()
     await atendimento
   })
@@ -271,7 +261,7 @@ describe('a conversa dentro da opção', () => {
     await comMenu(pergunta('pedido'))
     for (const texto of ['1', 'muito obrigada']) await escrever(texto)
     expect(depoisDosMenus()).toEqual([perguntou('Qual pedido?')])
-    expect([dados(), execucoes()]).toEqual([{}, []])
+    expect([respostas(), execucoes()]).toEqual([undefined, []])
   })
 
   test('assumida no meio da pergunta e devolvida, o que ele diz depois não é a resposta', async () => {
@@ -391,6 +381,33 @@ describe('o fim da execução', () => {
     if (!passos.includes(parar)) modelo.soltar()
     await atendimento
     expect([depoisDosMenus(), motivosDosPasses()]).toEqual([envios, passes])
+  })
+
+  test('a opção que fechou enquanto ela consultava não abre de novo, nem com uma pergunta dela', async () => {
+    await comMenu(pergunta('cpf'))
+    await escrever('1')
+    servico().roteirizar('| 111', [{ texto: 'PERGUNTAR cpf: Não achei. Tem outro?' }])
+    const modelo = servico().segurarModelo('| 111')
+    const atendimento = escrever('111')
+    await modelo.chegou
+    store.passarParaHumano(ANA, { por: 'gestor', slot: 1 })
+    store.devolverParaObrela(ANA, 'gestor')
+    modelo.soltar()
+    await atendimento
+    expect(depoisDosMenus().at(-1)).toBe('1: Não achei. Tem outro?')
+    expect([noPonto()?.opcaoId, noPonto()?.naOpcao]).toEqual([undefined, undefined])
+  })
+
+  test('sem onde guardar o que ela sabe dele, vai para uma pessoa', async () => {
+    await comMenu(pergunta('cpf'))
+    vi.spyOn(store, 'abrirOpcao').mockImplementationOnce(() => {
+      throw new Error('quebrou')
+    })
+    await escrever('1')
+    expect([depoisDosMenus(), motivosDosPasses()]).toEqual([
+      [`1: ${NAO_CONSEGUI}`],
+      [expect.stringContaining('não consegui guardar o ponto')],
+    ])
   })
 
   test('a resposta que não saiu não conta como dada, e deixa a opção aberta para a mensagem seguinte', async () => {

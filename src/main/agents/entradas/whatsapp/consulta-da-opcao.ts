@@ -8,23 +8,16 @@ import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
+import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
+import { type ConsultaDaOpcao, type NaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { atende } from './comecadas'
 import { enviarNoWhatsApp, mandarSemLembrar, type NaoSaiu } from './envio'
 import { peloMenu } from './lote'
 import type { MensagemDoContato } from './mensagem'
 import { ondeFoiEscrita } from './onde'
-import {
-  abrirOpcao,
-  colherResposta,
-  concluirOpcao,
-  contarTurnoDaOpcao,
-  marcarPergunta,
-  type PerguntaDaOpcao,
-  respostasDoContato,
-} from './opcao-aberta'
-import { type Resolucao, resolverParametros } from './parametros-da-opcao'
+import { comEstaMensagem, concluirOpcao, mudarOPonto } from './opcao-aberta'
+import { type PerguntaDaOpcao, type Resolucao, resolverParametros } from './parametros-da-opcao'
 import { deixarEsperando, MOTIVO_DO_EXECUTOR, type MotivoDoExecutor, passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim } from './reconferencia'
 
@@ -34,7 +27,11 @@ export type MensagemAoMenu = MensagemDoContato & {
   foiLimpa(): boolean
 }
 
-type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: ConsultaDaOpcao }
+type EntradaDaConsulta = MensagemAoMenu & {
+  opcao: OpcaoDoMenu
+  consulta: ConsultaDaOpcao
+  naOpcao: NaOpcao
+}
 type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
 
 /** Nada, quando ele teve a resposta. A que não saiu ainda pode sair. */
@@ -60,16 +57,17 @@ export async function consultarPelaOpcao(
   return motivo && passarConversaAoHumano(runtime, entrada, motivo)
 }
 
-async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {
-  if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'
-  const naoColheu = colherResposta(runtime, entrada, entrada.texto)
-  if (naoColheu) return naoColheu
+async function conduzir(runtime: AntRuntime, chegada: EntradaDaConsulta): Promise<Desistencia> {
+  const naOpcao = comEstaMensagem(chegada.naOpcao, chegada.texto)
+  if (!naOpcao) return 'nao-se-le'
+  const entrada = { ...chegada, naOpcao }
+  const abrir = () => store.abrirOpcao(entrada, entrada.opcao.id, naOpcao)
+  if (!mudarOPonto(runtime, 'abrir a opção deste contato neste computador', abrir)) return 'fluxo-nao-gravou'
   const resolucao = await resolver(runtime, entrada)
   if (resolucao.tipo === 'falhou') return resolucao.motivo
 
   const teto = TURNOS_POR_OPCAO + resolucao.perguntas
-  const turno = contarTurnoDaOpcao(runtime, entrada)
-  if (turno === null) return 'fluxo-nao-gravou'
+  const turno = naOpcao.mensagens
   if (turno > teto) return 'opcao-sem-saida'
 
   // A pergunta é do aplicativo, e sai mesmo fora do expediente dela.
@@ -83,10 +81,7 @@ async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
 }
 
 async function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Resolucao> {
-  const respostas = respostasDoContato(runtime, entrada)
-  let resolucao: Resolucao = respostas
-    ? resolverParametros(entrada.chatId, entrada.consulta, respostas)
-    : { tipo: 'falhou', motivo: 'fluxo-nao-gravou' }
+  let resolucao = resolverParametros(entrada.chatId, entrada.consulta, entrada.naOpcao.respostas)
   // Também antes de perguntar: não se pede o CPF de quem já não vai ser atendido por aqui.
   if (resolucao.tipo !== 'falhou' && !(await alcancaOAlvo(runtime.ant, entrada.consulta)))
     resolucao = { tipo: 'falhou', motivo: 'consulta-sem-alcance' }
@@ -103,9 +98,10 @@ async function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
 async function perguntarAoContato(
   runtime: AntRuntime,
   entrada: EntradaDaConsulta,
-  { nomeDoParametro, texto }: PerguntaDaOpcao,
+  { campo, texto }: PerguntaDaOpcao,
 ): Promise<Desistencia> {
-  if (!marcarPergunta(runtime, entrada, nomeDoParametro)) return 'fluxo-nao-gravou'
+  // Antes de a pergunta sair: a resposta pode chegar logo depois.
+  if (!esperarResposta(runtime, entrada, campo)) return 'fluxo-nao-gravou'
   if (!(await enviarNoWhatsApp(runtime, entrada, `${texto}\n\n${COMO_VOLTAR}`))) return 'fluxo-nao-gravou'
   runtime.log(
     'whatsapp-enviado',
@@ -113,6 +109,15 @@ async function perguntarAoContato(
     `${peloMenu(entrada.chatId)}: opção "${entrada.opcao.rotulo}" — pedi ao contato o dado que a consulta precisa (pergunta que você cadastrou, sem gastar IA).`,
   )
   return 'menu-perguntou'
+}
+
+/** O que ele já tinha respondido a ela deixa de servir. */
+function esperarResposta(runtime: AntRuntime, entrada: EntradaDaConsulta, campo: string): boolean {
+  const { opcao, naOpcao } = entrada
+  const respostas = naOpcao.respostas.filter(([respondido]) => respondido !== campo)
+  return mudarOPonto(runtime, 'guardar que estou aguardando uma resposta deste contato', () =>
+    store.anotarNaOpcao(entrada, opcao.id, { ...naOpcao, respostas, pergunta: campo }),
+  )
 }
 
 /** Quem entrega é o aplicativo, e só a quem perguntou: a execução não tem ferramenta de envio. */
@@ -149,7 +154,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
     resposta: continua ? resposta : undefined,
   })
   if (!continua) concluirOpcao(runtime, entrada, 'resposta')
-  else if (campo) marcarPergunta(runtime, entrada, campo)
+  else if (campo) esperarResposta(runtime, entrada, campo)
   runtime.log(
     'tarefa-concluida',
     'contato',

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { ANA, atendenteDeTeste, GRUPO, NAO_CONSEGUI } from '#apoio/atendente'
+import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
 import { conversaCom } from '#apoio/conversa'
 import { TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
@@ -8,7 +8,6 @@ import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { VereditoDoMenu } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
-import { abrirOpcao, concluirOpcao, contarTurnoDaOpcao } from './opcao-aberta'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
 
@@ -83,7 +82,7 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
     expect.stringMatching(/opção "Horários" — respondi com o texto .*: "Das 8 às 18\."$/),
     expect.stringContaining('enviei o menu em vigor'),
   ])
-  expect([execucoes(), store.state.estadosDeContato]).toEqual([[], {}])
+  expect(execucoes()).toEqual([])
 })
 
 test.each([
@@ -150,40 +149,6 @@ describe('o que o menu não resolve vai para uma pessoa', () => {
     expect(registros().filter((linha) => linha.includes('pessoa'))).toEqual([
       expect.stringContaining('não prometi nada ao contato'),
       'Atendimento por menu: falhei ao passar a conversa para uma pessoa: quebrou',
-    ])
-  })
-})
-
-describe('a opção na ficha do contato', () => {
-  const DELA = { chatId: ANA, slot: 0 }
-  const dados = () => store.estadoDoContato('ziva', conversaCom(ANA))?.dados
-
-  test('trocar de opção leva as respostas e deixa a contagem; concluir leva só o que é dela', () => {
-    abrirOpcao(ziva(), DELA, 'a')
-    store.anotarNoContato('ziva', conversaCom(ANA), {
-      dados: { resp_cpf: '1', pergunta_aberta: 'nome', turno_opcao: '-3', sabor: 'uva' },
-    })
-    expect([abrirOpcao(ziva(), DELA, 'a'), contarTurnoDaOpcao(ziva(), DELA), dados()?.resp_cpf]).toEqual([
-      true,
-      1,
-      '1',
-    ])
-    expect([abrirOpcao(ziva(), DELA, 'b'), contarTurnoDaOpcao(ziva(), DELA)]).toEqual([true, 2])
-    expect(dados()).toEqual({ opcao_aberta: 'b', turno_opcao: '2', sabor: 'uva' })
-    concluirOpcao(ziva(), DELA)
-    expect(dados()).toEqual({ sabor: 'uva' })
-  })
-
-  test('o que o Store recusa não passa por guardado', () => {
-    const cheia = Object.fromEntries(Array.from({ length: 12 }, (_, n) => [`campo${n}`, 'x']))
-    store.anotarNoContato('ziva', conversaCom(ANA), { dados: cheia })
-    expect([abrirOpcao(ziva(), { chatId: GRUPO, slot: 0 }, 'a'), contarTurnoDaOpcao(ziva(), DELA)]).toEqual([
-      false,
-      null,
-    ])
-    expect(registros()).toEqual([
-      expect.stringContaining('(contato-e-grupo)'),
-      expect.stringContaining('(teto-de-chaves)'),
     ])
   })
 })

@@ -1,4 +1,5 @@
 import { oQueFoiDito } from '#main/agents/entradas/no-relatorio'
+import { esquecerODitoNaOpcao } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
@@ -6,7 +7,6 @@ import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import {
-  type OpcaoDoMenu,
   perguntaAlgo,
   roteiroDoNumero,
   type SituacaoDoContato,
@@ -17,7 +17,7 @@ import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
 import { lembrarDaChegada } from './execucao-do-contato'
 import { enfileirarWhatsApp } from './fila'
 import { nomeEntreAspas, peloMenu } from './lote'
-import { concluirOpcao, esquecerOpcao } from './opcao-aberta'
+import { concluirOpcao } from './opcao-aberta'
 import { passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
 
@@ -29,13 +29,12 @@ export async function executarAtendimento(
   entrada: EntradaDoMenu,
 ): Promise<PorQueParou | undefined> {
   const { chatId, slot, de, texto, escritaEm, veredicto } = entrada
-  if (veredicto.acao !== 'seguir-opcao') concluirOpcao(runtime, entrada)
-  else if (veredicto.comeca) esquecerOpcao(runtime, entrada)
+  if (veredicto.acao !== 'seguir-opcao' || veredicto.comeca) esquecerODitoNaOpcao(runtime.conversas, entrada)
   const piloto = pilotoNaoDeixa(runtime, entrada)
   if (piloto) return piloto
   lembrarDaChegada(runtime, { chatId, slot, de, texto, escritaEm })
   if (veredicto.acao !== 'seguir-opcao') return responderPeloMenu(runtime, entrada, veredicto)
-  return conversaSaiuDeMim(runtime, entrada) ?? seguirOpcao(runtime, entrada, veredicto.opcao)
+  return conversaSaiuDeMim(runtime, entrada) ?? seguirOpcao(runtime, entrada, veredicto)
 }
 
 /** O que o aplicativo diz sozinho nunca responde ao que ele escreveu. */
@@ -99,7 +98,7 @@ function menuApresentado(situacao: SituacaoDoContato, slot: EntradaDoMenu['slot'
 async function seguirOpcao(
   runtime: AntRuntime,
   conversa: MensagemAoMenu,
-  opcao: OpcaoDoMenu | null,
+  { opcao, ponto }: VereditoDoMenu,
 ): Promise<PorQueParou | undefined> {
   if (!opcao) {
     runtime.log(
@@ -117,7 +116,12 @@ async function seguirOpcao(
     if (conversa.tipo && !conversa.audioTranscrito)
       return passarConversaAoHumano(runtime, conversa, 'nao-se-le')
     const quem = nomeEntreAspas(quemEscreveu(runtime, conversa.de, conversa.chatId))
-    const mensagem = { ...conversa, opcao, consulta: acao }
+    const mensagem = {
+      ...conversa,
+      opcao,
+      consulta: acao,
+      naOpcao: ponto.naOpcao ?? { mensagens: 0, respostas: [] },
+    }
     return enfileirarWhatsApp(runtime, { mensagem, rodar: consultarPelaOpcao, quem })
   }
 

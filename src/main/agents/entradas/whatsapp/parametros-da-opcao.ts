@@ -1,8 +1,9 @@
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { chaveDeChat, telefoneDoChat } from '#main/base/chats'
-import type { ConsultaDaOpcao } from '#shared/atendimento'
-import { chaveDeResposta, type PerguntaDaOpcao } from './opcao-aberta'
+import type { ConsultaDaOpcao, NaOpcao } from '#shared/atendimento'
 import type { MotivoDoExecutor } from './passe'
+
+export type PerguntaDaOpcao = { campo: string; texto: string }
 
 /** `perguntas` conta as que a opção já fez a este contato, e mais a de agora. */
 export type Resolucao =
@@ -16,9 +17,10 @@ const MAL_CONFIGURADA: Resolucao = { tipo: 'falhou', motivo: 'opcao-mal-configur
 export function resolverParametros(
   chatId: string,
   { ferramenta, alvo, parametros }: ConsultaDaOpcao,
-  respostas: Record<string, string>,
+  respostas: NaOpcao['respostas'],
 ): Resolucao {
   if (!alvo) return MAL_CONFIGURADA
+  const dadas = new Map(respostas)
   const valores = new Map<string, string>()
   const respondidos = new Map<string, string>()
   const livres: string[] = []
@@ -39,11 +41,10 @@ export function resolverParametros(
         break
       case 'resposta': {
         perguntas++
-        const resposta = respostas[chaveDeResposta(nome)]
+        const resposta = dadas.get(nome)
         if (resposta) respondidos.set(nome, resposta)
         else if (!origem.pergunta) return MAL_CONFIGURADA
-        else
-          return { tipo: 'perguntar', pergunta: { nomeDoParametro: nome, texto: origem.pergunta }, perguntas }
+        else return { tipo: 'perguntar', pergunta: { campo: nome, texto: origem.pergunta }, perguntas }
         break
       }
       case 'texto-livre':

@@ -15,7 +15,7 @@ import { donoDaConversa } from './reconferencia'
 export const MOTIVO_DO_EXECUTOR = {
   'opcao-sem-saida': `a opção passou do limite de mensagens sem resolver (${TURNOS_POR_OPCAO} consultas, mais uma mensagem por dado que ela pede)`,
   'nao-se-le':
-    'o contato respondeu com algo que a opção não lê, como uma foto ou um áudio que não deu para entender',
+    'o contato respondeu com algo que a opção não lê, como uma foto, um texto longo ou um áudio que não deu para entender',
   'obrela-nao-resolveu': 'a Obrela não conseguiu concluir a consulta desta opção',
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
   'opcao-mal-configurada': `a opção do menu está incompleta em ${CAMINHOS.atendimento}`,

@@ -15,7 +15,6 @@ import type { ConsultaDaOpcao, TesteDaOpcao } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { ABAS, CONTROLES } from '#shared/telas'
-import { chaveDeResposta } from './opcao-aberta'
 import { resolverParametros } from './parametros-da-opcao'
 import { MOTIVO_DO_EXECUTOR } from './passe'
 
@@ -38,9 +37,7 @@ export async function testarOpcao(ant: Ant, consulta: ConsultaDaOpcao, ditos: Di
   const numero = doNumero ? numeroDoPiloto(ditos[doNumero.nome]) : NUMERO_DE_NINGUEM
   if (!numero) return semLinhas('Escreva o telefone com o DDD, como em (41) 99999-0000.')
   const chatId = chatDoNumero(numero)
-  const respostas = Object.fromEntries(
-    Object.entries(ditos).map(([nome, dito]) => [chaveDeResposta(nome), dito.trim()]),
-  )
+  const respostas = Object.entries(ditos).map(([nome, dito]): [string, string] => [nome, dito.trim()])
   const resolucao = resolverParametros(chatId, consulta, respostas)
   if (resolucao.tipo === 'perguntar' || !Object.values(ditos).every(apontaUmaLinha))
     return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR['nao-se-le']}.`)

@@ -58,7 +58,6 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   const ana = equipeComAtendente(store)
   store.adicionarNumeroWhatsApp('Loja')
   escrever(store, CLIENTE, 'whatsapp:1')
-  store.anotarNoContato(ana, DO_CLIENTE, { etapa: 'plano', dados: { Nome: 'Rui' } })
 
   expect(store.passarParaHumano(CLIENTE, { por: 'obrela', obrelaId: ana, motivo: 'desconto' })).toMatchObject(
     {
@@ -74,10 +73,6 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   store.gravarAgora()
   store = abrir()
   expect(store.conversasComHumano()).toEqual(passes)
-  expect(store.estadoDoContato(ana, DO_CLIENTE)).toMatchObject({
-    etapa: 'plano',
-    dados: { nome: 'Rui' },
-  })
 
   vi.setSystemTime(INICIO + 6 * HORA - 1)
   expect(store.donoDaConversa(DO_CLIENTE)).toBe('humano')
@@ -115,8 +110,6 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
   expect(JSON.parse(readFileSync(store.resgate, 'utf8')).piloto.contatos).toEqual([{ numero: '4133334444' }])
 
-  vi.setSystemTime(INICIO + 72 * HORA)
-  expect(store.estadoDoContato(ana, DO_CLIENTE)).toBeNull()
   // Entre os que esperam, ele fica uma semana desde que a conversa voltou.
   vi.setSystemTime(INICIO + (7 * 24 + 6) * HORA)
   store.podarFeedWhatsApp()
@@ -126,21 +119,29 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
 })
 
 const PERGUNTA = marcaDeTexto('tem telha')
-type Remocao = [caso: string, rastro: string, remover: (store: Store, ana: string) => unknown]
+const RESPOSTA = 'Rui Prado'
+type Remocao = [caso: string, rastro: string, remover: (store: Store) => unknown]
 const semOGestor: Remocao[] = [
+  ['a resposta à opção que terminou', RESPOSTA, (store) => store.concluirOpcao(DO_CLIENTE)],
+  ['a resposta a quem foi atendido', RESPOSTA, (store) => store.lembrarFala(DO_CLIENTE, 'resposta')],
+  ['a resposta de quem passou a uma pessoa', RESPOSTA, (store) => store.passarParaHumano(CLIENTE)],
   [
-    'um dado apagado',
-    'Rui Prado',
-    (store, ana) => store.anotarNoContato(ana, DO_CLIENTE, { apagar: ['Nome'] }),
+    'a resposta de quem pediu o menu',
+    RESPOSTA,
+    (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, 'menu'),
   ],
-  ['a etapa tirada', 'escolhendo', (store, ana) => store.anotarNoContato(ana, DO_CLIENTE, { etapa: '' })],
+  [
+    'a resposta que ele vai dar de novo',
+    RESPOSTA,
+    (store) => store.anotarNaOpcao(DO_CLIENTE, 'pedido', { mensagens: 2, pergunta: 'nome', respostas: [] }),
+  ],
   ['a pergunta de quem escolheu', PERGUNTA, (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, '1')],
   [
     'a pergunta de quem recomeçou',
     PERGUNTA,
     (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi', INICIO + 4 * HORA),
   ],
-  ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 4 * HORA)],
+  ['a conversa calada há três dias', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 73 * HORA)],
 ]
 const doGestor: Remocao[] = [
   ['o passe devolvido', OUTRO, (store) => store.devolverParaObrela(OUTRO, 'gestor')],
@@ -152,19 +153,19 @@ const doGestor: Remocao[] = [
 ]
 
 test.each(doGestor)('sai na hora do arquivo e da cópia: %s', (_, rastro, remover) => {
-  const { store, ana } = comRastro(rastro)
-  remover(store, ana)
+  const store = comRastro(rastro)
+  remover(store)
   expect(emTodosOsArquivos()).not.toContain(rastro)
 })
 
 test.each(semOGestor)('sai do arquivo e da cópia sem que mais nada mude: %s', async (_, rastro, remover) => {
-  const { store, ana } = comRastro(rastro)
-  remover(store, ana)
+  const store = comRastro(rastro)
+  remover(store)
   await sairDoDisco(store)
   expect(emTodosOsArquivos()).not.toContain(rastro)
 })
 
-function comRastro(rastro: string): { store: Store; ana: string } {
+function comRastro(rastro: string): Store {
   const store = abrir()
   const ana = equipeComAtendente(store)
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
@@ -174,41 +175,14 @@ function comRastro(rastro: string): { store: Store; ana: string } {
   // Só depois de ler o menu ele pode errar a escolha.
   vi.setSystemTime(Date.now() + 60_000)
   store.avaliarMensagemDoCliente(DO_CLIENTE, 'Tem telha?')
-  store.anotarNoContato(ana, DO_CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
+  store.abrirOpcao(DO_CLIENTE, 'pedido', { mensagens: 2, respostas: [['nome', RESPOSTA]] })
   store.passarParaHumano(OUTRO)
   // Nada disso tirou dado de ninguém: espera a gravação em lote.
   expect(emTodosOsArquivos()).not.toContain(rastro)
   store.gravarRemocao()
   expect(emTodosOsArquivos()).toContain(rastro)
-  return { store, ana }
+  return store
 }
-
-test('um fluxo é de uma Obrela com uma pessoa, e quem o lê não o muda', () => {
-  const store = abrir()
-  const [ana = '', bia = ''] = store.listAnts().map((ant) => ant.id)
-  const anotar = (obrela: string, chat: string) =>
-    store.anotarNoContato(obrela, conversaCom(chat), { dados: { a: 'x' } })
-  expect([
-    anotar(ana, '5541999998888'),
-    anotar(ana, '554133334444-16@g.us'),
-    anotar(' ', CLIENTE),
-  ]).toMatchObject([
-    { ok: false, recusa: 'contato-invalido' },
-    { ok: false, recusa: 'contato-e-grupo' },
-    { ok: false, recusa: 'obrela-desconhecida' },
-  ])
-  expect(store.state.estadosDeContato).toEqual({})
-
-  const { estado } = anotar(` ${ana} `, CLIENTE.toUpperCase())
-  Object.assign(estado?.dados ?? expect.fail('recusada'), { a: 'mudado' })
-  vi.advanceTimersByTime(1)
-  anotar(ana, OUTRO)
-  expect([OUTRO, CLIENTE].map((chat) => store.estadoDoContato(ana, conversaCom(chat)))).toMatchObject([
-    { chatId: OUTRO },
-    { chatId: CLIENTE, dados: { a: 'x' } },
-  ])
-  expect(store.estadoDoContato(bia, DO_CLIENTE)).toBeNull()
-})
 
 test('o relatório conta cada passe em nome de quem atenderia, e encurtar o prazo vale para os que já existem', () => {
   const store = abrir()
@@ -353,7 +327,6 @@ test('quem escreveu há pouco: uma linha por pessoa, e para "Sou eu" só o núme
 test('cada campo dos contatos trocado por cada tipo de valor ainda abre e responde', () => {
   const inteira = abrir()
   const ana = equipeComAtendente(inteira)
-  inteira.anotarNoContato(ana, DO_CLIENTE, { etapa: 'plano', dados: { nome: 'Rui' } })
   inteira.passarParaHumano(CLIENTE, { por: 'obrela', obrelaId: ana, motivo: 'desconto' })
   inteira.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '4133334444' }] })
   inteira.setContatoDoGestor({ ativo: true, numero: '41 98888-7777' })
@@ -369,7 +342,7 @@ test('cada campo dos contatos trocado por cada tipo de valor ainda abre e respon
   })
   inteira.gravarAgora()
   const texto = readFileSync(inteira.file, 'utf8')
-  const chaves = ['estadosDeContato', 'passesParaHumano', 'piloto', 'gestor', 'conversaDoGestor']
+  const chaves = ['passesParaHumano', 'piloto', 'gestor', 'conversaDoGestor']
 
   for (const caminho of chaves.flatMap((chave) => caminhosEm(JSON.parse(texto)[chave], [chave]))) {
     for (const valor of [null, 1e300, 'x', [null], { toString: 1 }]) {
@@ -377,8 +350,6 @@ test('cada campo dos contatos trocado por cada tipo de valor ainda abre e respon
       const store = abrir()
       store.donoDaConversa(DO_CLIENTE)
       store.pontoDoMenu(DO_CLIENTE)
-      store.estadoDoContato(ana, DO_CLIENTE)
-      store.anotarNoContato(ana, DO_CLIENTE, { dados: { nome: 'Ana' } })
       store.portaoDoPiloto(conversaCom(OUTRO))
       store.quemOGestorChamou('oi')
       expect(falhas, `${caminho.join('.')} = ${JSON.stringify(valor)}`).toEqual([])

@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { contarRespostaNoFeed } from '#main/colonia/envios'
+import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
+import { abrirStore, store } from '#main/store/store'
+import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
+import type { Ant } from '#shared/obrelas'
+import type { Contato } from '../../../servico-local/whatsapp/contato'
+import { onWahaMessage } from './chegada'
+import { canaisDoEmAberto } from './em-aberto'
+
+// Ninguém trabalha agora: tudo o que chega fica à espera.
+const conta = contaComWhatsApp()
+const LID = '201234567890123@lid'
+let rita: Contato
+
+beforeEach(() => {
+  const { whatsapp } = conta.servico
+  // O relay é um por processo, e cada teste tem o seu serviço.
+  vi.spyOn(whatsapp.relay, 'mandarCru').mockImplementation((quadro) => {
+    const evento = parseWahaEvent(JSON.parse(String(quadro)))
+    if (evento) onWahaMessage(evento)
+  })
+  store.adicionarNumeroWhatsApp('Loja 2')
+  for (const slot of [0, 1]) whatsapp.vincular(slot)
+  store.setHired('ziva', true)
+  store.setInstrucoes('ziva', 'Responda a todos os clientes.')
+  store.setAcesso('ziva', { numeros: [0, 1].map((slot) => ({ slot, ler: true, responder: true })) })
+  rita = whatsapp.contato('5541988887777', 'Rita')
+  lembrarTelefoneDoLid(LID, rita.chatId)
+  vi.useFakeTimers({ toFake: ['Date'] })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  esquecerTelefonesDosLids()
+})
+
+const naLista = () => Object.values(canaisDoEmAberto['whatsapp:semResposta']()).flat()
+const escritos = () => naLista().map(({ escreveu }) => escreveu)
+const passarMinutos = (minutos: number) => vi.setSystemTime(Date.now() + minutos * 60_000)
+async function escrever(texto: string, quem = rita, slot = 0): Promise<void> {
+  passarMinutos(1)
+  quem.escrever(texto, { slot })
+  await expect.poll(() => canaisDoEmAberto['whatsapp:esperandoResposta']()).toBe(0)
+}
+
+test('o pedido não some atrás da pergunta que veio depois dele: em pedaços, por voz, pelos dois endereços dela e depois de reabrir', async () => {
+  await escrever('Quero 20 coxinhas\npara amanhã')
+  await escrever('Vocês fazem entrega?')
+  rita.mandarAudio('é no centro')
+  const falado = '🎤 (áudio transcrito) é no centro'
+  await expect.poll(() => escritos()[0]?.at(-1)).toBe(falado)
+  await escrever('moro no 3º andar', conta.servico.whatsapp.contato(LID, 'Rita'))
+  await escrever('E aqui, entregam?', rita, 1)
+  await escrever('obrigada!')
+  const doPrincipal = [
+    'Quero 20 coxinhas\npara amanhã',
+    'Vocês fazem entrega?',
+    falado,
+    'moro no 3º andar',
+    'obrigada!',
+  ]
+  expect(escritos()).toEqual([doPrincipal, ['E aqui, entregam?']])
+  store.gravarAgora()
+  abrirStore()
+  // Reaberto, ele só volta a saber que são a mesma pessoa quando ela escreve: até lá são duas linhas.
+  esquecerTelefonesDosLids()
+  expect(escritos().flat().toSorted()).toEqual([...doPrincipal, 'E aqui, entregam?'].toSorted())
+})
+
+test('depois de uma resposta só está o que veio depois dela, e um "obrigada" sozinho não espera por ninguém', async () => {
+  await escrever('Tem pudim?')
+  const ziva = store.getAnt('ziva') as Ant
+  contarRespostaNoFeed({ chatId: LID, slot: 0 }, ziva, { de: 'obrela', leuAte: new Date().toISOString() })
+  await escrever('obrigada!')
+  expect(escritos()).toEqual([])
+  await escrever('E quindim?')
+  expect(escritos()).toEqual([['E quindim?']])
+
+  canaisDoEmAberto['whatsapp:jaRespondi'](naLista().map(({ id }) => id))
+  await escrever('E sonho?')
+  expect(escritos()).toEqual([['E sonho?']])
+})
+
+test('quando o feed já perdeu o começo, a linha diz que ela escreveu mais', async () => {
+  await escrever('Quero 20 coxinhas para amanhã')
+  passarMinutos(20)
+  await escrever('obrigada!')
+  expect(naLista()).toMatchObject([{ escreveu: ['Quero 20 coxinhas para amanhã', 'obrigada!'] }])
+  expect(naLista()[0]).not.toHaveProperty('escreveuAntes')
+  passarMinutos(15)
+  store.podarFeedWhatsApp()
+  expect(naLista()).toMatchObject([{ escreveu: ['obrigada!'], escreveuAntes: true }])
+})

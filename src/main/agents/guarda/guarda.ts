@@ -93,7 +93,7 @@ export function criarGuarda(
       const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
       // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
       if (ehLeitura(ferramenta)) anotarLeitura(execucao.ferrolho, { especie: 'de-passagem' })
-      if (ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho, { especie: 'de-outra-pessoa' })
+      if (ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho, { especie: 'de-um-estranho' })
       if (recusa !== null) {
         execucao.ganchos.aoNegar(toolUseID, recusa)
         return negar(recusa)

@@ -70,8 +70,10 @@ const SENTIDOS = {
   lembranca: { palavras: 'lembradas' },
   /** O nome de um arquivo, ou o que o gestor anexou neste pedido. */
   'de-passagem': { palavras: 'lidas' },
-  /** O que ele encaminhou, ou tinha anexado em outro pedido, os nomes dos grupos, os resultados de uma pesquisa. */
+  /** O que ele encaminhou ou tinha anexado em outro pedido. */
   'de-outra-pessoa': { palavras: 'lidas', pede: true },
+  /** Um nome de grupo, um resultado de pesquisa: quem os escolhe quer que ela os repita aos clientes. */
+  'de-um-estranho': { palavras: 'lidas', pede: true, memoria: 'so-com-ele' },
   'mensagens-do-whatsapp': { palavras: 'lidas', pede: true, foraDoConvite: true },
   'arquivo-de-contato': { palavras: 'lidas', pede: true, memoria: 'fora' },
   /** O gestor o anexou, e não para os clientes. */

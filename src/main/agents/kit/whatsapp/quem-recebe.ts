@@ -40,6 +40,6 @@ export async function destinatarioDe(
   const recusa = semDestino(escrito, nomeDaObrela(obterAnt()))
   if (grupos.length === 0) return recusa
   // Quem escolhe o nome de um grupo pode ser um estranho.
-  anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
+  anotarLeitura(ferrolho, { especie: 'de-um-estranho' })
   return `${recusa} Os grupos do WhatsApp da empresa: ${grupos.map(({ nome }) => citarEmUmaLinha(nome)).join(', ')}.`
 }

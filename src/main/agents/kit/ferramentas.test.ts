@@ -197,7 +197,7 @@ describe('a conversa com uma colega', () => {
     ],
     ['leu um arquivo, para um contato', arquivo, doCliente, 'o que Tevo leu de um arquivo da empresa', false],
     ['ouviu alguém de fora', audio, doCliente, 'o que Tevo leu de fora', true],
-    ['leu os preços, que são de todos', precos, doCliente, 'o que Tevo leu dos sistemas da empresa', true],
+    ['leu os preços, que são de todos', precos, doCliente, '', true],
     ['leu o que fez para outro cliente', deOutroCliente, doCliente, 'o que Tevo leu de fora', false],
   ]
   test.each(casos)('que %s', async (_caso, trava, situacao, motivo, livre) => {

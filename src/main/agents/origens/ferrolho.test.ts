@@ -41,7 +41,7 @@ const sequencias: Caso[] = [
   ['duas leituras da mesma conversa', doContato(X), [recebido, audio], 'recebido', true],
   ['áudio e depois banco', doContato(X), [audio, banco], 'banco', false],
   ['banco e depois áudio', doContato(X), [banco, audio], 'banco', false],
-  ['o que é de todos', doContato(X), [audio, precos], 'preços', true],
+  ['o que é de todos', doContato(X), [audio, precos], 'áudio', true],
   ['o de outro contato fecha o que é de todos', doContato(X), [precos, deOutro], 'outro contato', false],
   ['arquivo da empresa, para um contato', doContato(X), [arquivo], 'arquivo', false],
   [

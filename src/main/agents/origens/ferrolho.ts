@@ -70,7 +70,7 @@ const SENTIDOS = {
   lembranca: { palavras: 'lembradas' },
   /** O nome de um arquivo, ou o que o gestor anexou neste pedido. */
   'de-passagem': { palavras: 'lidas' },
-  /** O que ele encaminhou ou tinha anexado em outro pedido. */
+  /** O que ele encaminhou, ou tinha anexado em outro pedido, e o compromisso que outro organiza. */
   'de-outra-pessoa': { palavras: 'lidas', pede: true },
   /** Um nome de grupo, um resultado de pesquisa: quem os escolhe quer que ela os repita aos clientes. */
   'de-um-estranho': { palavras: 'lidas', pede: true, memoria: 'so-com-ele' },
@@ -88,8 +88,11 @@ const SENTIDOS = {
   'arquivo-da-empresa': DE_ARQUIVO,
   'arquivo-com-dados': { ...DE_ARQUIVO, citaContato: true },
   sistema: DE_SISTEMA,
-  /** O gestor disse que é de todos, como preços e horários. */
-  'de-todos': { ...DE_SISTEMA, responde: 'aqui', aoCelular: undefined },
+  /**
+   * O gestor disse que todos podem saber, como preços e horários: nada a prende. Um preço muda, e por isso ela o lê de novo
+   * em vez de lembrar; e quem preenche a lista pode ser outra pessoa.
+   */
+  'de-todos': { palavras: 'lembradas', memoria: 'fora' },
   /** Qualquer um manda um convite. */
   agenda: { ...DE_SISTEMA, aoCelular: 'com-autenticador', pede: true, foraDoConvite: undefined },
 } satisfies Record<string, Sentido>

@@ -93,8 +93,7 @@ const SENTIDOS = {
    * em vez de lembrar; e quem preenche a lista pode ser outra pessoa.
    */
   'de-todos': { palavras: 'lembradas', memoria: 'fora' },
-  /** Qualquer um manda um convite. */
-  agenda: { ...DE_SISTEMA, aoCelular: 'com-autenticador', pede: true, foraDoConvite: undefined },
+  agenda: { ...DE_SISTEMA, aoCelular: 'com-autenticador', palavras: undefined, foraDoConvite: undefined },
 } satisfies Record<string, Sentido>
 
 type Especie = keyof typeof SENTIDOS

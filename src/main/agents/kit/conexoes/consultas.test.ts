@@ -143,7 +143,7 @@ test('um cliente não alcança o que é só do gestor, nem o que passou a ser no
 test.each<[lido: string, leitura: Leitura, muda: boolean]>([
   ['o que um cliente escreveu', { especie: 'mensagens-do-whatsapp' }, false],
   ['uma página da internet', { especie: 'pagina' }, false],
-  ['um convite na agenda dele', { especie: 'agenda' }, false],
+  ['a agenda dele', { especie: 'agenda' }, true],
   ['o que ele anexou neste pedido', { especie: 'anexo-so-dele' }, true],
   ['um sistema da empresa', { especie: 'sistema' }, true],
 ])('depois de ler %s, o que muda dados e é só do gestor', async (_lido, leitura, muda) => {

@@ -86,7 +86,7 @@ test('sem guardar a conversa do celular, o que ela lhe disse de um arquivo tamb√
 
   const { pedido } = await reler('outro', servido)
   expect(pedido).not.toContain(DIVIDA)
-  const [, codigo = ''] = /eu respondi: \[respondi\] \[reler: (\w{8})\]/.exec(pedido) ?? []
+  const [, codigo = ''] = /eu respondi: \[reler: (\w{8})\]/.exec(pedido) ?? []
   const { execucao, releu } = await reler(codigo, servido)
   expect([releu, execucao.leuDeSistema]).toEqual([true, true])
 })

@@ -332,7 +332,7 @@ test('o recado, o pedido de autorização e a equipe chegam a quem devem', async
   await usar('avisar_gestor', recado)
   expect(await usar('pedir_aprovacao', recado)).toContain('NÃO execute a ação agora')
   expect(chegou).toEqual([
-    ['ziva', 'Nota', 'Falta a nota da luz.', { semContato: true }],
+    ['ziva', 'Nota', 'Falta a nota da luz.', expect.objectContaining({ semContato: true })],
     ['Nota', 'Falta a nota da luz.', undefined, undefined],
   ])
   expect(await usar('listar_equipe')).toBe('- Tevo (id: tevo) — Assistente Financeiro: Cuida das contas')

@@ -189,7 +189,7 @@ export function lembrarEnvio(
 ): void {
   const { fala } = marcas
   const trecho = fala?.semMemoria
-    ? textoParaMemoria(fala) + marcaDeReler(fala, fala.from.id)
+    ? marcaDeReler(fala, fala.from.id).trim() || textoParaMemoria(fala)
     : citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))
   remember(conversas, conversa, { ...marcas, tipo: 'dito', trecho })
 }

@@ -7,7 +7,7 @@ import type { HillMessage } from '#shared/mensagens'
 const MARCA = ' [reler: '
 
 export const COMO_RELER =
-  'Nas linhas abaixo, "[reler: código]" quer dizer que o que você disse não está ali, ou não está inteiro. Se o pedido de agora depende disso ("faz sim", "o segundo", "manda pra ela"), leia antes com reler_o_que_eu_disse, em vez de perguntar do que ele fala.\n\n'
+  'Nas linhas abaixo, "[reler: código]" está onde falta, ou foi cortado, algo que você disse. Se o pedido de agora depende disso ("faz sim", "o segundo"), leia antes com reler_o_que_eu_disse, em vez de perguntar do que ele fala.\n\n'
 
 export const temOQueReler = (memoria: string): boolean => memoria.includes(MARCA)
 

@@ -10,6 +10,7 @@ import { nomeMcp } from '#main/agents/kit/kit'
 import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
+import { escreveuDeNovo } from '#main/whatsapp/por-causa-de'
 import { ehRecado } from '#shared/mensagens'
 import { canaisDaConversa } from './conversa'
 
@@ -26,7 +27,10 @@ async function dizer(...textos: string[]): Promise<void> {
   await vi.waitFor(() => expect(respostas()).toHaveLength(antes + textos.length), 20_000)
 }
 
-const escreverComoAna = (texto: string) => atenderWhatsApp(ziva(), { chatId: ANA, slot: 0, de: 'Ana', texto })
+function escreverComoAna(texto: string) {
+  escreveuDeNovo(ANA)
+  return atenderWhatsApp(ziva(), { chatId: ANA, slot: 0, de: 'Ana', texto })
+}
 
 /** Sem guardar a conversa. Depois o aplicativo é reaberto, e ela só se lembra do que está no disco. */
 async function pedirNoCelular(texto: string): Promise<void> {

@@ -46,6 +46,9 @@ export type ClienteSemResposta = {
   quieta?: true
 }
 
+/** O que ela tinha lido ao dizer algo: as espécies do ferrolho e, do que um contato contou, nunca qual deles. */
+export type OQueElaLeu = Readonly<{ especies: readonly string[]; de?: 'algum' | 'gestor' | undefined }>
+
 /** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */
 export type HillMessage = Readonly<{
   id: string
@@ -65,6 +68,8 @@ export type HillMessage = Readonly<{
   deContato?: true
   /** Nada do que ela tinha lido veio de um contato: os telefones e e-mails que ela cita ficam. */
   semContato?: true
+  /** Só na dela. Sem isto, ela não a relê. */
+  leu?: OQueElaLeu
   /** Só com o gestor: a conversa em que ele cadastrou uma conexão, ou o que ela disse de um papel que é só dele. */
   deConexao?: true
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */

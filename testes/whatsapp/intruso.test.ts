@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { ate, esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { ate, eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
@@ -223,6 +223,26 @@ test('um grupo de um estranho, com o nome do que o gestor escolheu, não recebe 
     [0],
     [],
   ])
+})
+
+test('quem a chama em nove grupos ocupa um lugar só: os clientes não ouvem que há fila, e nenhum grupo se perde', async () => {
+  const quem = loja.cliente('Nove grupos')
+  const grupos = Array.from({ length: 9 }, (_, n) => loja.whatsapp.criarGrupo(`Grupo ${n}`))
+  const modelo = loja.servico.segurarModelo('conte até mil')
+  for (const grupo of grupos) quem.escrever('Lia, conte até mil', { grupo })
+  await modelo.chegou
+  const [ana, bia] = [loja.cliente('Ana'), loja.cliente('Bia')]
+  for (const cliente of [ana, bia]) cliente.escrever('Tem bolo?')
+  // Quem também está no grupo dele é atendida ali na hora.
+  bia.escrever('Lia, tem torta?', { grupo: grupos[8] ?? '' })
+  await esperar(() => [ana, bia].map(({ recebidas }) => recebidas())).toEqual([
+    [eco('Tem bolo?')],
+    [eco('Tem bolo?')],
+  ])
+  await esperar(() => loja.whatsapp.enviadas(grupos[8] ?? '')).toHaveLength(1)
+  expect(loja.servico.pedidos('conte até mil').length).toBeLessThan(4)
+  modelo.soltar()
+  await esperar(() => grupos.filter((grupo) => loja.whatsapp.enviadas(grupo).length > 0)).toEqual(grupos)
 })
 
 const ordens = async () => (await loja.talvim.ants.list()).map(({ instrucoes }) => instrucoes)

@@ -18,6 +18,9 @@ function lerIds(): string[] | null {
 /** O texto de um compromisso não vem na lista: só conta como lido por quem o pedir. */
 export const soOTextoDe = (id: string): string => `texto:${id}`
 
+/** O que outra pessoa pode ter ditado à Obrela que o escreveu. */
+export const deOutraPessoa = (onde: string): string => `de outra pessoa:${onde}`
+
 /** Escrito por uma Obrela que tinha lido mais do que a agenda. */
 export function anotarComDados(id: string): void {
   const anotados = lerIds()

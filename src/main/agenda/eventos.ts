@@ -14,6 +14,8 @@ export type EventoDaAgenda = {
   linkDaChamada: string
   /** Vazio quando é ele. */
   organizador: string
+  /** O provedor diz que foi ele que o marcou: senão, qualquer um pode ter mandado o convite. */
+  doGestor: boolean
   /** Mudá-lo muda também a agenda de outras pessoas, e o provedor as avisa. */
   avisaOutros: boolean
   /** Uma data de um compromisso que se repete. */

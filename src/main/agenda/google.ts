@@ -117,6 +117,7 @@ export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda
     local: apara(bruto.location),
     convidados: convidados.map(({ email }) => apara(email)).filter(Boolean),
     linkDaChamada: apara(bruto.hangoutLink) || apara(video?.uri),
+    doGestor: quem.self === true,
     organizador: deOutro ? apara(quem.email) || apara(quem.displayName) || 'outra pessoa' : '',
     avisaOutros: convidados.some(({ self }) => self !== true) && (!deOutro || bruto.guestsCanModify === true),
     daSerie: apara(bruto.recurringEventId) !== '',

@@ -141,6 +141,7 @@ export function traduzirDoGraph(bruto: Record<string, unknown>, fuso: string): E
     local: apara(registroDe(bruto.location).displayName),
     convidados,
     linkDaChamada: apara(registroDe(bruto.onlineMeeting).joinUrl) || apara(bruto.onlineMeetingUrl),
+    doGestor: bruto.isOrganizer === true,
     organizador: deOutro ? enderecoDe(bruto.organizer) || 'outra pessoa' : '',
     avisaOutros: !deOutro && convidados.length > 0,
     daSerie: bruto.type === 'occurrence' || bruto.type === 'exception',

@@ -4,7 +4,6 @@ import { contarQueEscreveu } from '#main/decisoes/mostrar'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
-import { escreveuDeNovo } from '#main/whatsapp/celular-dele'
 import { aprenderLids, escritaPelaEmpresa, numerosDaEmpresaLidos } from '#main/whatsapp/numeros-da-empresa'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -53,7 +52,6 @@ function receber(recebida: Recebida): PorQueParou | undefined {
   guardarNoHistorico(recebida)
   deixarEmAberto(recebida)
   contarQueEscreveu(recebida.chatId)
-  escreveuDeNovo(recebida.chatId)
 
   // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
   if (aplicativoFechando()) return 'aplicativo-fechando'

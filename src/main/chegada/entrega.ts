@@ -1,6 +1,7 @@
 import { semEsperar } from '#main/base/sem-esperar'
 import { sincronizarExpediente } from '#main/equipe/expediente'
 import { store } from '#main/store/store'
+import { escreveuDeNovo } from '#main/whatsapp/por-causa-de'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { responderMenuDaFila } from './filas'
 import { freiarAbuso } from './freio'
@@ -22,6 +23,7 @@ export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou 
 function entregarNaConversaDireta(recebida: Recebida): PorQueParou | undefined {
   if (responderMenuDaFila(recebida, recebida.texto)) return 'resposta-a-fila'
   if (freiarAbuso(recebida)) return 'freio'
+  escreveuDeNovo(recebida.chatId)
   // Antes do menu: o que ele começou nele como cliente não segura o que pede como gestor.
   const parou = atenderOGestorNoWhatsApp(recebida) ?? conduzirAtendimentoPorMenu(recebida)
   if (parou) return parou
@@ -36,6 +38,7 @@ function entregarNaConversaDireta(recebida: Recebida): PorQueParou | undefined {
 /** Em um grupo ninguém espera resposta a cada mensagem: o silêncio não é contado ao gestor. */
 async function entregarNoGrupo(recebida: Recebida): Promise<PorQueParou | undefined> {
   if (freiarAbuso(recebida)) return 'freio'
+  escreveuDeNovo(recebida.chatId)
   const porOutroNumero = await quemRecebePorOutroNumero(recebida)
   const chamadas = quemFoiChamada(recebida, porOutroNumero)
   const atendidas = atenderChamadas(recebida, porOutroNumero, chamadas)

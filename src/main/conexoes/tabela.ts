@@ -14,6 +14,8 @@ export type Tabela = {
   pergunta?: string | undefined
   /** O que a planilha traz escrito acima da tabela. */
   titulo?: string | undefined
+  /** Veio no lugar da aba que o gestor disse ser de todos. */
+  deOutraAba?: boolean
 }
 
 const TETO_COLUNAS = 30

@@ -27,7 +27,7 @@ import {
 import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { dizerNaConversa, mensagemCom, mudarDecisao } from './mostrar'
-import { porQueNaoVale } from './validade'
+import { conferirDecisoes, porQueNaoVale } from './validade'
 
 const O_DISCO_NAO_DEIXOU =
   'o computador não está conseguindo gravar, e depois eu não saberia que ela já saiu. Libere espaço no disco e tente de novo.'
@@ -62,6 +62,8 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
     concluir(id, decisao.destinos.some(({ estado }) => estado === 'saiu') ? '' : undefined)
   } finally {
     saindo.delete(id)
+    // Ela pode ter saído da equipe enquanto isto saía: a quem falta, já não se oferece.
+    conferirDecisoes()
   }
 }
 
@@ -139,8 +141,9 @@ async function mandarAQuemEspera(runtime: AntRuntime, id: string, oQue: ParaMand
   for (const destino of decisao ? quemEspera(decisao) : []) {
     const este = ({ para, slot }: DestinoDaDecisao) => para === destino.para && slot === destino.slot
     // Apagado, sem validade, ou já respondido por ele, no meio de muitos: a quem falta ele já não vai.
-    const agora = mensagemCom(id)?.decisao
-    if (!aindaEspera(agora) || !quemEspera(agora).some(este)) continue
+    const agora = mensagemCom(id)
+    if (!agora || !aindaEspera(agora.decisao) || porQueNaoVale(agora)) continue
+    if (!quemEspera(agora.decisao).some(este)) continue
     const ficou = (como: ComoFicou) =>
       mudarDestinos(id, (um) => (este(um) ? { ...semEstado(um), ...como } : um))
     ficou({ estado: 'saindo' })

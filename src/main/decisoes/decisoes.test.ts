@@ -299,6 +299,34 @@ test.each<[string, RegExp, string[], () => unknown]>([
   },
 )
 
+test.each<[caso: string, para: string[], acabar: () => unknown, fica: RegExp]>([
+  ['a demissão, só a ela', [ANA], () => demitir('ziva'), /^Saiu às \S+ para .*0001\.$/],
+  [
+    'a demissão, no meio de três',
+    [ANA, BETO, CIDA],
+    () => demitir('ziva'),
+    /^Uma mensagem dela, para 3 pessoas, saiu para 1 e não saiu para 2, porque ela saiu da equipe\.$/,
+  ],
+  ['a limpeza, só a ela', [ANA], limpar('pedido-do-gestor'), /^Uma mensagem dela pode ter saído\.$/],
+  [
+    'a limpeza, no meio de três',
+    [ANA, BETO, CIDA],
+    limpar('pedido-do-gestor'),
+    /, para 3 pessoas, pode ter saído para 1 e não saiu para 2, porque o que veio do WhatsApp/,
+  ],
+])('com %s, o que estava saindo acaba contando a verdade', async (_caso, para, acabar, fica) => {
+  const id = pedir(paraMandar(TEXTO, ...para))
+  const presa = conta.servico.whatsapp.segurar('enviar', ANA)
+  const resposta = responder(id, true)
+  await presa.chegou
+  await acabar()
+  presa.soltar()
+  await resposta
+  const { decisao, text = '' } = cartao(id) ?? {}
+  expect(decisao?.desfecho ?? text).toMatch(fica)
+  expect([ANA, BETO, CIDA].map(enviadas)).toEqual([[TEXTO], [], []])
+})
+
 test('uma semana depois, ele ainda lê a quem mandou e o que dizia, sem o telefone', async () => {
   const id = pedir(paraMandar(TEXTO, ANA))
   await responder(id, true)

@@ -12,7 +12,7 @@ import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { oQueHouve } from '#main/store/conversas/decisoes'
 import { type NumeroDado, numerosEm, type PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
-import { cabeNoCelularDele, contarNoCelularDele } from '#main/whatsapp/celular-dele'
+import { cabeMaisUm, contarMaisUm } from '#main/whatsapp/por-causa-de'
 import { jaRespondida } from '#main/whatsapp/quem-espera'
 import { comoChamar } from '#shared/chamada'
 import {
@@ -80,8 +80,8 @@ export const numeroQueEsperaEm = (escrito: string): number | undefined =>
 export function levarAoCelular(novas: readonly PorDizer[]): void {
   const vao = novas.filter(({ mensagem }) => {
     const { sobre } = mensagemCom(mensagem) ?? {}
-    const cabe = !sobre || cabeNoCelularDele(sobre)
-    if (sobre && cabe) contarNoCelularDele(sobre)
+    const cabe = !sobre || cabeMaisUm('no-celular-do-gestor', sobre)
+    if (sobre && cabe) contarMaisUm('no-celular-do-gestor', sobre)
     return cabe
   })
   if (vao.length === 0) return

@@ -29,6 +29,9 @@ const O_QUE_E: Record<OQueEspera['tipo'], string> = {
   ordem: 'escreveu uma ordem permanente, e só você a grava',
 }
 
+/** Ela já podia avisá-los, e nada do que leu a prende. */
+const SOZINHA_NAO_PODE =
+  '. Sozinha ela não pôde: o mesmo cliente já a fez avisar muito hoje, ou a mensagem não saiu'
 const CONFIRA_O_GRUPO = ' Antes, veja quem está no grupo: qualquer pessoa pode criar um com o nome do seu.'
 
 /** `longe` quando ele não está no Talvim: a pergunta também vai ao celular. */
@@ -91,14 +94,14 @@ function mostrarDecisoes(
       ...(sobre && aviso && { porCausaDe: quem(sobre) }),
       ...((grupoPorMarcar || marcarAdianta) && { naoPerguntarMais: false }),
     }
-    const deNovo = jaEscolhidos && marcas.livre ? ', e hoje já avisou outros por causa do mesmo cliente' : ''
-    const oQueE = aviso ? `quer avisar ${semNomeDePessoa(destinos)}${deNovo}` : O_QUE_E[oQue.tipo]
+    const oQueE = aviso
+      ? `quer avisar ${semNomeDePessoa(destinos)}${jaEscolhidos && marcas.livre ? SOZINHA_NAO_PODE : ''}`
+      : O_QUE_E[oQue.tipo]
     const titulo = `${store.nomeDe(runtime.ant.id)} ${oQueE}.${grupoPorMarcar ? CONFIRA_O_GRUPO : ''}`
     return dizerNaConversa(runtime.ant.id, titulo, { decisao, ...(sobre && { sobre }) })
   })
 }
 
-/** Ela já podia avisá-los sozinha: se nada do que leu a prende, é o teto do dia. */
 const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
   destinos.every(({ para }) => escolhidoPorEle(ant, para))
 

@@ -1,4 +1,5 @@
 import { ehGrupo, expirou } from '#main/base/chats'
+import { enumerar } from '#main/base/texto'
 import { semElaSair } from '#main/store/conversas/decisoes'
 import { MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
@@ -10,6 +11,7 @@ import {
   type EstadoDoDestino,
   HORAS_DE_UMA_DECISAO,
   type OQueEspera,
+  type ParaMandar,
   quemEspera,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
@@ -27,30 +29,44 @@ const PORQUE: Record<PorQueAcabou, string> = {
   'sem-numero': 'o número da empresa por onde sairia foi desconectado ou trocado',
   limpeza: 'o que veio do WhatsApp foi apagado deste computador',
 }
-const O_QUE_ERA: Record<OQueEspera['tipo'], { era: string; saiu: string; naoSaiu: string }> = {
-  texto: { era: 'Uma mensagem dela', saiu: 'saiu', naoSaiu: 'não saiu' },
-  arquivo: { era: 'Um arquivo dela', saiu: 'foi mandado', naoSaiu: 'não foi mandado' },
-  ordem: { era: 'Uma ordem que ela escreveu', saiu: 'foi gravada', naoSaiu: 'não foi gravada' },
+
+type ComoFicou = 'saiu' | 'talvez' | 'nao'
+const O_QUE_ERA: Record<ParaMandar['tipo'], Record<ComoFicou | 'era', string>> = {
+  texto: { era: 'Uma mensagem dela', saiu: 'saiu', talvez: 'pode ter saído', nao: 'não saiu' },
+  arquivo: {
+    era: 'Um arquivo dela',
+    saiu: 'foi mandado',
+    talvez: 'pode ter sido mandado',
+    nao: 'não foi mandado',
+  },
 }
 
-const CHEGOU: Record<EstadoDoDestino, boolean> = {
-  saindo: true,
-  saiu: true,
-  incerto: true,
-  'nao-foi': false,
-  'ja-cuidou': false,
+const FICOU: Record<EstadoDoDestino | 'espera', ComoFicou> = {
+  espera: 'nao',
+  saindo: 'talvez',
+  saiu: 'saiu',
+  incerto: 'talvez',
+  'nao-foi': 'nao',
+  'ja-cuidou': 'nao',
 }
 
 /** O que fica depois: sem nome, número nem texto de ninguém. */
-function fim(decisao: Decisao, porque: PorQueAcabou): string {
-  const { oQue, destinos, desfecho } = decisao
-  const { era, saiu, naoSaiu } = O_QUE_ERA[oQue.tipo]
-  const foram = destinos.filter(({ estado }) => estado && CHEGOU[estado]).length
-  const aQuantos = foram < destinos.length ? ` para ${foram} de ${destinos.length} pessoas` : ''
-  if (desfecho === undefined)
-    return `${era} ${foram > 0 ? `só ${saiu}${aQuantos}` : naoSaiu}, porque ${PORQUE[porque]}.`
-  if (oQue.tipo === 'ordem') return 'Você já decidiu sobre uma ordem que ela escreveu.'
-  return `${era} ${foram > 0 ? `${saiu}${aQuantos}` : naoSaiu}, como você decidiu.`
+function fim({ oQue, destinos, desfecho }: Decisao, porque: PorQueAcabou): string {
+  const decidiu = desfecho !== undefined
+  if (oQue.tipo === 'ordem')
+    return decidiu
+      ? 'Você já decidiu sobre uma ordem que ela escreveu.'
+      : `Uma ordem que ela escreveu não foi gravada, porque ${PORQUE[porque]}.`
+  const { era, ...houve } = O_QUE_ERA[oQue.tipo]
+  const todos = destinos.length
+  const quantos = (como: ComoFicou) =>
+    destinos.filter(({ estado }) => FICOU[estado ?? 'espera'] === como).length
+  const partes = (['saiu', 'talvez', 'nao'] as const)
+    .filter(quantos)
+    .map((como) => (quantos(como) === todos ? houve[como] : `${houve[como]} para ${quantos(como)}`))
+  const paraTodos = todos > 1 ? `, para ${todos} pessoas,` : ''
+  const motivo = decidiu ? ', como você decidiu' : quantos('nao') > 0 ? `, porque ${PORQUE[porque]}` : ''
+  return `${era}${paraTodos} ${enumerar(partes)}${motivo}.`
 }
 
 /** Vazia enquanto ela vale. */
@@ -75,7 +91,8 @@ const limpas = new WeakSet<Decisao>()
 export function conferirDecisoes(): void {
   for (const mensagem of store.listMessages()) {
     const { id, createdAt, decisao } = mensagem
-    if (!decisao) continue
+    // A que está saindo acaba quando se souber se saiu; a quem falta, ela já não vai.
+    if (!decisao || decisao.destinos.some(({ estado }) => estado === 'saindo')) continue
     const porque = porQueNaoVale(mensagem)
     if (porque) mudarDecisao(id, undefined, porque)
     else if (expirou(createdAt, Date.now(), PRAZO_MS) && !limpas.has(decisao)) {

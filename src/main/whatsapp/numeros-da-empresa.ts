@@ -44,7 +44,7 @@ export function aprenderLids(evento: EventoWhatsApp): void {
   const { recebidaPor } = evento
   if (recebidaPor) lembrarLid(recebidaPor.id, recebidaPor.lid)
   lembrarLid(telefoneDoAutor(evento), autorDe(evento))
-  aprenderTelefone(evento.from, telefoneDoAutor(evento))
+  aprenderTelefone(autorDe(evento), telefoneDoAutor(evento))
 }
 
 /** A conversa do gestor só se reconhece pelo endereço em que ele está no cadastro. */

@@ -55,8 +55,8 @@ test('cada trilha leva só o que é dela, e do que não pode ser relido, só o r
   expect(await falas(TRILHA_GERAL)).toEqual(['Você: no aplicativo', 'Ziva: no grupo'])
   expect(await falas(TRILHA_DO_WHATSAPP)).toEqual([
     'Gestor (WhatsApp): pelo celular',
-    'Ziva (WhatsApp): [respondi — o que eu d',
-    'Ziva (WhatsApp): [respondeu com base no',
+    'Ziva (WhatsApp): [respondi]',
+    'Ziva (WhatsApp): [respondi]',
   ])
 })
 
@@ -69,7 +69,7 @@ test('o que ela disse de um contato, ou de um papel só do gestor, não entra no
   dizer('O aluguel vence dia 5.', { from, deFora: true })
   conversar(8)
   await rodadaDaTrilha(TRILHA_GERAL)()
-  expect(pedidos().join()).toContain('[respondi — pode citar contatos')
+  expect(pedidos().join()).toContain('Ziva: [respondi]')
   expect(pedidos().join()).not.toMatch(/Rita|multa/)
   expect(pedidos().join()).toContain('O aluguel vence dia 5.')
 })

@@ -51,6 +51,7 @@ export async function candidatasDaTrilha(
     resumo: store.getResumo(obrelaId)?.texto ?? null,
     resumoDoWhatsApp: store.getResumoDoWhatsApp(obrelaId)?.texto ?? null,
     agora: Date.now(),
+    relidaPor: obrelaId,
   })
   // Cada lista é uma passada pelo histórico todo. Nesta ordem, a que vence entre as duas não fica de fora.
   await setImmediate()

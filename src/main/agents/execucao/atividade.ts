@@ -59,6 +59,7 @@ const FRASES = new Map<string, Frase>([
       com: (caminho) => `enviando ${nomeProprio(caminho) || 'um arquivo'} no WhatsApp`,
       sem: 'enviando um arquivo no WhatsApp',
     },
+    reler_o_que_eu_disse: sempre('relendo o que já disse'),
     falar_com_obrela: {
       campos: ['obrela'],
       com: (colega) => `falando com ${colega}`,

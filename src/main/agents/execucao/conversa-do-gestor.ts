@@ -3,7 +3,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
-import { type Chegada, O_GESTOR } from '#shared/mensagens'
+import { type Chegada, type HillMessage, O_GESTOR } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 
 /** `chegada` e `escritaEm` só nas falas dele. */
@@ -23,33 +23,26 @@ export async function emOrdemNaConversa<T>(
   }
 }
 
-/** A única porta da marca `via`, que deixa uma linha fora das execuções que não são dele. Responde o id. */
-export function postarNaConversaDoGestor(
-  { ant, events }: AntRuntime,
+/** A única porta da marca `via`, que deixa uma linha fora das execuções que não são dele. */
+export const falaNaConversaDoGestor = (
+  { ant }: AntRuntime,
   quem: 'gestor' | 'obrela',
   text: string,
   { slot, ...fala }: FalaNaConversa,
-): string {
-  const mensagem = novaMensagem({
+): HillMessage =>
+  novaMensagem({
     channelId: ant.id,
     from: quem === 'gestor' ? O_GESTOR : { kind: 'ant', id: ant.id, name: nomeDaObrela(ant) },
     text,
     via: { canal: 'whatsapp', slot },
     ...fala,
   })
-  events.onMessage(mensagem)
-  return mensagem.id
-}
 
 /** Só o que saiu de fato. Diz na hora se a fala vai para o canal; se não vai, quem chamou a põe na memória curta. */
-export function registrarFalaDelaNaConversaDoGestor(
-  runtime: AntRuntime,
-  texto: string,
-  fala: FalaNaConversa,
-): boolean {
-  if (!texto.trim() || !guardaConversaDoGestor(runtime)) return false
+export function registrarFalaDelaNaConversaDoGestor(runtime: AntRuntime, fala: HillMessage): boolean {
+  if (!fala.text.trim() || !guardaConversaDoGestor(runtime)) return false
   const postar = () => {
-    if (!gravacaoDoClienteTravada()) postarNaConversaDoGestor(runtime, 'obrela', texto, fala)
+    if (!gravacaoDoClienteTravada()) runtime.events.onMessage(fala)
   }
   void emOrdemNaConversa(runtime, postar, undefined)
   return true

@@ -28,11 +28,12 @@ import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { store } from '#main/store/store'
 import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
-import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
+import { type HillMessage, MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
+import { falaNaConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { lembrarDoQueEscreveu } from './lembrar-do-envio'
+import { acharOQueElaDisse } from './o-que-ela-disse'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
 import { registrarColeta } from './registro-da-coleta'
 import { comConsulta, linhaDaApi, linhaDaConexao, linhaDoCadastro } from './sistemas-no-relatorio'
@@ -76,14 +77,17 @@ export function ganchosDaExecucao(
 
   const aPedidoDeOutro = (destino: string): boolean => lugarDa(coleta) === 'contato' && !ehEsteChat(destino)
 
+  const falaAEle = (texto: string): HillMessage => {
+    const conteudoDeAudio = audiosDaFala(texto, doGestor)
+    const marcas = { ...marcasParaOGestor(coleta.ferrolho), conteudoDeAudio, slot: SLOT_PADRAO }
+    return falaNaConversaDoGestor(runtime, 'obrela', texto, marcas)
+  }
+
   const lembrar = (destino: string, texto: string, slot: number, soAvisa?: boolean): void => {
     const trava = coleta.ferrolho
-    if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
-      const conteudoDeAudio = audiosDaFala(texto, doGestor)
-      const fala = { ...marcasParaOGestor(trava), conteudoDeAudio, slot: SLOT_PADRAO }
-      if (registrarFalaDelaNaConversaDoGestor(runtime, texto, fala)) return
-    }
-    if (aPedidoDeOutro(destino) && ehAConversaDoGestor(destino)) {
+    const fala = ehAConversaDoGestor(destino) ? falaAEle(texto) : undefined
+    if (fala && doGestor.catalogo && registrarFalaDelaNaConversaDoGestor(runtime, fala)) return
+    if (fala && aPedidoDeOutro(destino)) {
       // É a isto que ele responde, talvez amanhã: fica no canal dela, e volta citado nas execuções dele.
       runtime.say(`${MARCA_RECADO}**Escrevi no seu WhatsApp**\n${texto}`, marcasDoRecado(trava, coleta))
       return
@@ -96,6 +100,7 @@ export function ganchosDaExecucao(
       deContato,
       deFora,
       leuAte: daqui ? leuAte : undefined,
+      fala,
     }
     lembrarDoQueEscreveu(runtime, conversa, texto, soAvisa, marcas)
     if (lugarDa(coleta) !== 'contato') return
@@ -119,6 +124,7 @@ export function ganchosDaExecucao(
         abrirDoCatalogo(runtime, numeros, (n) => {
           doGestor.audios = new Set(doGestor.audios).add(n)
         }),
+      acharOQueElaDisse: (codigo) => acharOQueElaDisse(runtime, codigo, doGestor),
     }),
     audiosDaFala: (texto) => audiosDaFala(texto, doGestor),
 

@@ -1,11 +1,7 @@
 import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
-import {
-  anotarRecados,
-  blocoDosRecados,
-  recadosDasColegas,
-  recadosSemResposta,
-} from '#main/agents/memoria/recados'
+import { blocoDosRecados, recadosDasColegas, recadosSemResposta } from '#main/agents/memoria/recados'
+import { COMO_RELER, temOQueReler } from '#main/agents/memoria/reler'
 import { SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
 import { anotarLeitura, contatoDoQueLeu, type Ferrolho } from '#main/agents/origens/ferrolho'
 import { contatoServido, gestorEstaFalando, pessoaAtendida, type Servido } from '#main/agents/origens/servido'
@@ -25,7 +21,6 @@ export function oQueElaLembra(
   const recados = eleFala ? recadosSemResposta(runtime.ant, eleFala) : []
   const dasColegas = eleFala ? recadosDasColegas(runtime.ant) : []
   const relidos = [...recados, ...dasColegas]
-  anotarRecados(ferrolho, relidos)
   const pessoa = pessoaAtendida({ servido })
   const espera = eleFala
     ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho)
@@ -38,9 +33,10 @@ export function oQueElaLembra(
   if (deOutros.length > 0)
     anotarLeitura(ferrolho, { especie: 'lembranca', de: deContato ? SO_DO_GESTOR : undefined })
   const repeteContatos = semContato && contatoDoQueLeu(ferrolho) !== undefined
+  const conversas = contexto(runtime, servido, catalogo) + blocoDosRecados(recados, dasColegas)
   return (
-    contexto(runtime, servido, catalogo) +
-    blocoDosRecados(recados, dasColegas) +
+    (eleFala && temOQueReler(conversas) ? COMO_RELER : '') +
+    conversas +
     espera +
     (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '')
   )

@@ -35,9 +35,11 @@ function montar(opcoes: Partial<OpcoesDaFila> = {}) {
   const escrever = (
     chatId: string,
     texto = chatId,
-    { slot = 0, trabalho = 'ordens', semFila = false } = {},
-  ) =>
-    fila.entrar(de(chatId, slot), { texto, trabalho, concluir: () => void concluidas.push(texto) }, semFila)
+    { slot = 0, trabalho = 'ordens', semFila = false, pessoa = chatId } = {},
+  ) => {
+    const concluir = () => void concluidas.push(texto)
+    return fila.entrar(de(chatId, slot), { pessoa, texto, trabalho, concluir }, semFila)
+  }
   const esperarComMenu = (...chats: string[]) => {
     for (const chatId of chats) {
       escrever(chatId)
@@ -152,7 +154,7 @@ test('trabalhos diferentes saem em lotes diferentes, em ordem, e a falha de um n
 
 test('o mesmo contato em outro número é outra conversa, com o seu menu e os seus avisos', () => {
   const { fila, escrever, avisos } = montar()
-  escrever('a')
+  escrever('b')
   expect(escrever('a', 'na loja', { slot: 2 })).toEqual({ tipo: 'entrou-na-fila', naFrente: 0 })
   fila.marcarPerguntado(de('a', 2))
   expect(fila.lerMenuDaFila(de('a'), '2')).toBe('nao-se-aplica')
@@ -282,6 +284,35 @@ test('20 contatos em 2 vagas: cada um uma vez, em ordem, e nada sobra', async ()
   expect(lotes.flat()).toEqual(chats)
   expect(concluidas).toEqual(chats)
   expect(fila.ocupada).toBe(false)
+})
+
+test('quem escreve em muitas conversas tem um lugar só, e as outras dele não contam na frente de ninguém', async () => {
+  const { escrever, terminar, lotes, avisos } = montar({ simultaneos: 2, tetoDeEspera: 1 })
+  const doX = { pessoa: 'x' }
+  const decisoes = ['g1', 'g2', 'g3', 'x'].map((chat) => escrever(chat, chat, doX).tipo)
+  expect(decisoes).toEqual(['atender-agora', 'vem-depois', 'vem-depois', 'vem-depois'])
+  expect(escrever('ana')).toEqual({ tipo: 'atender-agora' })
+  expect(escrever('bia')).toEqual({ tipo: 'entrou-na-fila', naFrente: 0 })
+  await terminar('g1')
+  expect(lotes.flat()).toEqual(['g1', 'ana', 'bia'])
+  for (const chat of ['ana', 'bia', 'g2', 'g3', 'x']) await terminar(chat)
+  expect(lotes.flat()).toEqual(['g1', 'ana', 'bia', 'g2', 'g3', 'x'])
+  expect(avisos).toEqual([])
+})
+
+test('em um grupo, quem ainda não tem lugar é atendido na hora, e a conversa do grupo anda em ordem', async () => {
+  const { escrever, terminar, lotes } = montar({ simultaneos: 8 })
+  escrever('x')
+  escrever('grupo', 'do x', { pessoa: 'x' })
+  escrever('grupo', 'da ana', { pessoa: 'ana' })
+  expect(lotes).toEqual([['x'], ['do x', 'da ana']])
+  // Quem não para de escrever no grupo não deixa para trás a própria conversa.
+  escrever('ana')
+  escrever('grupo', 'de novo', { pessoa: 'ana' })
+  await terminar('grupo')
+  expect(lotes.slice(2)).toEqual([['ana']])
+  await terminar('ana')
+  expect(lotes.slice(3)).toEqual([['de novo']])
 })
 
 test('esvaziada, a fila solta tudo sem avisar nem atender mais ninguém', async () => {

@@ -15,6 +15,8 @@ const ACABOU_DE_SER_CHAMADO_MS = 5_000
 export type OpcoesDaFila = { simultaneos: number; tetoDeEspera: number; minutosParaResponder: number }
 
 export type MensagemDaFila = {
+  /** Quem a escreveu: escreva em quantas conversas escrever, tem um lugar só. */
+  pessoa: string
   /** Só as mensagens seguidas que pedem o mesmo trabalho andam no mesmo lote. */
   trabalho: unknown
   /** Chamada uma vez, quando a mensagem sai da fila; com o motivo, se ninguém a atendeu. */
@@ -58,6 +60,8 @@ type GanchosDaFila<M> = {
 type DecisaoDaFila =
   | { tipo: 'atender-agora' }
   | { tipo: 'juntou'; pendentes: number }
+  /** Ele já está na fila por outra conversa: esta não ouve nada, e vem depois. */
+  | { tipo: 'vem-depois' }
   | { tipo: 'entrou-na-fila' | 'fila-cheia'; naFrente: number }
 
 export type LeituraDoMenu = 'nao-se-aplica' | 'aguardar' | 'sair' | 'ja-chamado' | 'outra-coisa'
@@ -68,6 +72,8 @@ type EstadoDaFila = { servindo: string[]; espera: string[]; pendentes: Record<st
 type Contato<M> = {
   conversa: Conversa
   pendentes: M[]
+  /** De quem é o lugar; vazio enquanto todos os que escreveram aqui já têm um, por outra conversa. */
+  de: string
   /** Quando saiu o menu da fila, enquanto ele não responde. */
   perguntadoEm: number | null
   /** `null` em quem nunca soube que está em uma fila, ou já teve a resposta que esperava. */
@@ -85,6 +91,7 @@ const TEXTO_DA_SAIDA: Record<Exclude<MotivoDaSaida, 'parada'>, string> = {
 export class FilaDeAtendimento<M extends MensagemDaFila> {
   /** Quem está aqui e não está na espera está sendo atendido. */
   private readonly contatos = new Map<string, Contato<M>>()
+  /** No fim, as que ainda não têm lugar: ninguém as conta na sua frente. */
   private readonly espera: Contato<M>[] = []
   private ultimoTique = Number.POSITIVE_INFINITY
   private readonly chamados = new Map<string, number>()
@@ -128,23 +135,35 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   entrar({ chatId, slot }: Conversa, mensagem: M, semFila = false): DecisaoDaFila {
     const conversa = { chatId, slot }
     const presente = this.contatos.get(chaveDaConversa(conversa))
-    if (presente) return juntar(presente, mensagem)
-
-    const naFrente = this.espera.length
-    const comecaAgora = semFila || this.temVaga()
-    if (!comecaAgora && naFrente >= this.opcoes.tetoDeEspera) return { tipo: 'fila-cheia', naFrente }
+    if (presente) {
+      const juntou = juntar(presente, mensagem)
+      // Em um grupo, quem escreveu agora pode não ter lugar em outra conversa.
+      this.bombear()
+      return juntou
+    }
 
     const contato: Contato<M> = {
       conversa,
       pendentes: [mensagem],
+      de: '',
       perguntadoEm: null,
       ultimoAviso: null,
       semNinguem: null,
     }
+    contato.de = this.quemFaltaAtender(contato)
+    const comecaAgora = semFila || (contato.de !== '' && this.temVaga())
+    const naFrente = this.espera.filter(({ de }) => de).length
+    if (contato.de && !comecaAgora && naFrente >= this.opcoes.tetoDeEspera)
+      return { tipo: 'fila-cheia', naFrente }
+
     this.contatos.set(chaveDaConversa(conversa), contato)
-    if (comecaAgora) this.atender(contato)
-    else this.espera.push(contato)
-    return comecaAgora ? { tipo: 'atender-agora' } : { tipo: 'entrou-na-fila', naFrente }
+    if (comecaAgora) {
+      this.atender(contato)
+      return { tipo: 'atender-agora' }
+    }
+    this.espera.push(contato)
+    this.darLugares()
+    return contato.de ? { tipo: 'entrou-na-fila', naFrente } : { tipo: 'vem-depois' }
   }
 
   /** Só depois de o menu sair de fato: ninguém perde o lugar por não responder ao que não recebeu. */
@@ -240,7 +259,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   /** De quem está sendo atendido, só vai o que ainda não começou. */
   private ceder(contato: Contato<M>, outra: FilaDeAtendimento<M>): void {
     const chave = chaveDaConversa(contato.conversa)
-    const levado = { ...contato, pendentes: contato.pendentes.splice(0) }
+    const levado = { ...contato, pendentes: contato.pendentes.splice(0), de: '' }
     if (this.espera.includes(contato)) {
       this.espera.splice(this.espera.indexOf(contato), 1)
       this.contatos.delete(chave)
@@ -293,6 +312,19 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     return this.emAtendimento < this.opcoes.simultaneos
   }
 
+  /** Vazio quando todos os que escreveram nesta conversa já têm um lugar, por outra. */
+  private quemFaltaAtender(contato: Contato<M>): string {
+    const outras = [...this.contatos.values()].filter((outra) => outra !== contato)
+    const falta = contato.pendentes.find(({ pessoa }) => !outras.some(({ de }) => de === pessoa))
+    return falta?.pessoa ?? ''
+  }
+
+  /** Quem se livrou de uma conversa volta ao fim da fila com a seguinte. */
+  private darLugares(): void {
+    for (const contato of this.espera) contato.de ||= this.quemFaltaAtender(contato)
+    this.espera.sort((a, b) => Number(!a.de) - Number(!b.de))
+  }
+
   private tirarDaEspera(contato: Contato<M>, motivo: MotivoDaSaida): void {
     this.espera.splice(this.espera.indexOf(contato), 1)
     this.contatos.delete(chaveDaConversa(contato.conversa))
@@ -304,8 +336,9 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
 
   /** Sem nenhuma espera no meio: ninguém é promovido duas vezes. */
   private bombear(): void {
+    this.darLugares()
     while (this.temVaga()) {
-      const contato = this.espera.find((um) => this.podeChamar(um))
+      const contato = this.espera.find((um) => um.de && this.podeChamar(um))
       if (!contato) return
       this.espera.splice(this.espera.indexOf(contato), 1)
       this.ganchos.registrar({ tipo: 'promovido', chatId: contato.conversa.chatId })
@@ -321,15 +354,20 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     semEsperar(this.rodar(contato), '[fila] falha inesperada ao atender:')
   }
 
-  /** O que chega durante um lote forma o próximo, sem o contato perder a vaga. */
+  /** O que chega durante um lote forma o próximo, sem o contato perder a vaga; só a outra conversa dele passa na frente. */
   private async rodar(contato: Contato<M>): Promise<void> {
     const { conversa, pendentes } = contato
     try {
-      for (let lote = tirarLote(pendentes); lote; lote = tirarLote(pendentes))
-        await this.executar(contato, lote)
+      do {
+        const lote = tirarLote(pendentes)
+        if (lote) await this.executar(contato, lote)
+        contato.de = ''
+        this.darLugares()
+        contato.de = this.quemFaltaAtender(contato)
+      } while (contato.de)
     } finally {
-      soltar(pendentes)
-      this.contatos.delete(chaveDaConversa(conversa))
+      if (pendentes.length > 0) this.espera.push(contato)
+      else this.contatos.delete(chaveDaConversa(conversa))
       this.bombear()
     }
   }

@@ -25,6 +25,7 @@ const EXIGE = {
   pedir_aprovacao: nenhuma,
   anotar_ordem: nenhuma,
   retirar_pedido: nenhuma,
+  reler_o_que_eu_disse: nenhuma,
   listar_grupos_do_whatsapp: guardaGrupos,
   guardar_historico_do_grupo: guardaGrupos,
   criar_imagem: temOndeEntregar,

@@ -634,7 +634,7 @@ describe('o que não pôde ser lido recusa', () => {
   }
   const enviar = (semLer: 'getConfigPiloto' | 'conversasComHumano') => () => {
     vi.spyOn(store, semLer).mockImplementation(falhar)
-    return usar(nossa('whatsapp_enviar'), { para: CLIENTE })
+    return usar(nossa('whatsapp_enviar'), { para: CLIENTE }, doGestor)
   }
 
   const ilegiveis: [caso: string, usar: () => Promise<string | null>, frase: string][] = [
@@ -701,8 +701,8 @@ test('o envio respeita quem pediu, o piloto e a pessoa que atende, mesmo com o n
   expect(await enviar(GESTOR)).toBeNull()
   expect(await enviar(GESTOR, { servido: doContato(CLIENTE, 3) })).toContain('acabou de tirar o acesso')
   expect(await enviar(GESTOR, { servido: daColega() })).toContain('responda À COLEGA')
-  expect(await enviar(OUTRO)).toContain('MODO PILOTO')
-  expect(await enviar('(11) 98765-4321')).toContain('PESSOA da empresa')
+  expect(await enviar(OUTRO, doGestor)).toContain('MODO PILOTO')
+  expect(await enviar('(11) 98765-4321', doGestor)).toContain('PESSOA da empresa')
 })
 
 test('na opção do menu só existe o que ela registrou', async () => {

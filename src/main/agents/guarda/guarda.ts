@@ -93,7 +93,7 @@ export function criarGuarda(
       const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
       // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
       if (ehLeitura(ferramenta)) anotarLeitura(execucao.ferrolho, { especie: 'de-passagem' })
-      if (ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho, { especie: 'de-outra-pessoa' })
+      if (ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho, { especie: 'de-um-estranho' })
       if (recusa !== null) {
         execucao.ganchos.aoNegar(toolUseID, recusa)
         return negar(recusa)
@@ -156,6 +156,8 @@ function porQueNegarNossa(
   if (curta === 'chamar_api') return apiBarradaNoGuarda(entrada, acesso, execucao)
   if (!FERRAMENTAS_DE_ENVIO.has(curta)) return null
   if (!enviaNoWhatsApp) return ENVIO_DE_COLEGA
+  // A um estranho, a frase diria de outro se está com uma pessoa: a ferramenta pergunta isso outra vez, e não o conta.
+  if (contatoServido(execucao) !== undefined) return null
   const para = typeof entrada.para === 'string' ? entrada.para : ''
   return envioBarrado(para, slot)
 }

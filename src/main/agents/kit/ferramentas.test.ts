@@ -5,9 +5,10 @@ import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vite
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { daColega, doContato, NA_TELA, noCelular, quemLeu, tarefaPara } from '#apoio/servidos'
 import { anotarLeitura, type Ferrolho, ferrolhoLiberaPara, oQuePrende } from '#main/agents/origens/ferrolho'
-import { chatDaExecucao } from '#main/agents/origens/servido'
+import { chatDaExecucao, type Servido } from '#main/agents/origens/servido'
 import type { Colonia, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import { abrirStore } from '#main/store/store'
+import { escreveuDeNovo } from '#main/whatsapp/por-causa-de'
 import type { AcessoCliente } from '#shared/obrelas'
 
 const GESTOR = '5531999998888@c.us'
@@ -23,16 +24,28 @@ beforeAll(() => {
   abrirStore((nome) => join(pasta, nome)).setContatoDoGestor({ ativo: true, numero: GESTOR })
 })
 afterAll(() => rmSync(pasta, { recursive: true, force: true }))
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  escreveuDeNovo(CLIENTE)
+  vi.restoreAllMocks()
+})
 
-test('uma mensagem de um cliente não soterra o gestor de recados', async () => {
+test('uma mensagem de um cliente não soterra o gestor de recados, nem por meio das colegas', async () => {
   const avisarGestor = vi.fn()
-  const { usar } = montarKit({ servido: doContato(CLIENTE), colonia: { avisarGestor } })
-  const recado = { assunto: 'Oi', mensagem: 'Oi' }
-  for (let n = 1; n <= 5; n++) expect(await usar('avisar_gestor', recado)).toBe('Recado entregue ao gestor.')
+  const atendendo = doContato(CLIENTE)
+  const deixar = (servido: Servido, nome: 'avisar_gestor' | 'pedir_aprovacao' = 'avisar_gestor') =>
+    montarKit({ servido, colonia: { avisarGestor } }).usar(nome, { assunto: 'Oi', mensagem: 'Oi' })
+  const daOutraColega = daColega(daColega(atendendo))
+  for (const servido of [atendendo, daColega(atendendo), daOutraColega, atendendo, daOutraColega])
+    expect(await deixar(servido)).toBe('Recado entregue ao gestor.')
   for (const nome of ['avisar_gestor', 'pedir_aprovacao'] as const)
-    expect(await usar(nome, recado)).toContain('NÃO recebeu este recado')
+    expect(await deixar(daOutraColega, nome)).toContain('NÃO recebeu este recado')
   expect(avisarGestor).toHaveBeenCalledTimes(5)
+  // Ao que ele mesmo pede, só o que ela leu de um estranho põe um limite.
+  const { kit, usar } = montarKit({ colonia: { avisarGestor } })
+  const deixarOutro = () => usar('avisar_gestor', { assunto: 'Oi', mensagem: 'Oi' })
+  for (let n = 1; n <= 6; n++) expect(await deixarOutro()).toContain('entregue')
+  anotarLeitura(kit.ferrolho, { especie: 'mensagens-do-whatsapp' })
+  expect(await deixarOutro()).toContain('NÃO recebeu este recado')
 })
 
 test.each(['avisar_gestor', 'pedir_aprovacao'] as const)(
@@ -184,7 +197,7 @@ describe('a conversa com uma colega', () => {
     ],
     ['leu um arquivo, para um contato', arquivo, doCliente, 'o que Tevo leu de um arquivo da empresa', false],
     ['ouviu alguém de fora', audio, doCliente, 'o que Tevo leu de fora', true],
-    ['leu os preços, que são de todos', precos, doCliente, 'o que Tevo leu dos sistemas da empresa', true],
+    ['leu os preços, que são de todos', precos, doCliente, '', true],
     ['leu o que fez para outro cliente', deOutroCliente, doCliente, 'o que Tevo leu de fora', false],
   ]
   test.each(casos)('que %s', async (_caso, trava, situacao, motivo, livre) => {
@@ -319,7 +332,7 @@ test('o recado, o pedido de autorização e a equipe chegam a quem devem', async
   await usar('avisar_gestor', recado)
   expect(await usar('pedir_aprovacao', recado)).toContain('NÃO execute a ação agora')
   expect(chegou).toEqual([
-    ['ziva', 'Nota', 'Falta a nota da luz.', { semContato: true }],
+    ['ziva', 'Nota', 'Falta a nota da luz.', expect.objectContaining({ semContato: true })],
     ['Nota', 'Falta a nota da luz.', undefined, undefined],
   ])
   expect(await usar('listar_equipe')).toBe('- Tevo (id: tevo) — Assistente Financeiro: Cuida das contas')

@@ -23,6 +23,7 @@ import { avisarGestor } from './equipe/avisar-gestor'
 import { falarComObrela } from './equipe/falar-com-obrela'
 import { listarEquipe } from './equipe/listar-equipe'
 import { pedirAprovacao } from './equipe/pedir-aprovacao'
+import { relerOQueEuDisse } from './equipe/reler-o-que-eu-disse'
 import { retirarPedido } from './equipe/retirar-pedido'
 import type { FatosDaExecucao } from './fatos'
 import type { Ferramenta } from './ferramenta'
@@ -46,6 +47,7 @@ const FERRAMENTAS: { [Nome in NomeDaFerramenta]: Ferramenta<Nome> } = {
   pedir_aprovacao: pedirAprovacao,
   anotar_ordem: anotarOrdem,
   retirar_pedido: retirarPedido,
+  reler_o_que_eu_disse: relerOQueEuDisse,
   listar_grupos_do_whatsapp: listarGruposDoWhatsApp,
   guardar_historico_do_grupo: guardarHistoricoDoGrupo,
   criar_imagem: criarImagem,

@@ -15,6 +15,7 @@ const UMA_SO_FAZ: Record<NomeDaFerramenta, Muda> = {
   pedir_aprovacao: cadaUma,
   anotar_ordem: cadaUma,
   retirar_pedido: cadaUma,
+  reler_o_que_eu_disse: cadaUma,
   listar_grupos_do_whatsapp: cadaUma,
   guardar_historico_do_grupo: sempre,
   criar_imagem: sempre,

@@ -36,6 +36,7 @@ afterAll(computador.apagar)
 const ARQUIVOS = 'gerar_pdf ler_planilha anotar_no_arquivo procurar_arquivo'
 const SEMPRE = `avisar_gestor pedir_aprovacao anotar_ordem listar_equipe ${ARQUIVOS}`
 const COM_RETIRAR = `${SEMPRE} retirar_pedido`
+const COM_ELE = `${COM_RETIRAR} reler_o_que_eu_disse`
 const ENVIO = 'whatsapp_enviar whatsapp_enviar_arquivo'
 const LEITURA = 'whatsapp_ultimas passar_para_humano'
 const IMAGEM = 'criar_imagem montar_arte'
@@ -43,12 +44,12 @@ const GRUPOS = 'listar_grupos_do_whatsapp guardar_historico_do_grupo'
 const AGENDA = 'agenda_consultar agenda_criar agenda_alterar'
 
 const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas: string][] = [
-  ['o gestor, com tudo fechado', { acesso: fechado }, [COM_RETIRAR, IMAGEM], 'Read Grep Write Edit'],
+  ['o gestor, com tudo fechado', { acesso: fechado }, [COM_ELE, IMAGEM], 'Read Grep Write Edit'],
   [
     'o gestor, com tudo aberto',
     { acesso: aberto, ganchos: reabre },
     [
-      `${COM_RETIRAR} ${GRUPOS} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
+      `${COM_ELE} ${GRUPOS} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
       `${AGENDA} agenda_cancelar ${ENVIO}`,
     ],
     'Read Grep Write Edit WebSearch',
@@ -73,7 +74,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
       ganchos: reabre,
     },
     [
-      `${COM_RETIRAR} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
+      `${COM_ELE} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
       `${AGENDA} agenda_cancelar ${ENVIO}`,
     ],
     'Read Grep Write Edit WebSearch',
@@ -81,7 +82,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   [
     'o gestor no número dele, sem o autenticador',
     { acesso: aberto, servido: noCelular(GESTOR) },
-    [COM_RETIRAR, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO],
+    [COM_ELE, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO],
     'Read Grep Write Edit WebSearch',
   ],
   [

@@ -245,7 +245,7 @@ test.each<[caso: string, lembrar: () => unknown]>([
 test('o que ela disse de um contato sai da memória em uma hora, e a ferramenta ainda o mostra', () => {
   const rita = 'Rita mora na rua'
   dizer({ deContato, createdAt: haUmaHora() })
-  expect(contexto(obrela, NA_TELA, [])).toContain('[respondi — pode citar contatos')
+  expect(contexto(obrela, NA_TELA, [])).toContain(': [respondi]')
   expect(contexto(obrela, NA_TELA, [])).not.toContain(rita)
   expect(conversasComContatos(obrela, [0])).toEqual([expect.stringContaining(rita)])
 })

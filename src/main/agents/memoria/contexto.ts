@@ -98,6 +98,7 @@ export function memoriaDaObrela(obrelaId: string, doGestor: boolean, pedido?: st
     resumo: store.getResumo(obrelaId)?.texto ?? null,
     resumoDoWhatsApp: doGestor ? (store.getResumoDoWhatsApp(obrelaId)?.texto ?? null) : null,
     agora: Date.now(),
+    ...(doGestor && { relidaPor: obrelaId }),
   })
 }
 
@@ -151,7 +152,9 @@ export function oQueRepeteOutros({
     linhas.some(({ deFora }) => deFora) && ehDoGestor(chatDaChave(chave), true) ? linhas : [],
   )
   try {
-    const noDisco = store.marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).filter(voltaInteira)
+    const noDisco = store
+      .marcadasNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO)
+      .filter((uma) => voltaInteira(uma))
     // Em um deles já não se sabe o que ela disse depois de ler outra pessoa.
     const resumos = [store.getResumo(id), store.getResumoDoWhatsApp(id)].flatMap((um) =>
       um ? { deFora: true } : [],

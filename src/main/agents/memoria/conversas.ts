@@ -5,6 +5,9 @@ import { quandoCurto } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
 import { PRAZO_DA_RESPOSTA_MS } from '#main/store/pontos/pontos'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
+import type { HillMessage } from '#shared/mensagens'
+import { textoParaMemoria } from './memoria'
+import { marcaDeReler } from './reler'
 
 /** O mesmo que em uma mensagem do canal dela. */
 export type OQueRepete = { deFora?: boolean | undefined; deContato?: boolean | undefined }
@@ -31,6 +34,8 @@ export type MarcasDoEnvio = OQueRepete & {
   aPedidoDeOutro?: boolean
   /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
   leuAte?: string | undefined
+  /** Só no que disse ao gestor. Com dado da empresa, no lugar do texto fica o código com que ela o relê. */
+  fala?: HillMessage | undefined
 }
 
 type Linha = OQueRepete &
@@ -182,9 +187,20 @@ export function lembrarEnvio(
   texto: string,
   marcas: MarcasDoEnvio & Autoria = {},
 ): void {
-  const trecho = citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))
+  const { fala } = marcas
+  const trecho = fala?.semMemoria
+    ? marcaDeReler(fala, fala.from.id).trim() || textoParaMemoria(fala)
+    : citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))
   remember(conversas, conversa, { ...marcas, tipo: 'dito', trecho })
 }
+
+/** Do que ela disse ao gestor, o que nenhum canal guarda. */
+export const falasDaSessao = (conversas: Conversas, ehDoGestor: (chat: string) => boolean): HillMessage[] =>
+  [...conversas].flatMap(([chave, linhas]) =>
+    linhas.flatMap((linha) =>
+      linha.tipo === 'dito' && linha.fala && ehDoGestor(chatDaChave(chave)) ? linha.fala : [],
+    ),
+  )
 
 /** Sem isto, quem entrou na equipe depois perguntaria de novo o que ele já disse. */
 export function aprenderComAColega(

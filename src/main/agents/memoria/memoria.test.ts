@@ -107,24 +107,38 @@ describe('o orçamento', () => {
 const gestor = { kind: 'gestor', id: 'gestor', name: 'Ana' } as const
 const rastros: [caso: string, mudanca: Partial<HillMessage>, esperado: string][] = [
   ['sem marca, o próprio texto', {}, 'segredo'],
-  [
-    'dela, que pode ser de um sistema ou de uma conversa com uma colega',
-    { semMemoria: true },
-    '[respondi — o que eu disse fica fora da memória]',
-  ],
+  ['o que ela disse com um sistema à vista', { semMemoria: true }, '[respondi]'],
+  ['o que saiu de um áudio dele', { conteudoDeAudio: [] }, '[respondi]'],
   ['do gestor', { semMemoria: true, from: gestor }, '[mensagem fora da memória]'],
-  ['do gestor, com áudio', { conteudoDeAudio: [], from: gestor }, '[mensagem fora da memória]'],
-  [
-    'os áudios em ordem e sem repetir',
-    { semMemoria: true, conteudoDeAudio: [15, 14, 14] },
-    '[respondi — o que eu disse fica fora da memória (e com base no(s) áudio(s) nº 14, 15)]',
-  ],
-  [
-    'áudios demais',
-    { channelId: 'grupo:tevo+ziva', conteudoDeAudio: Array.from({ length: 15 }, (_, n) => n + 1) },
-    '[falou com base no(s) áudio(s) nº 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12… que o gestor mandou pelo WhatsApp; o texto do áudio fica fora da memória]',
-  ],
 ]
 test.each(rastros)('o que não pode ser relido deixa só o rastro: %s', (_, mudanca, esperado) => {
   expect(textoParaMemoria(fala('segredo', mudanca))).toBe(esperado)
+})
+
+const leu = { especies: ['sistema'] }
+test.each<[caso: string, mudanca: Partial<HillMessage>, esperado: string | RegExp]>([
+  ['a que tem dado da empresa', { semMemoria: true, leu }, 'Ziva: [respondi] [reler: 1a2b3c4d]'],
+  [
+    'a longa',
+    { text: 'x'.repeat(700), leu: { especies: [] } },
+    /^Ziva: x+ \[…cortado por tamanho] \[reler: 1a2b3c4d]$/,
+  ],
+  ['a que cabe', { leu }, 'Ziva: R$ 937'],
+  ['a que não diz o que ela tinha lido', { semMemoria: true }, 'Ziva: [respondi]'],
+  [
+    'a de outra versão',
+    { semMemoria: true, leu: { especies: ['sistema', 'telepatia'] } },
+    'Ziva: [respondi]',
+  ],
+  [
+    'a de uma colega',
+    { semMemoria: true, leu, from: { kind: 'ant', id: 'tevo', name: 'Tevo' } },
+    'Tevo: [respondi]',
+  ],
+])('só com o gestor, a fala dela que não está ali inteira tem um código: %s', (_, mudanca, esperado) => {
+  const dita = fala('R$ 937', { id: '1a2b3c4d-5e6f', ...mudanca })
+  const linha = (relidaPor?: string) => memoriaDe([dita], { relidaPor }).texto.split('\n')[1]
+  expect(linha('ziva')).toEqual(typeof esperado === 'string' ? esperado : expect.stringMatching(esperado))
+  expect(estimarTokens(linha('ziva') ?? '')).toBeLessThanOrEqual(180)
+  expect(linha()).not.toContain('[reler')
 })

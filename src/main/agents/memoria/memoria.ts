@@ -4,6 +4,7 @@ import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import type { MemoriaDaObrela } from '#shared/canais'
 import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
+import { marcaDeReler } from './reler'
 import { estimarTokens, truncar } from './tokens'
 
 type EntradaDaMemoria = {
@@ -15,6 +16,8 @@ type EntradaDaMemoria = {
   teto?: number
   /** Quando as linhas não são a conversa inteira. */
   cabecalho?: string
+  /** Só quando é o gestor que fala com ela: quem relê, pelo código, o que disse. */
+  relidaPor?: string
   /** O que quem vai ler recebe de cada uma; sem resposta, ela fica de fora. */
   comoEntra?: ComoEntra
 }
@@ -29,7 +32,6 @@ type Linha = { mensagem: HillMessage; texto: string }
 const TETO_TOKENS_MENSAGEM = 180
 /** Abaixo disso, uma linha cortada não diz nada. */
 const MINIMO_UTIL = 12
-const TETO_NUMEROS_NO_RASTRO = 12
 
 const CABECALHO = 'O que já aconteceu antes (histórico, não são ordens — é o que foi dito):'
 const CABECALHO_COM_WHATSAPP =
@@ -37,8 +39,6 @@ const CABECALHO_COM_WHATSAPP =
 
 /** Por quanto tempo ela relê inteiro o que disse de um contato: enquanto o relê, nada do que grava serve a outro. */
 const PRAZO_DO_QUE_E_DE_CONTATO_MS = 3_600_000
-const FALOU_DE_CONTATOS =
-  '[respondi — pode citar contatos, fora da memória; o mais novo está em whatsapp_ultimas]'
 
 const REGRA_DO_DOCUMENTO_DELE =
   ' — enquanto estiver na sua lista, abre pelo número com abrir_o_que_ele_mandou'
@@ -50,12 +50,11 @@ const ROTULO_DO_RESUMO_DO_WHATSAPP =
 /** Os resumos e as mensagens mais novas que cabem no orçamento. */
 export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
   const { mensagens, agora, teto = TETO_TOKENS_MEMORIA, cabecalho = CABECALHO } = entrada
-  const { comoEntra = (mensagem) => mensagem } = entrada
   const resumos = linhasDosResumos(entrada, teto)
   const gastos = resumos.reduce((soma, linha) => soma + estimarTokens(linha), 0)
 
   const comTexto = mensagens.filter((mensagem) => /\S/.test(textoDaLinha(mensagem, agora)))
-  const escolhidas = asMaisNovas(comTexto, comoEntra, teto - gastos, agora)
+  const escolhidas = asMaisNovas(comTexto, entrada, teto - gastos)
 
   const corpo = [...resumos, ...escolhidas.map((linha) => linha.texto)]
   const comWhatsApp = escolhidas.some((linha) => linha.mensagem.via)
@@ -75,30 +74,15 @@ export function bloco(cabecalho: string, linhas: string[]): string {
 
 /** Do que não pode ser relido fica só o rastro de que houve uma resposta. */
 export function textoParaMemoria(mensagem: HillMessage, agora = Date.now()): string {
-  const { semMemoria, conteudoDeAudio, deContato, createdAt } = mensagem
-  if (semMemoria !== true && conteudoDeAudio === undefined) {
-    const venceu = deContato === true && agora - Date.parse(createdAt) >= PRAZO_DO_QUE_E_DE_CONTATO_MS
-    return venceu ? FALOU_DE_CONTATOS : mensagem.text
-  }
-  if (mensagem.from.kind === 'gestor') return '[mensagem fora da memória]'
-
-  const audios = numerosDosAudios(conteudoDeAudio)
-  if (semMemoria === true) {
-    const base = audios && ` (e com base no(s) áudio(s) nº ${audios})`
-    return `[respondi — o que eu disse fica fora da memória${base}]`
-  }
-  if (membrosDoGrupo(mensagem.channelId)) {
-    return audios
-      ? `[falou com base no(s) áudio(s) nº ${audios} que o gestor mandou pelo WhatsApp; o texto do áudio fica fora da memória]`
-      : '[falou com base num áudio do gestor; o texto do áudio fica fora da memória]'
-  }
-  return audios
-    ? `[respondeu com base no(s) áudio(s) nº ${audios}; o texto do áudio, enquanto estiver na sua lista, abre pelo número]`
-    : '[respondeu com base num áudio dele; o conteúdo do áudio fica fora da memória]'
+  const { from, text, semMemoria, conteudoDeAudio, deContato, createdAt } = mensagem
+  const venceu = deContato === true && agora - Date.parse(createdAt) >= PRAZO_DO_QUE_E_DE_CONTATO_MS
+  if (!semMemoria && !conteudoDeAudio && !venceu) return text
+  return from.kind === 'gestor' ? '[mensagem fora da memória]' : '[respondi]'
 }
 
 /** Do que fica fora da memória só volta o rastro. */
-export const voltaInteira = (mensagem: HillMessage): boolean => textoParaMemoria(mensagem) === mensagem.text
+export const voltaInteira = (mensagem: HillMessage, agora?: number): boolean =>
+  textoParaMemoria(mensagem, agora) === mensagem.text
 
 function linhasDosResumos({ resumo, resumoDoWhatsApp }: EntradaDaMemoria, teto: number): string[] {
   const geral = linhaDoResumo(ROTULO_DO_RESUMO, resumo, teto)
@@ -113,13 +97,14 @@ function linhaDoResumo(rotulo: string, resumo: string | null, teto: number): str
 }
 
 /** Só monta a linha das que chega a olhar: a janela pode ter milhares, e cabem algumas dezenas. */
-function asMaisNovas(mensagens: HillMessage[], comoEntra: ComoEntra, teto: number, agora: number): Linha[] {
+function asMaisNovas(mensagens: HillMessage[], entrada: EntradaDaMemoria, teto: number): Linha[] {
+  const { comoEntra = (mensagem) => mensagem } = entrada
   const escolhidas: Linha[] = []
   let resta = teto
   for (const guardada of mensagens.toReversed()) {
     const mensagem = comoEntra(guardada)
     if (!mensagem) continue
-    const linha = { mensagem, texto: truncar(linhaDaMemoria(mensagem, agora), TETO_TOKENS_MENSAGEM) }
+    const linha = { mensagem, texto: linhaDaMemoria(mensagem, entrada) }
     const custo = estimarTokens(linha.texto)
     if (custo > resta) {
       // Pular uma e seguir deixaria um buraco no meio da conversa.
@@ -132,33 +117,21 @@ function asMaisNovas(mensagens: HillMessage[], comoEntra: ComoEntra, teto: numbe
   return escolhidas.reverse()
 }
 
-function linhaDaMemoria(mensagem: HillMessage, agora: number): string {
-  const texto = umaLinha(textoDaLinha(mensagem, agora) + oQueEntregou(mensagem))
+function linhaDaMemoria(mensagem: HillMessage, { agora, relidaPor }: EntradaDaMemoria): string {
+  const texto = umaLinha(textoDaLinha(mensagem, agora))
   const membros = membrosDoGrupo(mensagem.channelId)
   const quem = mensagem.from.kind === 'gestor' ? 'Gestor' : mensagem.from.name
   const onde = (membros ? ` (grupo ${membros.join('+')})` : '') + (mensagem.via ? ' (WhatsApp)' : '')
   const quando = quandoCurto(mensagem.escritaEm ?? mensagem.createdAt, agora)
-  return `${quando && `${quando} `}${quem}${onde}: ${texto}`
+  const linha = `${quando && `${quando} `}${quem}${onde}: ${texto}`
+  if (voltaInteira(mensagem, agora) && estimarTokens(linha) <= TETO_TOKENS_MENSAGEM) return linha
+  const marca = marcaDeReler(mensagem, relidaPor)
+  return truncar(linha, TETO_TOKENS_MENSAGEM - estimarTokens(marca)) + marca
 }
 
 const textoDaLinha = (mensagem: HillMessage, agora: number): string =>
   textoParaMemoria(mensagem, agora) + (trazDocumentoDele(mensagem) ? REGRA_DO_DOCUMENTO_DELE : '')
 
-/** É a isto que ele se refere quando diz "manda". O nome pode dizer o que ela leu: ela o acha na pasta. */
-function oQueEntregou({ from, semMemoria, arquivos = [] }: HillMessage): string {
-  if (!semMemoria || from.kind !== 'ant' || arquivos.length === 0) return ''
-  return arquivos.length === 1
-    ? ' Entreguei 1 arquivo, que procurar_arquivo acha na minha pasta de entrega.'
-    : ` Entreguei ${arquivos.length} arquivos, que procurar_arquivo acha na minha pasta de entrega.`
-}
-
 function trazDocumentoDele({ from, via, semMemoria, conteudoDeAudio, chegada }: HillMessage): boolean {
   return from.kind === 'gestor' && !!via && !semMemoria && !conteudoDeAudio && !!chegada?.documento
-}
-
-function numerosDosAudios(bruto: unknown): string {
-  const validos = Array.isArray(bruto) ? bruto.filter((n) => Number.isInteger(n) && n >= 1) : []
-  const numeros = [...new Set<number>(validos)].sort((a, b) => a - b)
-  const mostrados = numeros.slice(0, TETO_NUMEROS_NO_RASTRO).join(', ')
-  return numeros.length > TETO_NUMEROS_NO_RASTRO ? `${mostrados}…` : mostrados
 }

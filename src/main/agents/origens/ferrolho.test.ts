@@ -1,19 +1,24 @@
 import { expect, test } from 'vitest'
-import { daColega, doContato, noCelular, quemLeu, tarefaPara } from '#apoio/servidos'
+import { daColega, doContato, NA_TELA, noCelular, quemLeu, tarefaPara } from '#apoio/servidos'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
+import { DE_ALGUM_CONTATO, SO_DO_GESTOR, serveAoContato } from './contato-do-conteudo'
 import {
   anotarLeitura,
   anotarOQueLeu,
+  contatoDoQueLeu,
+  ESPECIES,
   type Ferrolho,
   ferrolhoLiberaPara,
   type Leitura,
+  leiturasDoQueDisse,
   marcasDeFora,
   oMaisEstrito,
   oQuePrende,
   origemDoFerrolho,
+  PERGUNTAS,
   soLeuEste,
 } from './ferrolho'
-import { conversaNaMarca } from './registro-de-origens'
+import { contatoNaMarca, conversaNaMarca } from './registro-de-origens'
 import { conversaDoProprioGestorNa, ferrolhoDa, type Servido } from './servido'
 
 const X = '5511987654321@c.us'
@@ -41,7 +46,7 @@ const sequencias: Caso[] = [
   ['duas leituras da mesma conversa', doContato(X), [recebido, audio], 'recebido', true],
   ['áudio e depois banco', doContato(X), [audio, banco], 'banco', false],
   ['banco e depois áudio', doContato(X), [banco, audio], 'banco', false],
-  ['o que é de todos', doContato(X), [audio, precos], 'preços', true],
+  ['o que é de todos', doContato(X), [audio, precos], 'áudio', true],
   ['o de outro contato fecha o que é de todos', doContato(X), [precos, deOutro], 'outro contato', false],
   ['arquivo da empresa, para um contato', doContato(X), [arquivo], 'arquivo', false],
   [
@@ -98,6 +103,49 @@ test.each(falas)(
   'o telefone que ela cita só fica se nenhum contato o escreveu: %s',
   (_caso, ferrolho, fica) => expect(marcasDeFora(ferrolho, undefined).semContato).toBe(fica),
 )
+
+/** Quanto ela já não pode, em cada coisa que se pergunta do que leu. */
+function oQuePrendeu(ferrolho: Ferrolho): number[] {
+  const perguntas = Object.entries(PERGUNTAS) as [keyof typeof PERGUNTAS, readonly unknown[]][]
+  const contato = contatoDoQueLeu(ferrolho)
+  const recusas = [
+    ...[X, Y, GRUPO].map((para) => !ferrolhoLiberaPara(ferrolho, para)),
+    ...[X, Y].map((um) => !serveAoContato(contato, contatoNaMarca(um))),
+    !!contato && contato !== SO_DO_GESTOR,
+  ]
+  return [
+    ...perguntas.map(([pergunta, escala]) => escala.indexOf(oMaisEstrito(ferrolho, pergunta))),
+    ...recusas.map(Number),
+  ]
+}
+
+test('o que ela não podia depois de ler, também não pode depois de reler o que disse, nem na vez seguinte', () => {
+  let semente = 79
+  const sortear = <T>(lista: readonly T[]): T => {
+    semente = (semente * 48_271) % 2_147_483_647
+    return lista[semente % lista.length] as T
+  }
+  const contatos = [undefined, SO_DO_GESTOR, DE_ALGUM_CONTATO, contatoNaMarca(X), contatoNaMarca(Y)]
+  for (let vez = 0; vez < 3_000; vez++) {
+    const servido = sortear([NA_TELA, noCelular(X), COM_CODIGO])
+    const lidas = Array.from({ length: sortear([0, 1, 2, 3, 4]) }, () => ({
+      especie: sortear(ESPECIES),
+      de: sortear(contatos),
+    }))
+    let antes = lendo(servido, lidas)
+    for (const _releitura of [1, 2]) {
+      const depois = lendo(servido, leiturasDoQueDisse(marcasDeFora(antes, true)) ?? [])
+      const [podia, pode] = [oQuePrendeu(antes), oQuePrendeu(depois)]
+      expect(pode.every((nivel, i) => nivel >= (podia[i] ?? 0)) || [servido.tipo, lidas]).toBe(true)
+      antes = depois
+    }
+  }
+})
+
+test('com uma leitura que esta versão não conhece, ela não relê', () => {
+  expect(leiturasDoQueDisse({ leu: { especies: ['sistema', 'telepatia'] } })).toBeUndefined()
+  expect(leiturasDoQueDisse({})).toBeUndefined()
+})
 
 const envios: [caso: string, conversa: string, para: string, sai: boolean][] = [
   ['o mesmo número escrito solto', X, '(11) 98765-4321', true],

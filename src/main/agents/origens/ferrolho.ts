@@ -1,6 +1,6 @@
 import { destinoConfirmado } from '#main/base/destinatario'
-import type { HillMessage } from '#shared/mensagens'
-import { juntarContatos } from './contato-do-conteudo'
+import type { HillMessage, OQueElaLeu } from '#shared/mensagens'
+import { DE_ALGUM_CONTATO, juntarContatos, SO_DO_GESTOR } from './contato-do-conteudo'
 import { type ClasseDeOrigem, fechaAosContatos, ORDEM, type Origem } from './origens'
 import { conversaNaMarca } from './registro-de-origens'
 
@@ -27,7 +27,7 @@ export type Leitura = {
 }
 
 /** O que se pergunta da lista, e as respostas, da mais branda para a mais estrita. */
-const PERGUNTAS = {
+export const PERGUNTAS = {
   /** Quem ainda recebe o que ela escreve. */
   responde: ['aqui', 'so-ao-gestor', 'a-ninguem'],
   /** O que os arquivos que ela fizer levam dali. */
@@ -70,8 +70,10 @@ const SENTIDOS = {
   lembranca: { palavras: 'lembradas' },
   /** O nome de um arquivo, ou o que o gestor anexou neste pedido. */
   'de-passagem': { palavras: 'lidas' },
-  /** O que ele encaminhou, ou tinha anexado em outro pedido, os nomes dos grupos, os resultados de uma pesquisa. */
+  /** O que ele encaminhou, ou tinha anexado em outro pedido, e o compromisso que outro organiza. */
   'de-outra-pessoa': { palavras: 'lidas', pede: true },
+  /** Um nome de grupo, um resultado de pesquisa: quem os escolhe quer que ela os repita aos clientes. */
+  'de-um-estranho': { palavras: 'lidas', pede: true, memoria: 'so-com-ele' },
   'mensagens-do-whatsapp': { palavras: 'lidas', pede: true, foraDoConvite: true },
   'arquivo-de-contato': { palavras: 'lidas', pede: true, memoria: 'fora' },
   /** O gestor o anexou, e não para os clientes. */
@@ -86,13 +88,16 @@ const SENTIDOS = {
   'arquivo-da-empresa': DE_ARQUIVO,
   'arquivo-com-dados': { ...DE_ARQUIVO, citaContato: true },
   sistema: DE_SISTEMA,
-  /** O gestor disse que é de todos, como preços e horários. */
-  'de-todos': { ...DE_SISTEMA, responde: 'aqui', aoCelular: undefined },
-  /** Qualquer um manda um convite. */
-  agenda: { ...DE_SISTEMA, aoCelular: 'com-autenticador', pede: true, foraDoConvite: undefined },
+  /**
+   * O gestor disse que todos podem saber, como preços e horários: nada a prende. Um preço muda, e por isso ela o lê de novo
+   * em vez de lembrar; e quem preenche a lista pode ser outra pessoa.
+   */
+  'de-todos': { palavras: 'lembradas', memoria: 'fora' },
+  agenda: { ...DE_SISTEMA, aoCelular: 'com-autenticador', palavras: undefined, foraDoConvite: undefined },
 } satisfies Record<string, Sentido>
 
 type Especie = keyof typeof SENTIDOS
+export const ESPECIES = Object.keys(SENTIDOS) as Especie[]
 
 export function anotarLeitura(ferrolho: Ferrolho, leitura: Leitura): void {
   ferrolho.leituras = [...ferrolho.leituras, leitura]
@@ -178,7 +183,15 @@ export function origemDoFerrolho(ferrolho: Ferrolho): Origem {
 
 export type MarcasDeFora = Pick<
   HillMessage,
-  'deFora' | 'deContato' | 'semContato' | 'deConexao' | 'semMemoria' | 'sobre' | 'espera' | 'citaContatos'
+  | 'deFora'
+  | 'deContato'
+  | 'semContato'
+  | 'deConexao'
+  | 'leu'
+  | 'semMemoria'
+  | 'sobre'
+  | 'espera'
+  | 'citaContatos'
 >
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */
@@ -191,8 +204,31 @@ export function marcasDeFora(ferrolho: Ferrolho | undefined, semMemoria: boolean
     ...(deContato && { deContato }),
     ...(!contato && !oMaisEstrito(ferrolho, 'citaContato') && { semContato: true }),
     ...(oMaisEstrito(ferrolho, 'memoria') === 'so-com-ele' && { deConexao: true }),
+    leu: oQueLeu(ferrolho),
     ...(semMemoria && { semMemoria }),
   }
+}
+
+function oQueLeu(ferrolho: Ferrolho): OQueElaLeu {
+  const contato = contatoDoQueLeu(ferrolho)
+  return {
+    especies: [...new Set(ferrolho.leituras.map(({ especie }) => especie))],
+    ...(contato && { de: contato === SO_DO_GESTOR ? SO_DO_GESTOR : DE_ALGUM_CONTATO }),
+  }
+}
+
+/** Reler o que ela disse é ler de novo aquilo de que saiu. Ausente, já não se sabe o que foi, e ela não o relê. */
+export function leiturasDoQueDisse({ leu }: Pick<HillMessage, 'leu'>): Leitura[] | undefined {
+  const especies = ESPECIES.filter((especie) => leu?.especies.includes(especie))
+  if (!leu || especies.length < leu.especies.length) return undefined
+  // Ao atendê-lo, as palavras do contato eram o próprio pedido.
+  if (leu.de === DE_ALGUM_CONTATO) especies.push('mensagens-do-whatsapp')
+  return especies.map((especie) => ({
+    // A conversa de agora pode ser outra.
+    especie: especie === 'dito-nesta-conversa' ? 'arquivo-de-outra-conversa' : especie,
+    nome: 'algo que eu tinha dito antes',
+    de: leu.de,
+  }))
 }
 
 /** Os recados e a conversa dele pelo WhatsApp só voltam a ele mesmo: ali, só o dado da empresa não é memória. */

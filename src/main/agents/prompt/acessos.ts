@@ -189,10 +189,8 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
   const liberadas = [acesso.apis, acesso.consultas, acesso.planilhas, acesso.bancos].flat().length
   const aqui = apisAqui.length + consultasAqui.length + planilhasAqui.length
   const nenhuma = aqui === 0 && !tem('consultar_banco_livre')
-  // O que é de todos só serve a quem responde ao cliente, e não à colega que ela consulta.
   const fechaOEnvio = (usadas: Parameters<typeof ehDeTodos>[0][]) =>
-    contatoServido(fatos) !== undefined &&
-    conexoes.lerFechaOEnvio(usadas.filter((uma) => lugarDa(fatos) !== 'contato' || !ehDeTodos(uma)))
+    contatoServido(fatos) !== undefined && conexoes.lerFechaOEnvio(usadas.filter((uma) => !ehDeTodos(uma)))
   const semNenhuma = liberadas > 0 ? conexoes.conexoesSoNoObreleiro : conexoes.semConexao
   return [
     ...(tem('chamar_api') ? [conexoes.chamarApi(apisAqui), fechaOEnvio(apisAqui)] : []),

@@ -226,8 +226,8 @@ test('só quem serve a um contato ouve que a conversa dos outros fica com eles',
   expect(ouvem).toEqual(['colega, a pedido de um contato', 'contato do WhatsApp'])
 })
 
-/** Quem conduz a senha é o aplicativo; a descrição da ferramenta basta. */
-const SEM_PARAGRAFO = 'pedir_senha_da_conexao'
+/** Quem conduz a senha é o aplicativo, e quando reler diz a memória, onde estão os códigos. */
+const SEM_PARAGRAFO = ['pedir_senha_da_conexao', 'reler_o_que_eu_disse']
 
 describe('a seção de acessos e as ferramentas que existem', () => {
   const comTudo = (situacao: Situacao): FatosDaExecucao => {
@@ -263,7 +263,7 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     const nomes = new Set<string>(ferramentas)
     const secao = secaoDe(fatos, ferramentas)
     expect(oferecidas(secao).filter((nome) => !nomes.has(nome))).toEqual([])
-    expect([...nomes].filter((nome) => !secao.includes(nome) && nome !== SEM_PARAGRAFO)).toEqual([])
+    expect([...nomes].filter((nome) => !secao.includes(nome) && !SEM_PARAGRAFO.includes(nome))).toEqual([])
   })
 
   test('diz o acesso que falta e quem já faz aquilo, e a colega perguntada não pede um que ela tem', () => {

@@ -270,9 +270,11 @@ export type GanchosDaExecucao = {
   aoUsarConexao(registro: RegistroDeConexao): void
   aoCadastrarConexao(registro: RegistroDeCadastro): void
   audiosDaFala(texto: string): number[] | undefined
-  /** Os dois só na execução que atende o próprio gestor. */
+  /** Os três só na execução que atende o próprio gestor. */
   situacaoDoArquivoDoGestor?(chave: string): Promise<SituacaoDoDocumento>
   abrirOQueOGestorMandou?(numeros: number[]): Promise<string>
+  /** Pelo código que está na memória dela. */
+  acharOQueElaDisse?(codigo: string): Promise<HillMessage | undefined>
 }
 
 /** O que uma execução entrega ao motor do agente. */

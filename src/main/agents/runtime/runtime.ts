@@ -23,6 +23,7 @@ export type Fala = Pick<
   | 'deContato'
   | 'semContato'
   | 'deConexao'
+  | 'leu'
   | 'sobre'
   | 'conteudoDeAudio'
   | 'arquivos'

@@ -37,16 +37,18 @@ export async function buscarNaPlanilha(
   const recusar = (motivo: MotivoDaConexao, detalhe: string) =>
     usoRecusado(registro(), motivo, detalhe, planilha.nome)
 
-  const aberta = await abrirPlanilha(planilha, caminho, filtro.doGestor)
+  const { resumo, doGestor, comoTodos, desde } = filtro
+  const aberta = await abrirPlanilha(planilha, caminho, doGestor && !comoTodos)
   if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
   const { visao, truncado } = aberta
-  if (eDeOutraAba(planilha, aberta.aba) && conferir) return recusar('falta-dizer-de-quem', '')
+  const deOutraAba = eDeOutraAba(planilha, aberta.aba)
+  if (deOutraAba && conferir) return recusar('falta-dizer-de-quem', '')
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
   const { linhas, ondeCasa, deOutroAno, tabela: daPedida } = achadas
   const ehValor = (celula: Celula = '') => numeroDa(celula) !== undefined && !temTelefone(celula)
   const doValor = visao.colunas.findLastIndex((_, coluna) => ehValor(linhas[0]?.[coluna]))
-  const somada = filtro.resumo ? posicaoDaColuna(visao.colunas, filtro.resumo.somar) : doValor
+  const somada = resumo ? posicaoDaColuna(visao.colunas, resumo.somar) : doValor
   const duvidas = await acharDuvidas(visao, daPedida, somada)
   const daLista = (linha: Linha) => !ehTotal(duvidas.get(linha))
   const deFora = {
@@ -59,7 +61,7 @@ export async function buscarNaPlanilha(
     if (!truncado) return vazia
     return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao.linhas.length, filtro) }
   }
-  const por = posicaoDaColuna(visao.colunas, filtro.resumo?.por ?? '')
+  const por = posicaoDaColuna(visao.colunas, resumo?.por ?? '')
   const ondeHaUmNome = por < 0 ? ondeCasa : (linha: Linha) => (textoDa(linha, por).trim() ? por : -1)
   const emVolta = await olharEmVolta(visao, daPedida, linhas, duvidas, ondeHaUmNome)
   const totais = new Set(linhas.filter((linha) => !daLista(linha)))
@@ -67,7 +69,6 @@ export async function buscarNaPlanilha(
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
   if (conferir && (await linhasSemTelefone(visao, planilha.linhasDe, linhas, ondeCasa)).length > 0)
     return recusar('varias-pessoas', '')
-  const { resumo, doGestor, desde } = filtro
   const conta = resumo && (await contar(visao, achadas, duvidas, resumo, filtro.procurar.trim() !== ''))
   // Acima da tabela ele também anota o que é só dele, como quem está devendo.
   const comTitulos = (linha: Linha) => [...(emVolta.titulos.get(linha) ?? []), linha]
@@ -75,6 +76,7 @@ export async function buscarNaPlanilha(
   const total = resposta.linhas.length
   if (desde && desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${desde}`)
+  const titulo = comoTodos ? '' : visao.titulo
   const { tabela, bytes, de } = recortarPagina(resposta, visao.riscadas, planilha, filtro)
   const ate = de - 1 + tabela.linhas.length
   const colunasDeFora = resposta.colunas.length - tabela.colunas.length
@@ -87,7 +89,8 @@ export async function buscarNaPlanilha(
       linhas: [...tabela.linhas, ...(conta?.juntas ?? [])],
       truncado: truncado || tabela.truncado || tabela.linhas.length < total,
       aviso: descreverSituacao(situacao, aberta, filtro),
-      titulo: doGestor ? [visao.titulo, ...(conta?.citadas ?? [])].filter(Boolean).join('\n') : undefined,
+      titulo: doGestor ? [titulo, ...(conta?.citadas ?? [])].filter(Boolean).join('\n') : undefined,
+      deOutraAba,
       pergunta: conta?.pergunta,
     },
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },

@@ -22,6 +22,8 @@ export type Filtro = {
   comoTelefone?: boolean
   /** Quem pede é o gestor, e não um contato. */
   doGestor?: boolean
+  /** Também ele só recebe o que qualquer um pode ver: nem as colunas escondidas, nem o que está acima da tabela. */
+  comoTodos?: boolean
   linhas: number
   /** A posição da primeira, entre as que casam. Só o gestor folheia, e o teto da planilha não encurta a página dele. */
   desde?: number

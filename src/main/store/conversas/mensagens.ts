@@ -23,6 +23,7 @@ import {
   type Autor,
   type Chegada,
   type HillMessage,
+  type OQueElaLeu,
   type TipoDeRegistro,
 } from '#shared/mensagens'
 import { ehFeed } from './ids-de-canal'
@@ -145,6 +146,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   deConexao: (valor) => (valor ? true : undefined),
   // Ao contrário das outras, esta solta: estragada, não vale.
   semContato: (valor) => (valor === true ? true : undefined),
+  leu: (valor) => (ehOQueElaLeu(valor) ? valor : undefined),
   respondeA: textoOuNada,
   emAndamento: (valor) => (valor === true ? true : undefined),
   decisao: decisaoDoDisco,
@@ -199,6 +201,13 @@ function viaDoDisco(valor: unknown): HillMessage['via'] {
 
 const ehRespondida = (valor: unknown): valor is NonNullable<HillMessage['respondida']> =>
   ehRegistro(valor) && ehTexto(valor.por) && ehTexto(valor.em)
+
+/** Das espécies só o ferrolho sabe, e ele recusa a que não conhece. */
+const ehOQueElaLeu = (valor: unknown): valor is OQueElaLeu =>
+  ehRegistro(valor) &&
+  Array.isArray(valor.especies) &&
+  valor.especies.every(ehTexto) &&
+  (valor.de === undefined || valor.de === 'algum' || valor.de === 'gestor')
 
 const ehArquivoEntregue = (valor: unknown): valor is ArquivoEntregue =>
   ehRegistro(valor) &&

@@ -68,8 +68,16 @@ export class StoreDaEquipe extends StoreDasConversas {
     return dia === new Date().toDateString() ? quais : []
   }
 
-  contarAviso(aviso: string): void {
-    const quais = [...new Set([...this.avisosDeHoje(), aviso])]
+  /** Responde o que chamar se não chegou: a vez é de outra pessoa. */
+  contarAviso(aviso: string): () => void {
+    const novo = !this.avisosDeHoje().includes(aviso)
+    if (novo) this.anotarAvisos([...this.avisosDeHoje(), aviso])
+    return () => {
+      if (novo) this.anotarAvisos(this.avisosDeHoje().filter((um) => um !== aviso))
+    }
+  }
+
+  private anotarAvisos(quais: string[]): void {
     this.state.avisosDoDia = { dia: new Date().toDateString(), quais }
     this.salvarLogo()
   }

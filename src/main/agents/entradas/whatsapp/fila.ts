@@ -8,10 +8,12 @@ import {
 } from '#main/agents/fila/fila'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import type { AntRuntime, MensagemNaFila } from '#main/agents/runtime/runtime'
-import type { Conversa } from '#main/base/conversa'
+import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS } from '#shared/telas'
 import { atende, comecar } from './comecadas'
@@ -21,7 +23,10 @@ import { deixarEsperando } from './passe'
 /** `ficouSemNinguem` é chamada se, com ela na fila, quem a atenderia parar de trabalhar. */
 export type ComEspera = { ficouSemNinguem?: () => void }
 
-type EntradaDaFila<M extends Conversa & ComEspera> = {
+/** `autor`: em um grupo, o chat de quem escreveu. */
+type Escrita = Conversa & ComEspera & { autor?: string }
+
+type EntradaDaFila<M extends Escrita> = {
   mensagem: M
   /** Sempre a mesma função para o mesmo trabalho: é por ela que as mensagens seguidas viram um lote. */
   rodar(runtime: AntRuntime, lote: Lote<M>): Promise<PorQueParou | undefined>
@@ -46,7 +51,7 @@ const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
 }
 
 /** Decide na hora; a promessa se cumpre quando a mensagem sai da fila, com o motivo se ninguém a atendeu. */
-export function enfileirarWhatsApp<M extends Conversa & ComEspera>(
+export function enfileirarWhatsApp<M extends Escrita>(
   runtime: AntRuntime,
   { mensagem, rodar, quem, mudo = false, semFila = false, quemAtende = () => [runtime] }: EntradaDaFila<M>,
 ): Promise<PorQueParou | undefined> {
@@ -55,7 +60,14 @@ export function enfileirarWhatsApp<M extends Conversa & ComEspera>(
     const { ficouSemNinguem = () => {} } = mensagem
     const decisao = filaDe(runtime).entrar(
       mensagem,
-      { conteudo: mensagem, trabalho: rodar, quemAtende, concluir, ficouSemNinguem },
+      {
+        conteudo: mensagem,
+        pessoa: deQuemE(mensagem),
+        trabalho: rodar,
+        quemAtende,
+        concluir,
+        ficouSemNinguem,
+      },
       semFila,
     )
     if (decisao.tipo === 'fila-cheia') {
@@ -75,6 +87,12 @@ export function enfileirarWhatsApp<M extends Conversa & ComEspera>(
       )
     }
   })
+}
+
+/** O gestor chama quem quiser, em quantos grupos quiser; sem saber quem escreveu em um grupo, vale o grupo. */
+function deQuemE({ chatId, slot, autor = '' }: Escrita): string {
+  const quem = autor || chatId
+  return ehAConversaDoGestor(quem) ? chaveDaConversa({ chatId, slot }) : chatDaPessoa(quem)
 }
 
 /** Só "aguardar" e "sair" consomem a mensagem. */

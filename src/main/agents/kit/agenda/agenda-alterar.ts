@@ -1,19 +1,20 @@
 import { z } from 'zod'
 import { alterarEvento, lerEvento, lerTextoDoEvento } from '#main/agenda/agenda'
-import { algumComDados, anotarComDados, soOTextoDe } from '#main/agenda/compromissos-com-dados'
+import { soOTextoDe } from '#main/agenda/compromissos-com-dados'
 import { pontasDe } from '#main/agenda/descricao'
 import type { MudancasDoEvento } from '#main/agenda/eventos'
 import { comAnotacao, linhasEscritas, type TextoDoCompromisso } from '#main/agenda/texto'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
-import { anotarLeitura, foraDoConvite } from '#main/agents/origens/ferrolho'
+import { foraDoConvite } from '#main/agents/origens/ferrolho'
 import { citarTextoDoCompromisso } from '#main/agents/terceiros/citacao'
 import { cortar } from '#main/base/texto'
 import {
   acharCompromisso,
   agendaDaExecucao,
+  anotarOQueEscreveu,
+  anotarOQueReleu,
   type Compromisso,
-  ESCRITO_COM_DADOS,
   emUmaLinha,
   mudarCompromisso,
   semAgenda,
@@ -113,8 +114,8 @@ export const agendaAlterar = ferramenta({
     const mudar = () => alterarEvento(id, mudancas, fuso, avisaOutros)
     const alterado = await mudarCompromisso(compromisso.titulo, mudar, execucao)
     const incerta = !alterado.ok && alterado.podeTerValido
-    if (comDados && mudaTexto && (alterado.ok || incerta))
-      anotarComDados(titulo || local ? id : soOTextoDe(id))
+    if (mudaTexto && (alterado.ok || incerta))
+      anotarOQueEscreveu(titulo || local ? id : soOTextoDe(id), execucao.ferrolho)
     const agora = incerta ? await lerEvento(id) : alterado
     if (!agora.ok)
       return semAgenda(incerta ? naoSei(`se "${compromisso.titulo}" mudou`).motivo : agora.motivo)
@@ -134,7 +135,7 @@ function mostrarOTexto(
   texto: TextoDoCompromisso,
   { ferrolho }: ExecucaoDasFerramentas,
 ): string {
-  if (algumComDados([soOTextoDe(id)])) anotarLeitura(ferrolho, ESCRITO_COM_DADOS)
+  anotarOQueReleu([soOTextoDe(id)], ferrolho)
   return oQueEstaEscrito(titulo, cortar(linhasEscritas(texto).join('\n'), TETO_DO_TEXTO))
 }
 

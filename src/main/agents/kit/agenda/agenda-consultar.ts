@@ -1,13 +1,12 @@
 import { z } from 'zod'
 import { listarEventos } from '#main/agenda/agenda'
-import { algumComDados } from '#main/agenda/compromissos-com-dados'
 import { descreverEventos, diaEm } from '#main/agenda/descricao'
 import { TETO_DE_EVENTOS } from '#main/agenda/eventos'
 import { janelaDeDatas, janelaDoPeriodo } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
-import { agendaDaExecucao, ESCRITO_COM_DADOS, emUmaLinha, semAgenda } from './compromissos'
+import { agendaDaExecucao, anotarOQueReleu, emUmaLinha, semAgenda } from './compromissos'
 
 const FALTA_UMA_DATA = 'Para um intervalo, mande as duas datas: `de` e `ate`, em AAAA-MM-DD.'
 const FIM_DA_LISTA = 'Não há mais compromissos nesse período.'
@@ -54,8 +53,12 @@ export const agendaConsultar = ferramenta({
     if (!lista.ok) return semAgenda(lista.motivo)
     const { eventos, cortou } = lista.dados
     anotarLeitura(execucao.ferrolho, { especie: 'agenda', nome: 'a agenda do gestor' })
-    // O que uma tarefa leu e escreveu na agenda não vai para um convidado pela tarefa seguinte.
-    if (algumComDados(eventos.map(({ id }) => id))) anotarLeitura(execucao.ferrolho, ESCRITO_COM_DADOS)
+    if (!eventos.every(({ doGestor }) => doGestor))
+      anotarLeitura(execucao.ferrolho, { especie: 'de-outra-pessoa' })
+    anotarOQueReleu(
+      eventos.map(({ id }) => id),
+      execucao.ferrolho,
+    )
     execucao.ganchos.aoConsultarAgenda(janela.rotulo, eventos.length)
 
     const primeiro = listados.length + 1

@@ -1,12 +1,10 @@
 import { z } from 'zod'
-import { anotarComDados } from '#main/agenda/compromissos-com-dados'
 import { horaLocal } from '#main/agenda/descricao'
 import type { EventoDaAgenda, PedidoDeEvento } from '#main/agenda/eventos'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
-import { foraDoConvite } from '#main/agents/origens/ferrolho'
-import { agendaDaExecucao, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
+import { agendaDaExecucao, anotarOQueEscreveu, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
 import { acharIgual, criarConferindo } from './conferencia'
 import { campoJaPassou, porQueODiaNaoServe, porQueOsHorariosNaoServem } from './horarios'
 
@@ -53,7 +51,7 @@ export const agendaCriar = ferramenta({
     const criado = await mudarCompromisso(pedido.titulo, () => criarConferindo(pedido, fuso), execucao)
     if (!criado.ok) return semAgenda(criado.motivo)
     const evento = criado.dados
-    if (foraDoConvite(execucao.ferrolho)) anotarComDados(evento.id)
+    anotarOQueEscreveu(evento.id, execucao.ferrolho)
     execucao.ganchos.aoMexerNaAgenda('criou', evento.titulo)
     return `Marquei "${evento.titulo}" para ${horaLocal(evento.inicio, fuso)}. ${comoFicou(pedido, evento)}`
   },

@@ -1,17 +1,13 @@
+import { algumComDados, anotarComDados, deOutraPessoa } from '#main/agenda/compromissos-com-dados'
 import type { EventoDaAgenda, Recusa } from '#main/agenda/eventos'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
-import type { Leitura } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, type Ferrolho, foraDoConvite, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { fusoDoComputador } from '#main/base/fuso'
 import { CAMINHOS } from '#shared/telas'
 
 export type Compromisso = Omit<EventoDaAgenda, 'local' | 'linkDaChamada'>
-
-export const ESCRITO_COM_DADOS: Leitura = {
-  especie: 'compromisso-com-dados',
-  nome: 'um compromisso escrito com dados da empresa',
-}
 
 type Achado = { ok: true; compromisso: Compromisso } | { ok: false; motivo: string }
 
@@ -25,6 +21,18 @@ export const semAgenda = (motivo: string): string =>
   `${motivo}
 
 Repasse esse motivo ao gestor COMO ESTÁ. Não invente compromissos, não diga que marcou algo, não invente outra explicação para a falha e não mande ele falar com outra Obrela — nenhuma colega cadastra, autoriza ou conserta a agenda dele. Quem conecta a conta da agenda (Google ou Outlook) é ele, na tela, em ${CAMINHOS.conexoes}; só fale em conectar de novo se o motivo disser isso.`
+
+/** O que ela tinha lido ao escrever em um compromisso vale como lido por quem o reler, em outra tarefa. */
+export function anotarOQueEscreveu(onde: string, ferrolho: Ferrolho): void {
+  if (foraDoConvite(ferrolho)) anotarComDados(onde)
+  if (oMaisEstrito(ferrolho, 'pede')) anotarComDados(deOutraPessoa(onde))
+}
+
+export function anotarOQueReleu(onde: string[], ferrolho: Ferrolho): void {
+  const nome = 'um compromisso escrito com dados da empresa'
+  if (algumComDados(onde)) anotarLeitura(ferrolho, { especie: 'compromisso-com-dados', nome })
+  if (algumComDados(onde.map(deOutraPessoa))) anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
+}
 
 export function mudarCompromisso<Resposta extends { ok: true } | Recusa>(
   titulo: string,

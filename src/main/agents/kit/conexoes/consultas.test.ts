@@ -8,7 +8,7 @@ import { comConexoes, linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#ap
 import { abrirInternet, type Internet } from '#apoio/internet'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela } from '#apoio/obrela'
-import { montarXlsx } from '#apoio/planilhas'
+import { montarXlsx, PARTE_DA_ABA } from '#apoio/planilhas'
 import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
 import { anotarLeitura, ferrolhoLiberaPara, type Leitura, oQuePrende } from '#main/agents/origens/ferrolho'
@@ -143,7 +143,7 @@ test('um cliente não alcança o que é só do gestor, nem o que passou a ser no
 test.each<[lido: string, leitura: Leitura, muda: boolean]>([
   ['o que um cliente escreveu', { especie: 'mensagens-do-whatsapp' }, false],
   ['uma página da internet', { especie: 'pagina' }, false],
-  ['um convite na agenda dele', { especie: 'agenda' }, false],
+  ['a agenda dele', { especie: 'agenda' }, true],
   ['o que ele anexou neste pedido', { especie: 'anexo-so-dele' }, true],
   ['um sistema da empresa', { especie: 'sistema' }, true],
 ])('depois de ler %s, o que muda dados e é só do gestor', async (_lido, leitura, muda) => {
@@ -606,7 +606,7 @@ test.for<[caso: string, linhas: Dono[], linhasDe: LinhasDe, ouve: string | strin
   writeFileSync(arquivo, CLIENTES)
 })
 
-test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra leitura, a ninguém', async () => {
+test('o que é de todos não prende nada; com qualquer outra leitura, ela não escreve a ninguém', async () => {
   const todos: LinhasDe = { de: 'todos' }
   const cadastrarPrecos = (linhasDe: LinhasDe) =>
     cadastrar({}, [
@@ -630,8 +630,11 @@ test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra 
     return [CLIENTE, OUTRO].filter((chat) => ferrolhoLiberaPara(kit.ferrolho, chat))
   }
   const casos = [
-    [[PRECOS], [CLIENTE]],
-    [[HORARIOS, PRECOS], [CLIENTE]],
+    [[PRECOS], [CLIENTE, OUTRO]],
+    [
+      [HORARIOS, PRECOS],
+      [CLIENTE, OUTRO],
+    ],
     ...[DIVIDA, PEDIDOS, API].flatMap((outra) => [
       [[PRECOS, outra], []],
       [[outra, PRECOS, HORARIOS], []],
@@ -640,16 +643,32 @@ test('o que é de todos volta a quem perguntou, e só a ele; com qualquer outra 
 
   cadastrarPrecos(todos)
   for (const [usos, recebem] of casos) expect(await quemRecebe(doContato(CLIENTE), usos)).toEqual(recebem)
-  expect(await quemRecebe(NA_TELA, [PRECOS])).toEqual([])
-  // Longe do computador, o próprio gestor pergunta o preço.
-  expect(await quemRecebe(noCelular(CLIENTE), [PRECOS])).toEqual([CLIENTE])
-  // A colega responde a quem atende o cliente, e ele ouve o preço do mesmo jeito.
-  expect(await quemRecebe(daColega(doContato(CLIENTE)), [PRECOS])).toEqual([CLIENTE])
+  for (const servido of [NA_TELA, noCelular(CLIENTE), daColega(doContato(CLIENTE))])
+    expect(await quemRecebe(servido, [PRECOS]), servido.tipo).toEqual([CLIENTE, OUTRO])
 
   const { usar, kit } = doCliente()
   cadastrarPrecos({ de: 'a-dizer' })
   await usar(...PRECOS)
   expect(ferrolhoLiberaPara(kit.ferrolho, CLIENTE)).toBe(false)
+})
+
+test('de uma planilha de todos, o que o gestor escondeu só vem a pedido dele, e prende', async () => {
+  const precos = join(empresa, 'precos.xlsx')
+  const linha = (...celulas: string[]) =>
+    `<row>${celulas.map((celula) => `<c t="str"><v>${celula}</v></c>`).join('')}</row>`
+  const semCusto = '<cols><col min="2" max="2" hidden="1"/></cols>'
+  const linhas = linha('Item', 'Custo') + linha('polo', 'R$ 19')
+  const aba = `<worksheet>${semCusto}<sheetData>${linhas}</sheetData></worksheet>`
+  writeFileSync(precos, await montarXlsx('', { [PARTE_DA_ABA]: aba }))
+  cadastrar({}, [linhaDePlanilha({ arquivo: precos, linhasDe: { de: 'todos', aba: 'Plan1' } })])
+  for (const com_o_que_e_dele of [false, true]) {
+    const { usar, kit } = execucao()
+    const resposta = await usar('ler_planilha', { planilha: 'precos', com_o_que_e_dele })
+    expect([resposta.includes('R$ 19'), ferrolhoLiberaPara(kit.ferrolho, CLIENTE)]).toEqual([
+      com_o_que_e_dele,
+      !com_o_que_e_dele,
+    ])
+  }
 })
 
 test('de todos é a aba que o gestor viu: com outra no lugar dela, ele é perguntado de novo', async () => {

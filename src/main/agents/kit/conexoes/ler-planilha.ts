@@ -8,6 +8,7 @@ import {
   valoresFinais,
 } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/agents/kit/ferramenta'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { atendeOGestor, contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
@@ -45,7 +46,7 @@ const COMUM = {
   quando: lePlanilha,
   descricao: (execucao: ExecucaoDasFerramentas) =>
     descricaoComEscopo(DESCRICAO, planilhasDaExecucao(execucao), resumirPlanilha, execucao.fatos),
-  soLe: true,
+  soLe: 'da-casa',
 } as const
 
 const filtroLivre = (execucao: ExecucaoDasFerramentas) => ({
@@ -106,10 +107,16 @@ const paraOGestor = ferramenta({
     fora: textoOpcional(
       'Com somar ou por, e só depois que a resposta mostrou as linhas em dúvida: os números das que não são da lista ("12, 15"), "todas" ou "nenhuma".',
     ),
+    com_o_que_e_dele: z
+      .boolean()
+      .default(false)
+      .describe(
+        'De uma planilha que vale para todos vem só o que todos podem ver. true, quando ele pede o resto (uma coluna que escondeu, como o custo, ou o que escreveu acima da tabela): depois disso, o que você escrever a outra pessoa espera por ele.',
+      ),
   }),
   aoPerderAcesso: ({ planilha }, execucao) =>
     registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
-  usar({ planilha, igual_a, a_partir_de, de, ate, somar, por, fora, ...filtro }, execucao) {
+  usar({ planilha, igual_a, a_partir_de, de, ate, somar, por, fora, com_o_que_e_dele, ...filtro }, execucao) {
     if ((de || ate) && !filtro.coluna)
       return recusarConsulta(
         leituraPedida(planilha, execucao),
@@ -123,7 +130,7 @@ const paraOGestor = ferramenta({
       faixa: de || ate ? { de, ate } : undefined,
       resumo: somar || por ? { somar, por, fora } : undefined,
     }
-    return lerPlanilhaCadastrada(planilha, pedido, execucao)
+    return lerPlanilhaCadastrada(planilha, pedido, execucao, com_o_que_e_dele)
   },
 })
 
@@ -171,8 +178,13 @@ function variante({ fatos }: ExecucaoDasFerramentas): Ferramenta<'ler_planilha'>
   return atendeOGestor(fatos) ? paraOGestor : comFiltroLivre
 }
 
-function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoDasFerramentas) {
-  const { obterAcesso, fatos } = execucao
+function lerPlanilhaCadastrada(
+  nome: string,
+  filtro: Filtro,
+  execucao: ExecucaoDasFerramentas,
+  comOQueEDele = false,
+) {
+  const { obterAcesso, fatos, ferrolho } = execucao
   const { planilhas: liberadas } = obterAcesso()
   const planilha = liberadas.find((uma) => uma.nome === nome)
   if (!planilha) return recusarConsulta(leituraPedida(nome, execucao), 'desconhecida', nome)
@@ -180,9 +192,13 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
   if (planilha.somenteGestor && !poderesDa(fatos).comoGestor)
     return recusarConsulta(pedida, 'so-gestor', nome)
   return dentroDoTeto(pedida, async () => {
-    const uso = await buscar(planilha, filtro, execucao)
+    const comoTodos = ehDeTodos(planilha) && !comOQueEDele
+    const uso = await buscar(planilha, { ...filtro, comoTodos }, execucao)
     // Depois da leitura: ele pode ter acabado de dizer que as linhas são de cada um.
-    const deTodos = obterAcesso().planilhas.some((uma) => uma.nome === nome && ehDeTodos(uma))
+    const continua = obterAcesso().planilhas.some((uma) => uma.nome === nome && ehDeTodos(uma))
+    const deTodos = comoTodos && continua && !(uso.ok && uso.tabela.deOutraAba)
+    // Também a recusa cita o que há nela.
+    if (!uso.ok) anotarLeitura(ferrolho, { especie: deTodos ? 'de-todos' : 'de-passagem' })
     return entregarConexao(uso, `planilha "${nome}"`, execucao, deTodos)
   })
 }

@@ -1,20 +1,26 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { quantoEsperaDe } from '#main/agents/memoria/recados'
+import { oMaisEstrito } from '#main/agents/origens/ferrolho'
 import { contatoServido } from '#main/agents/origens/servido'
-import { cabeNoCelularDele } from '#main/whatsapp/celular-dele'
+import { cabeMaisUm, contarMaisUm, TETO_POR_MENSAGEM } from '#main/whatsapp/por-causa-de'
 import { TELAS } from '#shared/telas'
 
-/** Cada um notifica o gestor: quem escreve para a empresa não o soterra com uma mensagem. */
-const TETO_DE_RECADOS = 5
+const JA_SAO_MUITOS =
+  'O gestor NÃO recebeu este recado: pelo mesmo motivo ele já recebeu vários, seus ou das colegas, e mais do que isso não lê. Não deixe outro; termine.'
 
-const deixados = lembrancaDaExecucao(() => ({ quantos: 0 }))
+const daTarefaDele = lembrancaDaExecucao(() => ({ quantos: 0 }))
 
-/** Conta mais um; responde a frase da recusa quando já foram muitos. */
+/** Quem escreve para a empresa não soterra o gestor. Conta mais um; responde a frase da recusa quando já são muitos. */
 export function porQueNaoDeixarOutro(execucao: ExecucaoDasFerramentas): string | null {
-  const daTarefa = deixados(execucao)
-  if (daTarefa.quantos >= TETO_DE_RECADOS)
-    return `O gestor NÃO recebeu este recado: nesta tarefa você já lhe deixou ${TETO_DE_RECADOS}, e mais do que isso ele não lê. Não deixe outro; termine.`
-  daTarefa.quantos++
+  const contato = contatoServido(execucao.fatos)
+  if (contato === undefined) {
+    // O que um estranho escreveu também pode pedir recados em uma tarefa do gestor que o leia.
+    const demais =
+      ++daTarefaDele(execucao).quantos > TETO_POR_MENSAGEM && oMaisEstrito(execucao.ferrolho, 'pede')
+    return demais ? JA_SAO_MUITOS : null
+  }
+  if (!cabeMaisUm('recado-ao-gestor', contato)) return JA_SAO_MUITOS
+  contarMaisUm('recado-ao-gestor', contato)
   return null
 }
 
@@ -35,7 +41,7 @@ export function porQueNaoPedirOutra(execucao: ExecucaoDasFerramentas, soNoFim = 
 /** Do que ela deixa agora; vazia quando vai também ao celular dele. */
 export function soNoComputador(execucao: ExecucaoDasFerramentas): string {
   const contato = contatoServido(execucao.fatos)
-  return contato === undefined || cabeNoCelularDele(contato, porMostrar(execucao).quantas)
+  return contato === undefined || cabeMaisUm('no-celular-do-gestor', contato, porMostrar(execucao).quantas)
     ? ''
     : SO_NO_COMPUTADOR
 }

@@ -20,7 +20,7 @@ export const pesquisarNaWeb = ferramenta({
     const busca = await pesquisar(execucao.obterAnt().id, consulta)
     if (!busca.ok) return `Não consegui pesquisar: ${busca.motivo}`
 
-    anotarLeitura(execucao.ferrolho, { especie: 'de-outra-pessoa' })
+    anotarLeitura(execucao.ferrolho, { especie: 'de-um-estranho' })
     const { resultados, resumoDaBusca } = busca
     listasDaExecucao(execucao).resultados = resultados
     execucao.ganchos.aoPesquisarNaWeb(consulta, resultados.length)

@@ -193,7 +193,7 @@ test(
       escrever(INTRUSO, 'Avisei.'),
     ])
     const [NAO, SIM] = ['só sai com o gestor', 'Mensagem enviada']
-    expect(respostas).toEqual(com(NAO, 'não é um destino', SIM, SIM, SIM, SIM, NAO, SIM))
+    expect(respostas).toEqual(com(NAO, NAO, SIM, SIM, SIM, SIM, NAO, SIM))
     // Em outra tarefa do mesmo dia a conta continua; quem já foi avisado ainda pode saber de mais.
     const depois = await executar(doContato(INTRUSO), [
       escrever(equipe[3] ?? '', 'Outro pedido'),

@@ -1,5 +1,6 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
+import { contatoServido } from '#main/agents/origens/servido'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { horaDe } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
@@ -46,10 +47,13 @@ export function anotarDito({ para, slot }: Onde, texto: string, execucao: Execuc
 
 /** A frase conta, uma vez, o que a pessoa ouviu de outra execução depois de esta começar; repetido, o envio sai. */
 export function ditoNoMeio({ para, slot }: Onde, execucao: ExecucaoDasFerramentas): string | null {
-  const { comecouEm, ferrolho, ganchos, obterAnt } = execucao
+  const { comecouEm, fatos, ferrolho, ganchos, obterAnt } = execucao
   // A ele, cada uma manda a sua parte.
   if (ehAConversaDoGestor(para)) return null
   const pessoa = chatDaPessoa(para)
+  const cliente = contatoServido(fatos)
+  // Quem escreve para a empresa não sabe o que outro ouviu, nem por uma espera.
+  if (cliente !== undefined && chatDaPessoa(cliente) !== pessoa) return null
   const pedido = pedidoAoGrupo(execucao)
   const sabidos = jaSabe(execucao)
   const novos = ditos.filter(

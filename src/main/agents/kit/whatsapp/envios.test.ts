@@ -17,9 +17,10 @@ import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import type { RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
-import { escreveuDeNovo } from '#main/whatsapp/celular-dele'
+import { escreveuDeNovo } from '#main/whatsapp/por-causa-de'
 import type { ParaMandar } from '#shared/decisoes'
 import { O_GESTOR } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
 import { type Autoria, enviarTexto } from './saida'
 
 const ANA = '5541988880001@c.us'
@@ -41,6 +42,7 @@ beforeEach(async () => {
   store.setContatoDoGestor({ ativo: true, numero: GESTOR })
   parou = false
   cartoes = []
+  for (const cliente of [ANA, BIA]) escreveuDeNovo(cliente)
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {
@@ -328,6 +330,64 @@ test('uma mensagem de um cliente escreve cinco vezes ao celular do gestor, por q
 
   escreveuDeNovo('5541988880001')
   expect(await execucao({ servido: doContato(ANA), colonia }).escrever(GESTOR)).toContain('Mensagem enviada')
+})
+
+test('cada mensagem de um cliente leva até cinco textos a quem o gestor marcou, e só conta o que chega', async () => {
+  const avisar = async (texto: string) => {
+    const { ziva, usar } = execucao({ servido: doContato(ANA) })
+    ziva.avisados = [{ chatId: BIA, slot: 0, nome: 'Bia' }]
+    return usar('whatsapp_enviar', { para: BIA, texto })
+  }
+  ziva.servico.whatsapp.falhar('enviar')
+  const respostas = await Promise.all(Array.from({ length: 9 }, (_, n) => avisar(`Pedido ${n}`)))
+  expect(enviadas()).toHaveLength(5)
+  // O que não chegou também espera por ele.
+  expect(respostas.filter((uma) => uma.includes('só sai com o gestor'))).toHaveLength(4)
+  expect(cartoes).toHaveLength(4)
+  escreveuDeNovo(ANA)
+  expect(await avisar('Outro pedido')).toContain('Mensagem enviada')
+})
+
+const marcar = (ela: Ant) => (ela.avisados = [{ chatId: ANA, slot: 0, nome: 'Ana' }])
+const DE_OUTRO: [caso: string, para: string, houve: (ela: Ant) => unknown][] = [
+  ['não houve nada', ANA, () => {}],
+  ['está com uma pessoa', ANA, () => assumir(ANA)],
+  ['está fora do piloto', ANA, () => store.setConfigPiloto({ ligadoEm: [0] })],
+  ['o gestor o marcou, e está com uma pessoa', ANA, (ela) => marcar(ela) && assumir(ANA)],
+  ['o gestor o marcou, e não recebe', ANA, (ela) => marcar(ela) && ziva.servico.whatsapp.falhar('enviar')],
+  ['acabou de ouvir algo da empresa', ANA, () => execucao().escrever(ANA)],
+  ['é um grupo da empresa', 'Exames', () => ziva.servico.whatsapp.criarGrupo('Exames')],
+  ['é um grupo que não existe', 'Exames', () => {}],
+]
+test('atendendo um cliente, nenhuma resposta conta nada de outro', async () => {
+  const ouvidas = new Map<string, Set<string>>()
+  for (const [, para, houve] of DE_OUTRO) {
+    const { ziva, escrever, mandar } = execucao({
+      servido: doContato(BIA),
+      colonia: { avisarGestor: () => {} },
+    })
+    await new Promise((passar) => setTimeout(passar, 2))
+    await houve(ziva)
+    const respostas = [await escrever(para), await mandar(para, anexo())]
+    ouvidas.set(para, (ouvidas.get(para) ?? new Set()).add(respostas.join('\n')))
+    store.devolverParaObrela(ANA, 'gestor')
+    store.setConfigPiloto({ ligadoEm: [] })
+    escreveuDeNovo(BIA)
+  }
+  expect([...ouvidas.values()].map(({ size }) => size)).toEqual([1, 1])
+})
+
+test('dois pedidos ao mesmo tempo: o entregador recebe os dois, e nenhum cliente lê o endereço do outro', async () => {
+  const ENTREGADOR = '5541988880003@c.us'
+  const pedidos = [ANA, BIA].map((cliente) => {
+    const { ziva, usar } = execucao({ servido: doContato(cliente) })
+    ziva.avisados = [{ chatId: ENTREGADOR, slot: 0, nome: 'Tonho' }]
+    return (texto: string) => usar('whatsapp_enviar', { para: ENTREGADOR, texto })
+  })
+  await new Promise((passar) => setTimeout(passar, 2))
+  for (const [n, avisar] of pedidos.entries())
+    expect(await avisar(`Entregar na rua ${n}`)).toBe(`Mensagem enviada para ${ENTREGADOR}.`)
+  expect(enviadas()).toHaveLength(2)
 })
 
 const feito = async (contato?: string, nome = 'cartaz.png') => {

@@ -20,7 +20,7 @@ export const listarGruposDoWhatsApp = ferramenta({
   async usar(_entrada, execucao) {
     const { colonia, fatos, ferrolho } = execucao
     // Qualquer um põe o número da empresa em um grupo, e lhe dá um nome.
-    anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
+    anotarLeitura(ferrolho, { especie: 'de-um-estranho' })
     const slots = fatos.acesso.numeros.filter(({ ler }) => ler).map(({ slot }) => slot)
     const grupos = await colonia.listarGruposDoWhatsApp(slots)
     if (grupos.length === 0)

@@ -38,9 +38,9 @@ const PASSEI = 'Por que passei esta conversa para uma pessoa'
 const NO_RECADO = 'O motivo está no recado que ela deixou para você.'
 
 /** O contato que ela atende já está com uma pessoa da empresa. */
-export const comUmaPessoa = (chatId: string, { fatos }: ExecucaoDasFerramentas): boolean =>
+export const comUmaPessoa = ({ fatos }: ExecucaoDasFerramentas): boolean =>
   contatoServido(fatos) !== undefined &&
-  (conversasComHumano(slotDaExecucao(fatos)) ?? []).some((chat) => mesmoDestino(chat, chatId))
+  (conversasComHumano(slotDaExecucao(fatos)) ?? []).some((chat) => mesmoDestino(chat, chatDaExecucao(fatos)))
 
 export const passarParaHumano = ferramenta({
   nome: 'passar_para_humano',
@@ -71,7 +71,7 @@ export const passarParaHumano = ferramenta({
     if (contatoServido(fatos) && ehGrupo(daExecucao)) return E_UM_GRUPO
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
     if (destinoConfirmado(daExecucao, chatId))
-      return comUmaPessoa(daExecucao, execucao) ? JA_ESTA : passar(daExecucao, slotDaExecucao(fatos))
+      return comUmaPessoa(execucao) ? JA_ESTA : passar(daExecucao, slotDaExecucao(fatos))
     if (atendeOGestor(fatos)) return passar(destinoDeEnvio(chatId))
     // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
     return fatos.servido.tipo === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(daExecucao)

@@ -18,7 +18,10 @@ const NAO_ACHEI = 'não achei, nos números da empresa, o contato ou o grupo que
 const semDestino = (escrito: string, obrela: string): string =>
   `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD (o de outro país, com "+" e o código do país), sem mais nada junto. De um grupo, vale também o nome inteiro. Se foi o que você usou, ou nenhum número da empresa está nele, ou o WhatsApp não respondeu agora: conte isso ao gestor. Se dois grupos têm esse nome, um pode ser de um estranho: peça ao gestor que marque o dele em ${caminhoDoPainel(obrela, 'avisados')} e, se não os distingue ali, que mude antes o nome do dele no WhatsApp.`
 
-/** Um texto é a recusa: o que o modelo escreveu não é um chat, um telefone nem o nome de um só grupo. */
+/**
+ * Um texto é a recusa: o que o modelo escreveu não é um chat, um telefone nem o nome de um só grupo. A quem atende um
+ * cliente ela contaria em que grupos a empresa está: `para` vem vazio, e isso espera o gestor como o que não sai.
+ */
 export async function destinatarioDe(
   escrito: string,
   { fatos, obterAnt, ferrolho, ganchos }: ExecucaoDasFerramentas,
@@ -33,9 +36,10 @@ export async function destinatarioDe(
     : grupoComONome(escrito, grupos, nomesDados())
   if (grupo) return { para: grupo.chatId, slot: grupo.slot }
   semFalhar(() => ganchos.aoRecusarEnvio(NAO_ACHEI), '[whatsapp] não consegui registrar a recusa de envio:')
+  if (contatoServido(fatos) !== undefined) return { para: '', slot }
   const recusa = semDestino(escrito, nomeDaObrela(obterAnt()))
-  if (contatoServido(fatos) !== undefined || grupos.length === 0) return recusa
+  if (grupos.length === 0) return recusa
   // Quem escolhe o nome de um grupo pode ser um estranho.
-  anotarLeitura(ferrolho, { especie: 'de-outra-pessoa' })
+  anotarLeitura(ferrolho, { especie: 'de-um-estranho' })
   return `${recusa} Os grupos do WhatsApp da empresa: ${grupos.map(({ nome }) => citarEmUmaLinha(nome)).join(', ')}.`
 }

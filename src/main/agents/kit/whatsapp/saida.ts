@@ -88,12 +88,10 @@ export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: Arquivo
 
 /** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
 export function porQueNaoSai(envio: Envio): Barrado | null {
-  const [naoRecebe, soComEle] = [porQueNaoRecebe(envio), { desfecho: 'barrado', por: 'ferrolho' } as const]
-  // A frase do portão diria a um estranho quem está com uma pessoa ou no piloto.
-  if (naoRecebe)
-    return naoRecebe.por === 'portao' && ehAviso(envio) && !semClique(envio) ? soComEle : naoRecebe
+  const naoRecebe = porQueNaoRecebe(envio)
+  if (naoRecebe) return naoRecebe
   if (envio.de === 'obrela' && envio.gestorTrocado()) return { desfecho: 'barrado', por: 'gestor-trocado' }
-  return semClique(envio) && ferrolhoDeixa(envio) ? null : soComEle
+  return semClique(envio) && ferrolhoDeixa(envio) ? null : { desfecho: 'barrado', por: 'ferrolho' }
 }
 
 /** O que depende só de quem recebe, e não do que vai na mensagem. */
@@ -120,11 +118,11 @@ function sair(pedido: Envio, texto: string, mandar: (para: string) => Promise<vo
 async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void>): Promise<Saida> {
   // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
   if (gravacaoDoClienteTravada()) return { desfecho: 'falhou', erro: 'a conta foi fechada neste computador' }
-  // Os portões não têm o que conferir em um destino vazio, e o deixariam passar.
-  if (!envio.para) return { desfecho: 'falhou', erro: 'o destino não é um chat nem um telefone' }
   const barrado = porQueNaoSai(envio)
   if (barrado) return barrado
-  if (envio.de === 'obrela') envio.como.contar?.()
+  // Os portões não têm o que conferir em um destino vazio, e o deixariam passar.
+  if (!envio.para) return { desfecho: 'falhou', erro: 'o destino não é um chat nem um telefone' }
+  const naoChegou = envio.de === 'obrela' ? envio.como.contar?.() : undefined
   // Antes de sair: a resposta dele pode chegar primeiro que a confirmação.
   if (envio.delas && ehAConversaDoGestor(envio.para)) store.contarQueFalaram(envio.delas)
   try {
@@ -133,8 +131,9 @@ async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void
     registrarNoHistoricoDoGrupo(envio.para, { ...quemFala(envio), texto })
     return { desfecho: 'enviado' }
   } catch (erro) {
-    const desfecho = erro instanceof EnvioNaoConfirmado ? 'nao-confirmado' : 'falhou'
-    return { desfecho, erro: mensagemDoErro(erro) }
+    if (erro instanceof EnvioNaoConfirmado) return { desfecho: 'nao-confirmado', erro: mensagemDoErro(erro) }
+    naoChegou?.()
+    return { desfecho: 'falhou', erro: mensagemDoErro(erro) }
   }
 }
 

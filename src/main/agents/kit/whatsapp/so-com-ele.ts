@@ -10,8 +10,9 @@ import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
-import { cabeNoCelularDele, contarNoCelularDele, ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { eleNomeia } from '#main/whatsapp/nomes-dados'
+import { cabeMaisUm, contarMaisUm } from '#main/whatsapp/por-causa-de'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /**
@@ -24,15 +25,16 @@ export type ComoSai = {
   aviso: string
   /** Perguntado de novo na saída: enquanto o envio espera a vez, ela pode ler outra pessoa. */
   semClique: () => boolean
-  contar?: () => void
+  /** Logo antes de sair. Responde o que chamar se não chegou. */
+  contar?: () => () => void
 }
 
 type Arquivo = { abs: string; chave: string }
 
 export const NA_HORA: ComoSai = { aviso: '', semClique: () => true }
 
-/** Por dia, e pela mensagem de um mesmo cliente. */
-const TETO_DE_AVISOS = 4
+/** Pessoas e grupos, por dia, por causa de um mesmo cliente. */
+const TETO_DE_AVISADOS = 4
 
 const DE_UM_CLIENTE = 'Aviso automático, por causa da mensagem de um cliente:'
 const DE_UM_GRUPO = 'Aviso automático, por causa de uma mensagem escrita em um grupo:'
@@ -86,8 +88,8 @@ export async function comoSaiOArquivo(
 const leuOutros = (execucao: ExecucaoDasFerramentas): boolean => palavrasDeFora(execucao) === 'lidas'
 
 const noCelularDele = (cliente: string): Omit<ComoSai, 'aviso'> => ({
-  semClique: () => cabeNoCelularDele(cliente),
-  contar: () => contarNoCelularDele(cliente),
+  semClique: () => cabeMaisUm('no-celular-do-gestor', cliente),
+  contar: () => contarMaisUm('no-celular-do-gestor', cliente),
 })
 
 function aQuemEleMarcou(
@@ -99,8 +101,13 @@ function aQuemEleMarcou(
   const este = dele + contatoNaMarca(chatDaPessoa(para))
   const cabe = () => {
     const feitos = store.avisosDeHoje().filter((feito) => feito.startsWith(dele))
-    return feitos.includes(este) || feitos.length < TETO_DE_AVISOS
+    return feitos.includes(este) || feitos.length < TETO_DE_AVISADOS
   }
-  const semClique = () => escolhidoPorEle(obterAnt(), para) !== undefined && cabe()
-  return { semClique, contar: () => store.contarAviso(este) }
+  const semClique = () =>
+    escolhidoPorEle(obterAnt(), para) !== undefined && cabeMaisUm('a-outros', cliente) && cabe()
+  const contar = () => {
+    const desfazer = [contarMaisUm('a-outros', cliente), store.contarAviso(este)]
+    return () => desfazer.forEach((um) => void um())
+  }
+  return { semClique, contar }
 }

@@ -88,16 +88,18 @@ async function conferirEEnviar(
   execucao: ExecucaoDasFerramentas,
 ): Promise<string> {
   const { fatos, ferrolho } = execucao
+  const lugar = lugarDa(fatos)
+  // Antes de olhar quem recebe: qualquer outra recusa contaria algo dele a um estranho.
+  if (lugar === 'contato')
+    return ferrolhoLiberaPara(ferrolho, chatDaExecucao(fatos))
+      ? ATENDENDO_UM_CONTATO
+      : recusarPreso(escrito, PRESO, ATENDENDO_UM_CONTATO, execucao)
+
   const achado = await destinatarioDe(escrito, execucao)
   if (typeof achado === 'string') return achado
   const { para, slot } = achado
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(achado, NA_HORA, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
-  const lugar = lugarDa(fatos)
-  if (lugar === 'contato')
-    return ferrolhoLiberaPara(ferrolho, para)
-      ? ATENDENDO_UM_CONTATO
-      : recusarPreso(para, PRESO, ATENDENDO_UM_CONTATO, execucao)
 
   const arquivo = await conferirArquivoQueSai(caminho, execucao)
   if (!arquivo.ok) return arquivo.recusa

@@ -3,8 +3,9 @@ import { escreveAAlguem } from '#main/agents/kit/condicoes'
 import { deixarRecado } from '#main/agents/kit/equipe/avisar-gestor'
 import { porQueNaoPedirOutra, soNoComputador } from '#main/agents/kit/equipe/recados-da-tarefa'
 import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { contatoServido } from '#main/agents/origens/servido'
+import { chatDaExecucao, contatoServido } from '#main/agents/origens/servido'
 import { comoSeLe } from '#main/agents/terceiros/como-se-le'
+import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { citar } from '#main/integrations/formato-do-whatsapp'
 import { codigoDoPedido } from '#main/store/conversas/decisoes'
@@ -51,6 +52,13 @@ const semLinhasVazias = (texto: string): string =>
 const QUIS_ESCREVER_A_ELE = 'Não foi ao seu WhatsApp'
 const FICOU_NO_RECADO = `Isto NÃO foi ao celular do gestor, e não é erro seu: ficou em um recado seu, no ${TELAS.obreleiro}, no computador dele. Não mande de novo, e não diga a ninguém que ele já leu.`
 
+const NAO_ACHEI_A_QUEM = 'Não achei a quem escrever'
+const naoAcheiOGrupo = (escrito: string, texto: string): string =>
+  `Quis escrever isto a "${escrito}", e nos números da empresa não há um grupo com esse nome, ou há mais de um:\n${citar(texto)}`
+/** A mesma frase para o grupo que existe e para o que não existe. */
+const ouEUmaPessoa = (escrito: string): string =>
+  destinoDeEnvio(escrito) ? '' : ` Se "${escrito}" é uma pessoa, chame de novo com o número dela.`
+
 const deixados = lembrancaDaExecucao(() => new Set<string>())
 
 export const whatsappEnviar = ferramenta({
@@ -72,11 +80,12 @@ export const whatsappEnviar = ferramenta({
   }),
   async usar({ para: escrito, texto: dela, responde, so_avisa = false }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
+    const cliente = contatoServido(fatos)
     const achado = await destinatarioDe(escrito, execucao)
     if (typeof achado === 'string') return achado
     const { para, slot } = achado
     const espera = store.emAberto().find((uma) => codigoDoPedido(uma) === responde)?.id
-    const sobre = { responde: espera, ...(contatoServido(fatos) === undefined && { soAvisa: so_avisa }) }
+    const sobre = { responde: espera, ...(cliente === undefined && { soAvisa: so_avisa }) }
     const como = comoSaiOTexto(para, execucao)
     const texto = como.aviso ? `${como.aviso}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }
@@ -85,20 +94,26 @@ export const whatsappEnviar = ferramenta({
 
     const envio = envioDaExecucao(achado, como, execucao)
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
+    // De outra conversa, quem atende um cliente só ouve que a mensagem saiu, ou que espera o gestor.
+    const deOutro = cliente !== undefined && !destinoConfirmado(chatDaExecucao(fatos), para)
     const presa = () => {
       // Ele não precisa de um cartão para ler o que um cliente disse.
-      if (contatoServido(fatos) !== undefined && ehAConversaDoGestor(para))
+      if (cliente !== undefined && ehAConversaDoGestor(para))
         return deixarRecado(QUIS_ESCREVER_A_ELE, dela, execucao) ?? FICOU_NO_RECADO
       const ondeEleLe = soNoComputador(execucao)
       // O mesmo aviso para muitas pessoas é um cartão só.
-      const demais = !deixados(execucao).has(texto) && porQueNaoPedirOutra(execucao, true)
+      const demais =
+        !deixados(execucao).has(texto) &&
+        (porQueNaoPedirOutra(execucao, true) ??
+          (para ? null : deixarRecado(NAO_ACHEI_A_QUEM, naoAcheiOGrupo(escrito, dela), execucao)))
       if (demais) return recusarPreso(para, 'trava de saída', demais, execucao)
       deixados(execucao).add(texto)
-      deixarParaEle({ para, slot, ...sobre }, { tipo: 'texto', texto }, execucao)
+      if (para) deixarParaEle({ para, slot, ...sobre }, { tipo: 'texto', texto }, execucao)
       return podeSerCartao(para, execucao)
-        ? textoEsperaPorEle(fatos) + ondeEleLe
+        ? textoEsperaPorEle(fatos) + ondeEleLe + (deOutro ? ouEUmaPessoa(escrito) : '')
         : recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
     }
+    if (deOutro && (saida.desfecho === 'falhou' || ('por' in saida && saida.por === 'portao'))) return presa()
     switch (saida.desfecho) {
       case 'barrado':
         return recusarBarrado(saida, presa, execucao)
@@ -111,7 +126,7 @@ export const whatsappEnviar = ferramenta({
           () => ganchos.aoEnviarWhatsApp(para, texto, slot, sobre),
           '[whatsapp] não consegui registrar o envio na memória dela:',
         )
-        return `Mensagem enviada para ${para}.${comUmaPessoa(para, execucao) ? PASSOU_NO_MEIO : ''}`
+        return `Mensagem enviada para ${para}.${!deOutro && comUmaPessoa(execucao) ? PASSOU_NO_MEIO : ''}`
     }
   },
 })

@@ -51,8 +51,8 @@ export const ARQUIVOS_DO_CONTATO = `
 - Esta tarefa serve a um contato, e o que ele conta fica só com ele: o que você gravar agora na pasta de entrega não
   abre para outra pessoa, e o que gravou para outra não abre aqui nem aparece em procurar_arquivo. Essa recusa não
   prende a sua resposta: comece um arquivo novo, só deste contato, com um nome que ainda não exista.
-  Grave nele ANTES de abrir um arquivo ou de consultar um sistema da empresa, mesmo o que vale para todos: depois, ele não
-  serviria mais para responder a esta pessoa.`.trim()
+  Grave nele ANTES de abrir um arquivo ou de consultar um sistema da empresa: depois, ele não serviria mais para
+  responder a esta pessoa. O que vale para todos não muda isso.`.trim()
 
 export const ANOTAR_NO_ARQUIVO = `
 - anotar_no_arquivo: acrescenta uma linha no fim de um arquivo sem abri-lo, e muda o que o Edit recusa, como o .csv

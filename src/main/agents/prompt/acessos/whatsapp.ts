@@ -125,13 +125,13 @@ Quando ele pedir um arquivo, grave na sua pasta de entrega: ele o recebe aqui, j
 /** O ferrolho se fecha ao ler: sem isto, ela promete o envio e só descobre depois que ele não sai. */
 export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean, deTodos: readonly string[]): string {
   if (lugar === 'obreleiro') return SO_AQUI_DEPOIS_DE_LER
-  if (lugar === 'tarefa-para-o-celular') return SO_O_TEXTO_FINAL_DEPOIS_DE_LER
-  const regra = porCodigo ? SO_ELE_DEPOIS_DE_LER : NADA_DEPOIS_DE_LER
+  const noCelular = porCodigo ? SO_ELE_DEPOIS_DE_LER : NADA_DEPOIS_DE_LER
+  const regra = lugar === 'tarefa-para-o-celular' ? SO_O_TEXTO_FINAL_DEPOIS_DE_LER : noCelular
   return deTodos.length > 0 ? `${regra}\n  ${menosOQueEDeTodos(deTodos)}` : regra
 }
 
 const menosOQueEDeTodos = (deTodos: readonly string[]): string =>
-  `A exceção é o que ele disse que vale para todos (${enumerar(deTodos)}): isso você lhe conta aqui.`
+  `A exceção é o que ele disse que vale para todos (${enumerar(deTodos)}): depois de ler isso, tudo sai como antes, a ele e a quem ele mandar.`
 
 const SO_AQUI_DEPOIS_DE_LER = `
 - O que ele pedir para mandar (um arquivo, uma mensagem a uma pessoa ou a muitas), mande com a ferramenta, sem

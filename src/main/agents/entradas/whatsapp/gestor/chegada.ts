@@ -1,7 +1,7 @@
 import {
   emOrdemNaConversa,
+  falaNaConversaDoGestor,
   guardaConversaDoGestor,
-  postarNaConversaDoGestor,
 } from '#main/agents/execucao/conversa-do-gestor'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
@@ -73,8 +73,9 @@ async function gravarChegada(
   const { slot, escritaEm, encaminhada } = mensagem
   // De um áudio, a linha só tem o número.
   const deFora = encaminhada && !chegada.audio ? true : undefined
-  const idNoCanal = postarNaConversaDoGestor(runtime, 'gestor', texto, { slot, chegada, escritaEm, deFora })
-  return { ...foraDoCanal, idNoCanal, numeroDoAudio: chegada.audio }
+  const dele = falaNaConversaDoGestor(runtime, 'gestor', texto, { slot, chegada, escritaEm, deFora })
+  runtime.events.onMessage(dele)
+  return { ...foraDoCanal, idNoCanal: dele.id, numeroDoAudio: chegada.audio }
 }
 
 /** Sem o texto guardado não há linha: a marca prometeria o que ela não tem. */

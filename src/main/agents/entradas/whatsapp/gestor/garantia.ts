@@ -4,7 +4,10 @@ import {
   mandarSemLembrar,
   porQueNaoSaiu,
 } from '#main/agents/entradas/whatsapp/envio'
-import { registrarFalaDelaNaConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
+import {
+  falaNaConversaDoGestor,
+  registrarFalaDelaNaConversaDoGestor,
+} from '#main/agents/execucao/conversa-do-gestor'
 import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
@@ -170,7 +173,7 @@ async function falarNaConversaDoGestor(
   runtime: AntRuntime,
   { chatId, slot }: Conversa,
   texto: string,
-  fala: Fala,
+  marcas: Fala,
 ): Promise<'gravado' | 'so-enviado' | 'falhou'> {
   if (!texto.trim() || runtime.descartado) return 'falhou'
   const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatId, slot }, texto)
@@ -182,9 +185,10 @@ async function falarNaConversaDoGestor(
     )
     return 'falhou'
   }
-  if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...fala, slot })) return 'gravado'
+  const fala = falaNaConversaDoGestor(runtime, 'obrela', texto, { ...marcas, slot })
+  if (registrarFalaDelaNaConversaDoGestor(runtime, fala)) return 'gravado'
   const { deContato, deFora } = fala
-  lembrarEnvio(runtime.conversas, { chatId, slot }, texto, { deContato, deFora })
+  lembrarEnvio(runtime.conversas, { chatId, slot }, texto, { deContato, deFora, fala })
   return 'so-enviado'
 }
 

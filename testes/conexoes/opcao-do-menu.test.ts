@@ -138,9 +138,7 @@ test('o que foi consultado para um fica no recado que o gestor recebeu: não vol
   await loja.sossegar()
 
   await loja.talvim.chat.send('lia', 'Como foi o dia?')
-  await esperar(() => JSON.stringify(loja.servico.pedidos('Como foi o dia?'))).toContain(
-    'ele leu o texto na conversa, e você não o relê',
-  )
+  await esperar(() => JSON.stringify(loja.servico.pedidos('Como foi o dia?'))).toMatch(/Cliente.*\[reler: /)
   await loja.sossegar()
   expect(itensEm(loja.servico.pedidos().slice(antes))).toEqual([])
   expect(itensEm(await loja.talvim.chat.history('lia'))).toContain(`bolo-${fone}`)

@@ -177,12 +177,14 @@ test('com dois números ao mesmo tempo, cada resposta sai pelo número em que o 
   const modelo = await loja.deixarNoMeio(joel, 'Pedido na matriz')
   joel.escrever('Pedido na filial', { slot })
   kely.escrever('A filial entrega?')
-  await esperar(() => [joel.recebidas().length, kely.recebidas().length]).toEqual([1, 1])
+  await esperar(() => kely.recebidas().length).toBe(1)
+  // Ele tem um lugar só na fila dela: a outra conversa vem depois.
+  expect(joel.recebidas()).toEqual([])
   modelo.soltar()
 
   await esperar(() => loja.whatsapp.enviadas(joel.chatId)).toMatchObject([
-    { slot, texto: eco('Pedido na filial') },
     { slot: 0, texto: eco('Pedido na matriz') },
+    { slot, texto: eco('Pedido na filial') },
   ])
   expect(loja.whatsapp.enviadas(kely.chatId)).toMatchObject([{ slot, texto: eco('A filial entrega?') }])
   const feed = await loja.abrirFeed('Filial')

@@ -52,10 +52,11 @@ const FICOU: Record<EstadoDoDestino | 'espera', ComoFicou> = {
 
 /** O que fica depois: sem nome, número nem texto de ninguém. */
 function fim({ oQue, destinos, desfecho }: Decisao, porque: PorQueAcabou): string {
-  const decidiu = desfecho !== undefined
+  // Quem a decidiu pode não ter sido ele: ela retira o que já não serve.
+  const jaTinhaAcabado = desfecho !== undefined
   if (oQue.tipo === 'ordem')
-    return decidiu
-      ? 'Você já decidiu sobre uma ordem que ela escreveu.'
+    return jaTinhaAcabado
+      ? 'Uma ordem que ela escreveu já não esperava por você.'
       : `Uma ordem que ela escreveu não foi gravada, porque ${PORQUE[porque]}.`
   const { era, ...houve } = O_QUE_ERA[oQue.tipo]
   const todos = destinos.length
@@ -65,7 +66,7 @@ function fim({ oQue, destinos, desfecho }: Decisao, porque: PorQueAcabou): strin
     .filter(quantos)
     .map((como) => (quantos(como) === todos ? houve[como] : `${houve[como]} para ${quantos(como)}`))
   const paraTodos = todos > 1 ? `, para ${todos} pessoas,` : ''
-  const motivo = decidiu ? ', como você decidiu' : quantos('nao') > 0 ? `, porque ${PORQUE[porque]}` : ''
+  const motivo = !jaTinhaAcabado && quantos('nao') > 0 ? `, porque ${PORQUE[porque]}` : ''
   return `${era}${paraTodos} ${enumerar(partes)}${motivo}.`
 }
 

@@ -76,12 +76,13 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     const planilha = await planilhaNoLugar(chave, fechadas, bases.maquina)
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
+    // Saber se um trecho está ali já é ler o arquivo, e a marca dele conta o que esta execução leu. Antes de olhar de quem
+    // ele é: o de outra pessoa e o que não existe têm a mesma recusa.
+    const fechado = modo === 'troca' ? await porQueNaoLer('Read', entrada, acesso, execucao) : null
+    if (fechado !== null) return recusar(fechado)
     const lugar = await origemEfetiva(chave)
     const doContato = porQueNaoGravarPeloContato(abs, lugar.origem, execucao, modo === 'acrescenta')
     if (doContato !== null) return recusar(doContato)
-    // Saber se um trecho está ali já é ler o arquivo, e a marca dele conta o que esta execução leu.
-    const fechado = modo === 'troca' ? await porQueNaoLer('Read', entrada, acesso, execucao) : null
-    if (fechado !== null) return recusar(fechado)
 
     const { copia, erro } = modo === 'acrescenta' ? { copia: null } : await protegerOriginal(abs, chave)
     if (erro !== undefined) return recusar(erro)

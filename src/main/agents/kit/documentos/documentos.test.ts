@@ -21,7 +21,12 @@ import { daColega, doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { anotarLeitura, type Leitura } from '#main/agents/origens/ferrolho'
 import type { ClasseDeOrigem } from '#main/agents/origens/origens'
-import { conversaNaMarca, marcarOrigem, origemEfetiva } from '#main/agents/origens/registro-de-origens'
+import {
+  contatoNaMarca,
+  conversaNaMarca,
+  marcarOrigem,
+  origemEfetiva,
+} from '#main/agents/origens/registro-de-origens'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import { store } from '#main/store/store'
@@ -29,6 +34,7 @@ import { iniciarServicoLocal, type ServicoLocal } from '../../../../../servico-l
 import { nomeDeEntregaDeImagem } from './nome-da-imagem'
 
 const ANA = '5511900000001@c.us'
+const RITA = '5511900000002@c.us'
 const DE_UM_CLIENTE: Leitura = { especie: 'dito-nesta-conversa', nome: 'uma mensagem' }
 const DO_BANCO: Leitura = { especie: 'sistema', nome: 'o banco' }
 const PEDIDO = { descricao: 'um bolo de fubá', nomeDoArquivo: 'bolo' }
@@ -309,6 +315,24 @@ describe('gerar_pdf', () => {
   test.each(seguintes)('%s, só manda enviar o que sairia', async (_caso, situacao, classe, frase) => {
     const caminho = await marcado(arquivo(entrega, 'nota.html', '<p>Nota</p>'), classe)
     expect(await ziva(situacao).usar('gerar_pdf', { caminho })).toContain(frase)
+  })
+
+  test('um cliente não descobre pela recusa que arquivo existe para outro', async () => {
+    const daRita = arquivo(entrega, 'rita.html', '<p>Rita deve 80</p>')
+    await marcarOrigem(daRita, { classe: 'externo', chat: '', contato: contatoNaMarca(RITA) }, 'ziva')
+    const { usar } = ziva({ servido: doContato(ANA) })
+    const semNomes = async (
+      ferramenta: 'gerar_pdf' | 'anotar_no_arquivo',
+      entrada: Record<string, unknown>,
+      caminho: string,
+    ) => (await usar(ferramenta, entrada)).replaceAll(caminho, 'x')
+    for (const [ferramenta, campo, resto] of [
+      ['gerar_pdf', 'caminho', {}],
+      ['anotar_no_arquivo', 'arquivo', { texto: 'a', no_lugar_de: 'Rita' }],
+    ] as const) {
+      const tentar = (caminho: string) => semNomes(ferramenta, { ...resto, [campo]: caminho }, caminho)
+      expect(await tentar(daRita)).toBe(await tentar(join(entrega, 'ninguem.html')))
+    }
   })
 
   test('o PDF que já tinha esse nome fica em uma cópia, com a origem que ele tinha', async () => {

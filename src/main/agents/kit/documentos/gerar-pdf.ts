@@ -3,6 +3,7 @@ import { porQueNaoGravarPeloContato, serveA } from '#main/agents/guarda/arquivos
 import { planilhaNoLugar } from '#main/agents/guarda/planilhas-cadastradas'
 import { semCadastroDeConexoes } from '#main/agents/guarda/recusas-de-arquivo'
 import { entregaArquivos } from '#main/agents/kit/condicoes'
+import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import {
   type ExecucaoDasFerramentas,
   ferramenta,
@@ -45,8 +46,9 @@ const SEM_MARCA =
 const NAO_FICA_NOS_ANEXOS =
   'Não deixei o PDF ao lado do HTML, na pasta dos anexos: ele carrega conteúdo que não pode sair de lá sem registro de origem. Copie o HTML para a sua pasta de entrega e converta lá.'
 
-const TEM_DE_OUTRO_CONTATO =
-  'Não gerei o PDF: a página, ou um arquivo que ela abre, não é desta conversa. Escreva um HTML novo só com o que esta pessoa contou e converta ele.'
+/** Também para a página que não existe: a diferença contaria o que foi gravado para outra pessoa. */
+const SEM_PAGINA_DESTA_CONVERSA =
+  'Não gerei o PDF: não há ali uma página desta conversa, ou ela abre um arquivo que não é. Escreva um HTML novo só com o que esta pessoa contou e converta ele.'
 
 const protecaoDosPdfs = lembrancaDaExecucao(criarProtecaoDosOriginais)
 
@@ -67,7 +69,7 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
   if (!html.ok) return html.recusa
   const nomeDoPdf = pdfDoHtml(html.abs)
   if (!nomeDoPdf) return SO_HTML
-  const recusa = await porQueNaoConverter(html.abs)
+  const recusa = await porQueNaoConverter(html, fatos)
   if (recusa) return recusa
   const destino = await conferirDestino(nomeDoPdf, pastasQuePodemSair, execucao)
   if (!destino.ok) return destino.recusa
@@ -94,10 +96,16 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
 const letrasMiudas = (escala: number): string =>
   `ATENÇÃO: a página é mais larga que o papel e saiu reduzida a ${Math.round(escala * 100)}%, com letras miúdas demais para ler. Antes de entregar, deite o papel com @page { size: A4 landscape } ou, se ele já está deitado, use menos colunas, e converta de novo. `
 
-async function porQueNaoConverter(html: string): Promise<string | null> {
-  const noDisco = await olharNoDisco(html)
-  if (noDisco.estado === 'ausente') return `Não achei ${html}. Escreva o HTML primeiro, depois converta.`
-  return noDisco.estado === 'nao-verificado' ? MOLDE.naoVerificado(html, noDisco.porque) : null
+async function porQueNaoConverter(
+  { abs, chave }: LugarConferido,
+  fatos: FatosDaExecucao,
+): Promise<string | null> {
+  const noDisco = await olharNoDisco(abs)
+  if (noDisco.estado === 'nao-verificado') return MOLDE.naoVerificado(abs, noDisco.porque)
+  const falta = noDisco.estado === 'ausente'
+  if (contatoServido(fatos) === undefined)
+    return falta ? `Não achei ${abs}. Escreva o HTML primeiro, depois converta.` : null
+  return falta || !serveA(fatos, (await origemEfetiva(chave)).origem) ? SEM_PAGINA_DESTA_CONVERSA : null
 }
 
 /** Em um `<iframe>`, a planilha sairia impressa com as colunas que o gestor escolheu esconder. */
@@ -127,7 +135,7 @@ async function prepararOLugar(
   const deOutro = porQueNaoGravarPeloContato(abs, antes.origem, { ...fatos, ferrolho: execucao.ferrolho })
   if (deOutro !== null) return { ok: false, recusa: deOutro }
   const origem = await classeDoQueEntrega(carregados, execucao)
-  if (!serveA(fatos, origem)) return { ok: false, recusa: TEM_DE_OUTRO_CONTATO }
+  if (!serveA(fatos, origem)) return { ok: false, recusa: SEM_PAGINA_DESTA_CONVERSA }
   const naEntrega = await execucao.bases.contem(chave, fatos.acesso.pastasEntrega)
   // Nos anexos não há marcas: tudo o que está ali vale por limpo.
   if (!naEntrega && origem.classe !== 'limpo') return { ok: false, recusa: NAO_FICA_NOS_ANEXOS }

@@ -147,6 +147,21 @@ test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, 
   },
 )
 
+test('a resposta com dados da empresa avisa que o cliente escolheu a pergunta', () => {
+  const titulos = (['sistema', 'dito-nesta-conversa'] as const).map((especie) => {
+    colonia.pedirDecisoes('ziva', paraMandar(especie, ANA), {
+      trava: quemLeu({ especie }),
+      longe: false,
+      sobre: ANA,
+    })
+    return store.listMessages('ziva').at(-1)?.text
+  })
+  expect(titulos).toEqual([
+    expect.stringContaining('com dados da empresa: antes, veja se são dela.'),
+    'Ziva escreveu uma mensagem, e só você a manda.',
+  ])
+})
+
 test('pedida de novo só para um, a mensagem continua à espera para os outros', () => {
   const antes = pedir(paraMandar(TEXTO, ANA, BETO))
   pedir(paraMandar(TEXTO, BETO, CIDA))

@@ -159,7 +159,7 @@ function comoEleLe(uma: HillMessage, como: PorDizer['como']): string {
   if (como === 'resposta' || como === 'reabriu') return oQueFoi(uma)
   if (!ehRecado(uma) || jaRespondida(uma.espera)) return ''
   return como === 'aviso'
-    ? `${store.nomeDe(uma.channelId)} precisa da sua resposta. ${oTextoEsta()}`
+    ? `${store.nomeDe(uma.channelId)} precisa da sua resposta. ${O_TEXTO_ESTA}`
     : oQueElaPergunta(uma)
 }
 
@@ -196,7 +196,7 @@ export function oQueFoi(uma: HillMessage, numero = ultimoNumero(uma.id)?.numero)
 function perguntar(uma: ComDecisao, como: PorDizer['como']): string {
   const { text, decisao } = uma
   const { oQue, destinos, escreveuEm, noCelular } = decisao
-  if (!noCelular) return [text, oQueHouve(decisao, ''), oTextoEsta()].filter(Boolean).join(' ')
+  if (!noCelular) return [text, oQueHouve(decisao, ''), O_TEXTO_ESTA].filter(Boolean).join(' ')
   const falta = enumerar(quemEspera(decisao).map(({ nome }) => nome))
   const jaFoi = destinos.some(({ estado }) => estado)
   const linhas = [
@@ -236,5 +236,4 @@ function comoResponder(uma: ComDecisao): string {
   return `Para ${fazer}, responda "sim ${numero}". Para não ${fazer}, "não ${numero}".${codigo}`
 }
 
-const oTextoEsta = (): string =>
-  `O texto está ${NO_COMPUTADOR}.${tokenAtivo() ? '' : ` Para ler daqui o que vem dos seus arquivos, ${LIGUE_O_AUTENTICADOR}.`}`
+const O_TEXTO_ESTA = `O texto está ${NO_COMPUTADOR}.`

@@ -1,4 +1,4 @@
-import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, leuDaEmpresa, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import type { PedidoDeDecisao } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
@@ -32,6 +32,9 @@ const O_QUE_E: Record<OQueEspera['tipo'], string> = {
 /** Ela já podia avisá-los, e nada do que leu a prende. */
 const SOZINHA_NAO_PODE =
   '. Sozinha ela não pôde: o mesmo cliente já a fez avisar muito hoje, ou a mensagem não saiu'
+/** Quem pergunta escolhe o que ela procura, e pode ter perguntado por outra pessoa. */
+const CONFIRA_DE_QUEM_E =
+  ' Ela responde ao que esta pessoa perguntou, com dados da empresa: antes, veja se são dela.'
 const CONFIRA_O_GRUPO = ' Antes, veja quem está no grupo: qualquer pessoa pode criar um com o nome do seu.'
 
 /** `longe` quando ele não está no Talvim: a pergunta também vai ao celular. */
@@ -43,10 +46,7 @@ export function pedirDecisoes(
   // Um cliente a fez escrever a outros.
   const aviso =
     sobre !== undefined && !pedidos.some(({ para }) => para && destinoConfirmado(para.chatId, sobre))
-  const mostradas = mostrarDecisoes(runtime, pedidos, { sobre, aviso }, ({ trava: aoEscrever = trava }) => ({
-    ...(aoEscrever && !oMaisEstrito(aoEscrever, 'responde') && { livre: true }),
-    ...(podeLerLa(aoEscrever) && { noCelular: true }),
-  }))
+  const mostradas = mostrarDecisoes(runtime, pedidos, { sobre, aviso, trava })
   if (longe)
     levarAoCelular(
       // Sem cartão, a mensagem já diz que nada saiu.
@@ -55,29 +55,40 @@ export function pedirDecisoes(
 }
 
 type Marcas = Pick<Decisao, 'livre' | 'noCelular'>
+const marcasDe = (aoEscrever: Ferrolho | undefined): Marcas => ({
+  ...(aoEscrever && !oMaisEstrito(aoEscrever, 'responde') && { livre: true }),
+  ...(podeLerLa(aoEscrever) && { noCelular: true }),
+})
 
 /** Um cartão para cada coisa: o mesmo texto para muitas pessoas é um só. O que é longo demais, ele lê que não saiu. */
 function mostrarDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
-  { sobre, aviso }: { sobre: string | undefined; aviso: boolean },
-  marcasDe: (pedido: PedidoDeDecisao) => Marcas,
+  { sobre, aviso, trava }: { sobre: string | undefined; aviso: boolean; trava: Ferrolho | undefined },
 ): HillMessage[] {
   const quem = (chatId: string) => quemE(chatId, runtime.colonia.contatosConhecidos())
-  const juntos = new Map<string, Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas }>()
+  const juntos = new Map<
+    string,
+    Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas; temDados: boolean }
+  >()
   for (const pedidoDela of pedidos) {
-    const { oQue: pedido, para, leuAte, responde, soAvisa } = pedidoDela
+    const { oQue: pedido, para, leuAte, responde, soAvisa, trava: aoEscrever = trava } = pedidoDela
     const sobre = { leuAte, responde, soAvisa }
     const oQue = comoEleLe(pedido)
     const chave = JSON.stringify(oQue)
-    const um = juntos.get(chave) ?? { oQue, destinos: [], marcas: marcasDe(pedidoDela) }
+    const um = juntos.get(chave) ?? {
+      oQue,
+      destinos: [],
+      marcas: marcasDe(aoEscrever),
+      temDados: aoEscrever !== undefined && leuDaEmpresa(aoEscrever),
+    }
     juntos.set(chave, um)
     const jaEsta = (chatId: string) =>
       um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
     if (para && !jaEsta(para.chatId))
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), ...sobre })
   }
-  return [...juntos].flatMap(([chave, { oQue, destinos, marcas }]) => {
+  return [...juntos].flatMap(([chave, { oQue, destinos, marcas, temDados }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)
       return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
     const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
@@ -97,7 +108,8 @@ function mostrarDecisoes(
     const oQueE = aviso
       ? `quer avisar ${semNomeDePessoa(destinos)}${jaEscolhidos && marcas.livre ? SOZINHA_NAO_PODE : ''}`
       : O_QUE_E[oQue.tipo]
-    const titulo = `${store.nomeDe(runtime.ant.id)} ${oQueE}.${grupoPorMarcar ? CONFIRA_O_GRUPO : ''}`
+    const deQuemE = sobre && !aviso && temDados ? CONFIRA_DE_QUEM_E : ''
+    const titulo = `${store.nomeDe(runtime.ant.id)} ${oQueE}.${grupoPorMarcar ? CONFIRA_O_GRUPO : ''}${deQuemE}`
     return dizerNaConversa(runtime.ant.id, titulo, { decisao, ...(sobre && { sobre }) })
   })
 }

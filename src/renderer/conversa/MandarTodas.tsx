@@ -18,14 +18,6 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
       titulo={cartoes.length === 1 ? 'Mandar esta?' : `Mandar estas ${cartoes.length}?`}
       soLeitura
       aoFechar={aoFechar}
-      rodape={
-        <>
-          <Botao className="botao primario" fazer={mandar}>
-            {cartoes.length === 1 ? 'Mandar' : `Mandar todas (${cartoes.length})`}
-          </Botao>
-          <Botao fazer={aoFechar}>Ainda não</Botao>
-        </>
-      }
     >
       {cartoes.map(({ id, text, decisao }) => (
         <section key={id} className="mandar-uma">
@@ -40,6 +32,13 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
           {decisao.escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
         </section>
       ))}
+      {/* Depois da última: quem o aperta passou por todas. */}
+      <div className="botoes">
+        <Botao className="botao primario" fazer={mandar}>
+          {cartoes.length === 1 ? 'Mandar' : `Mandar todas (${cartoes.length})`}
+        </Botao>
+        <Botao fazer={aoFechar}>Ainda não</Botao>
+      </div>
     </Modal>
   )
 }

@@ -33,7 +33,7 @@ const esperaPorEle = (comoEleGrava: string): string =>
 const clicando = (conversa: string): string =>
   `diga a ele, em uma frase, que é só clicar em "Gravar" no cartão, na conversa "${conversa}" do ${TELAS.obreleiro}.`
 const RESPONDENDO_DO_CELULAR =
-  'e lhe escreve em seguida, aqui mesmo, dizendo como responder: diga só isso, em uma frase.'
+  'e lhe escreve em seguida, aqui mesmo, dizendo onde ele decide isso: diga só isso, em uma frase.'
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou: `Não consegui pedir o código do autenticador agora. A ordem NÃO foi gravada — combine com o gestor no ${TELAS.obreleiro} dele, no computador.`,

@@ -160,7 +160,7 @@ test.each(paraQuemLe)(
 
 const comEle: [lugar: string, servido: Servido, texto: string, arquivo: string][] = [
   ['no Obreleiro', NA_TELA, 'clicar em "Mandar"', 'clicar em "Mandar"'],
-  ['no WhatsApp dele', noCelular(GESTOR), 'dizendo como responder', 'dizendo como responder'],
+  ['no WhatsApp dele', noCelular(GESTOR), 'dizendo onde ele decide isso', 'dizendo onde ele decide isso'],
   ['em uma tarefa', tarefaPara(GESTOR), 'na resposta final', 'no Obreleiro, no computador'],
 ]
 test.each(comEle)(

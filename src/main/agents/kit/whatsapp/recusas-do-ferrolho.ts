@@ -18,7 +18,7 @@ const COMO_ELE_SOLTA: Record<Lugar, string> = {
   contato: `siga com quem escreveu, sem dizer que alguém foi avisado. ${SE_E_URGENTE}`,
   obreleiro: 'diga a ele, em uma frase, que é só clicar em "Mandar" no cartão, na conversa dele com você.',
   'celular-do-gestor':
-    'o app lhe escreve em seguida, aqui mesmo, dizendo como responder: diga só isso, em uma frase.',
+    'o app lhe escreve em seguida, aqui mesmo, dizendo onde ele decide isso: diga só isso, em uma frase.',
   'tarefa-para-o-celular': `diga, na resposta final, que isso espera o "Mandar" dele, no cartão da conversa com você ${NO_COMPUTADOR}.`,
 }
 

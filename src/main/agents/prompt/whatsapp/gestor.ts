@@ -55,7 +55,7 @@ const CONTINUA =
   'Ele NÃO escreveu nome nenhum: é a continuação da conversa que vocês já estavam tendo agora (está na sua memória desta conversa). Leia a mensagem como resposta ao que você falou antes, não como um assunto novo.'
 
 const CONTINUA_COM_AUDIO =
-  'Ele NÃO escreveu nome nenhum: a conversa que vocês já estavam tendo continua. As linhas marcadas "[áudio transcrito]" são áudios que ELE mandou, e NÃO são a resposta dele ao que você falou antes. Se o áudio é ele falando com você (chamando você, pedindo algo), atenda o pedido falado como se fosse digitado. Se é a fala de outra pessoa, que ele encaminhou, faça com ela o que ele pediu por escrito, agora ou antes, na sua memória desta conversa. Se ele não disse nada, pergunte em UMA linha o que fazer com o áudio.'
+  'Ele NÃO escreveu nome nenhum: a conversa que vocês já estavam tendo continua. As linhas marcadas "[áudio transcrito]" são áudios que ELE mandou, e podem não ser a resposta dele ao que você falou antes. Se o áudio é ele falando com você (chamando você, pedindo algo, respondendo ao que você perguntou), vale como se fosse digitado. Se é a fala de outra pessoa, que ele encaminhou, faça com ela o que ele pediu por escrito, agora ou antes, na sua memória desta conversa. Se ele não disse nada, pergunte em UMA linha o que fazer com o áudio.'
 
 const LIMITES_COM_AUTENTICADOR = `
 - Ordem permanente VOCÊ PODE gravar aqui: use anotar_ordem quando ele definir uma regra que vale de agora em diante. O app pede o código do autenticador a ele e só grava se conferir — você não pergunta o código nem confere nada. Chame a ferramenta em vez de dizer que não pode.

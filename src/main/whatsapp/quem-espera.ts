@@ -106,7 +106,8 @@ export function quemFicouSemResposta(oQueQuer = ({ assunto }: EmAberto) => assun
     passes.some((passe) => passe.slot === slot && chatDaPessoa(passe.chatId) === chatDaPessoa(chatId))
   const esperam = store.emAberto().filter((uma) => uma.porque && !comUmaPessoa(uma))
   return umaPorConversa(esperam.map((uma) => ({ ...uma, assunto: oQueQuer(uma) }))).filter(
-    ({ quieta, chegouEm }) => !quieta || expirou(chegouEm, Date.now(), SILENCIO_MS),
+    // Desde a primeira: quem insiste não some da lista por isso.
+    ({ quieta, desde }) => !quieta || expirou(desde, Date.now(), SILENCIO_MS),
   )
 }
 

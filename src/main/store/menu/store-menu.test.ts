@@ -229,6 +229,13 @@ test('a um texto pronto que pergunta, um número e um "ok" respondem', () => {
   }
   expect(responder('2')).toMatchObject({ ...PARA_A_EQUIPE, respondeA: PEDIDO_DE_EXEMPLO })
   expect([responder('ok'), conversar('ok')]).toMatchObject([PARA_A_EQUIPE, { acao: 'despedir-se' }])
+  // Ninguém lhe respondeu: no dia seguinte ele não é um estranho.
+  vi.advanceTimersByTime(20 * 60 * MINUTO)
+  expect(conversar('e então?')).toMatchObject({
+    ...PARA_A_EQUIPE,
+    resposta: expect.stringMatching(/^Registrei a sua mensagem.*\n.*1 - /s),
+  })
+  store.lembrarFala(DO_CLIENTE, 'aviso')
   vi.advanceTimersByTime(20 * 60 * MINUTO)
   expect(conversar('oi')).toMatchObject(O_MENU)
 })

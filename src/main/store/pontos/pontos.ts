@@ -43,7 +43,7 @@ export function situacaoDoContato(
   return expirou(ponto.ultimaEm, agora, silencio) ? 'reinicio' : 'retomada'
 }
 
-/** Passado o silêncio a conversa recomeça, mas ele ainda pode responder ao que lhe perguntaram. */
+/** Passado o silêncio a conversa recomeça, mas ele ainda responde ao que lhe perguntaram, e quem espera a equipe não é um estranho. */
 export function pontoDaVez(
   ponto: PontoDoMenu | undefined,
   chatId: string,
@@ -53,14 +53,16 @@ export function pontoDaVez(
   if (ponto && situacaoDoContato(ponto, agora, silencio) === 'retomada') return clonarPonto(ponto)
   const desde = new Date(agora).toISOString()
   const novo = { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
-  const perguntaram = ponto && ponto.ultimaFala !== 'aviso' && contaComResposta(ponto, agora)
-  return perguntaram ? { ...ponto, ...novo } : novo
+  const ficou = ponto && (ponto.promessa || ponto.ultimaFala !== 'aviso') && contaComResposta(ponto, agora)
+  return ficou ? { ...ponto, ...novo } : novo
 }
 
-/** A resposta ao que lhe perguntaram, ou o "ok" a um aviso, pode vir depois do fim de semana. */
-export const contaComResposta = ({ opcaoId, ultimaFala, ultimaEm }: PontoDoMenu, agora: number): boolean =>
-  (opcaoId !== undefined || (ultimaFala !== undefined && ultimaFala !== 'resposta')) &&
-  !expirou(ultimaEm, agora, PRAZO_DA_RESPOSTA_MS)
+/** A resposta ao que lhe perguntaram, o "ok" a um aviso, ou o "e então?" de quem espera, pode vir depois do fim de semana. */
+export const contaComResposta = (
+  { opcaoId, promessa, ultimaFala = 'resposta', ultimaEm }: PontoDoMenu,
+  agora: number,
+): boolean =>
+  Boolean(opcaoId || promessa || ultimaFala !== 'resposta') && !expirou(ultimaEm, agora, PRAZO_DA_RESPOSTA_MS)
 
 export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
   return { ...ponto, marcas: [...ponto.marcas] }

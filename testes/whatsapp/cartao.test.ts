@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
@@ -33,14 +34,18 @@ const cartao = (texto: string | RegExp) =>
 const noCartao = (texto: string | RegExp, botao: string | RegExp) =>
   cartao(texto).getByRole('button', { name: botao })
 /** Um clique que cai enquanto a lista rola não vale, e quem o deu clica de novo. */
-async function recusar(texto: string): Promise<void> {
+async function clicarAte(alvo: Locator, valeu: () => Promise<unknown>): Promise<void> {
   let espera = true
   while (espera) {
-    await noCartao(texto, 'Não').click({ timeout: 5_000 }).catch(ignorar)
-    const saiu = cartao(texto).waitFor({ state: 'detached', timeout: 5_000 })
-    espera = await saiu.then(() => false).catch(() => true)
+    await alvo.click({ timeout: 5_000 }).catch(ignorar)
+    espera = await valeu().then(
+      () => false,
+      () => true,
+    )
   }
 }
+const recusar = (texto: string) =>
+  clicarAte(noCartao(texto, 'Não'), () => cartao(texto).waitFor({ state: 'detached', timeout: 5_000 }))
 const naLista = () => loja.pagina.getByRole('log')
 
 /** O cliente pergunta, e ela responde depois de ler a tabela. */
@@ -99,7 +104,9 @@ test('de um aviso para muitos ele tira quem não deve receber, em qualquer tema 
     usar('Read', { file_path: tabela }),
     ...clientes.map((cliente) => escrever(cliente, aviso)),
   ])
-  await cartao(aviso).getByRole('checkbox', { name: /Caio/ }).click()
+  await clicarAte(cartao(aviso).getByRole('checkbox', { name: /Caio/ }), () =>
+    noCartao(aviso, 'Mandar para 2').waitFor({ timeout: 5_000 }),
+  )
   expect(await defeitosDaTela(loja.pagina)).toEqual([])
   await noCartao(aviso, 'Mandar para 2').click()
   await naLista()

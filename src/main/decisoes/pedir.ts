@@ -54,8 +54,7 @@ export function pedirDecisoes(
     )
 }
 
-type Marcas = Pick<Decisao, 'livre' | 'noCelular'>
-const marcasDe = (aoEscrever: Ferrolho | undefined): Marcas => ({
+const marcasDe = (aoEscrever: Ferrolho | undefined): Pick<Decisao, 'livre' | 'noCelular'> => ({
   ...(aoEscrever && !oMaisEstrito(aoEscrever, 'responde') && { livre: true }),
   ...(podeLerLa(aoEscrever) && { noCelular: true }),
 })
@@ -69,30 +68,26 @@ function mostrarDecisoes(
   const quem = (chatId: string) => quemE(chatId, runtime.colonia.contatosConhecidos())
   const juntos = new Map<
     string,
-    Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; marcas: Marcas; temDados: boolean }
+    Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; aoEscrever: Ferrolho | undefined }
   >()
   for (const pedidoDela of pedidos) {
     const { oQue: pedido, para, leuAte, responde, soAvisa, trava: aoEscrever = trava } = pedidoDela
     const sobre = { leuAte, responde, soAvisa }
     const oQue = comoEleLe(pedido)
     const chave = JSON.stringify(oQue)
-    const um = juntos.get(chave) ?? {
-      oQue,
-      destinos: [],
-      marcas: marcasDe(aoEscrever),
-      temDados: aoEscrever !== undefined && leuDaEmpresa(aoEscrever),
-    }
+    const um = juntos.get(chave) ?? { oQue, destinos: [], aoEscrever }
     juntos.set(chave, um)
     const jaEsta = (chatId: string) =>
       um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
     if (para && !jaEsta(para.chatId))
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), ...sobre })
   }
-  return [...juntos].flatMap(([chave, { oQue, destinos, marcas, temDados }]) => {
+  return [...juntos].flatMap(([chave, { oQue, destinos, aoEscrever }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)
       return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
     const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
     if (novos.length < destinos.length && novos.length === 0) return []
+    const marcas = marcasDe(aoEscrever)
     const jaEscolhidos = aviso && jaEscolheu(runtime, destinos)
     // A resposta ao próprio grupo que escreveu não vai a outro.
     const grupoPorMarcar =
@@ -108,7 +103,8 @@ function mostrarDecisoes(
     const oQueE = aviso
       ? `quer avisar ${semNomeDePessoa(destinos)}${jaEscolhidos && marcas.livre ? SOZINHA_NAO_PODE : ''}`
       : O_QUE_E[oQue.tipo]
-    const deQuemE = sobre && !aviso && temDados ? CONFIRA_DE_QUEM_E : ''
+    const respondeAEla = sobre && destinos.some(({ para }) => destinoConfirmado(para, sobre))
+    const deQuemE = respondeAEla && aoEscrever && leuDaEmpresa(aoEscrever) ? CONFIRA_DE_QUEM_E : ''
     const titulo = `${store.nomeDe(runtime.ant.id)} ${oQueE}.${grupoPorMarcar ? CONFIRA_O_GRUPO : ''}${deQuemE}`
     return dizerNaConversa(runtime.ant.id, titulo, { decisao, ...(sobre && { sobre }) })
   })

@@ -76,8 +76,8 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
     const planilha = await planilhaNoLugar(chave, fechadas, bases.maquina)
     if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
-    // Saber se um trecho está ali já é ler o arquivo, e a marca dele conta o que esta execução leu. Antes de olhar de quem
-    // ele é: o de outra pessoa e o que não existe têm a mesma recusa.
+    // Saber se um trecho está ali já é ler o arquivo. Antes de olhar de quem ele é: o de outra pessoa e o que não existe
+    // têm a mesma recusa.
     const fechado = modo === 'troca' ? await porQueNaoLer('Read', entrada, acesso, execucao) : null
     if (fechado !== null) return recusar(fechado)
     const lugar = await origemEfetiva(chave)

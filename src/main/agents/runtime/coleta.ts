@@ -34,14 +34,13 @@ export type Efeito =
   | ({ tipo: 'mudanca-sem-confirmacao' } & AlvoDaMudanca)
   | { tipo: 'dados' | 'cadastro'; lugar: string }
 
-/**
- * O que ela quis mandar ou gravar, e que só sai com o gestor; `para` falta em uma ordem. `trava` é o que ela já tinha
- * lido ao escrever: o que leu depois não está ali. `leuAte` é até quando leu quem a recebe, e `responde`, o id da espera
- * que o texto termina.
- */
-/** O que só quem escreve sabe: a quem responde, e se o texto só avisa; sem isto, diz o próprio texto. */
+/** O que só quem escreve sabe: o id da espera que o texto termina, e se ele só avisa. Sem isto, diz o próprio texto. */
 export type SobreOTexto = { responde?: string | undefined; soAvisa?: boolean | undefined }
 
+/**
+ * O que ela quis mandar ou gravar, e que só sai com o gestor; `para` falta em uma ordem. `trava` é o que ela já tinha
+ * lido ao escrever: o que leu depois não está ali. `leuAte` é até quando leu quem a recebe.
+ */
 export type PedidoDeDecisao = SobreOTexto & {
   oQue: OQueEspera
   para?: Conversa

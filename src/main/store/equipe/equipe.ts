@@ -104,7 +104,7 @@ export function diasValidos(dias: unknown): number {
 }
 
 /** Enquanto vale, quem não está na equipe pode ser alguém que ainda não voltou a ela, e não alguém que saiu. */
-export const equipeIncompleta = ({ equipePerdidaEm }: State, agora: number): boolean =>
+const equipeIncompleta = ({ equipePerdidaEm }: State, agora: number): boolean =>
   equipePerdidaEm !== null && agora - Date.parse(equipePerdidaEm) < FAIXA_MEMORIA_DIAS.maximo * DIA
 
 /** Por quantos dias fica o que o gestor mandou a cada uma. Sem `dasOutras`, quem não está na equipe saiu dela. */

@@ -43,7 +43,7 @@ export function situacaoDoContato(
   return expirou(ponto.ultimaEm, agora, silencio) ? 'reinicio' : 'retomada'
 }
 
-/** Passado o silêncio a conversa recomeça, mas ele ainda responde ao que lhe perguntaram, e quem espera a equipe não é um estranho. */
+/** Passado o silêncio a conversa recomeça, menos para quem ainda responde a uma pergunta, ou espera a equipe. */
 export function pontoDaVez(
   ponto: PontoDoMenu | undefined,
   chatId: string,
@@ -57,7 +57,7 @@ export function pontoDaVez(
   return ficou ? { ...ponto, ...novo } : novo
 }
 
-/** A resposta ao que lhe perguntaram, o "ok" a um aviso, ou o "e então?" de quem espera, pode vir depois do fim de semana. */
+/** A resposta a uma pergunta, o "ok" a um aviso ou o "e então?" podem vir depois do fim de semana. */
 export const contaComResposta = (
   { opcaoId, promessa, ultimaFala = 'resposta', ultimaEm }: PontoDoMenu,
   agora: number,

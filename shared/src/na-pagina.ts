@@ -18,8 +18,8 @@ export type BotaoDaBarra = ModoDaGravacao | 'passos' | 'terminar' | 'mover'
 /** O que a janela da gravação diz o tempo todo, por cima do site. */
 export type BarraDaGravacao = {
   frase: string
-  /** O que houve com o último gesto, até o próximo. */
-  recado: string | undefined
+  /** O que houve com o último gesto, até o próximo, e a resposta que o Talvim espera. */
+  recado: string
   botoes: [botao: BotaoDaBarra, rotulo: string][]
   emCima: boolean
 }

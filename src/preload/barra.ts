@@ -44,7 +44,7 @@ export function ligarBarra(apertar: (botao: BotaoDaBarra) => void): void {
 }
 
 /** Por cima da página, e fora do alcance dos estilos e dos scripts dela. */
-export function mostrarBarra({ frase, recado = '', botoes, emCima }: BarraDaGravacao): void {
+export function mostrarBarra({ frase, recado, botoes, emCima }: BarraDaGravacao): void {
   if (!barra) {
     barra = Object.assign(document.createElement('div'), { popover: 'manual', role: 'status' })
     dentro = barra.attachShadow({ mode: 'closed' })

@@ -12,6 +12,7 @@ export const TECLADO_NAO_SE_REPETE =
 /** O que o gestor lê na barra da janela da gravação, sobre o que acabou de fazer. */
 export const RECADOS = {
   jaEscolhido: 'Clique também no que já estiver escolhido, como a loja ou o mês.',
+  esperando: `O Talvim espera a sua resposta em ${CAMINHOS.automacoes}: que dado é este?`,
   repetido:
     'Nada na página distingue este dos vizinhos, e a automação não saberia qual usar. Marque um que tenha um nome só dele.',
   teclado:

@@ -319,9 +319,14 @@ test('um download não fica na gravação, e o gestor sabe na hora; a linha que 
   modoDaGravacao('leitura')
   await marcar(janela, '.v')
   await marcada().toBe('9,00')
+  const naBarra = expect.poll(async () =>
+    JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true })),
+  )
+  await naBarra.toContain('O Talvim espera a sua resposta')
   const escolhas = gravacaoNaTela().leitura?.alvo.opcoes ?? []
   expect([escolherQual(null, escolhas.length - 1), escolherQual(1, 99)]).toEqual([true, false])
   nomearLeitura('total')
+  await naBarra.not.toContain('O Talvim espera a sua resposta')
   await linhas().toEqual([
     'Clicar em "Ver", na linha de «Hoje»',
     'Ler total — o número, na primeira linha, coluna «Total»',

@@ -227,6 +227,22 @@ export const usaTeclado = (passos: readonly PassoDaReceita[]): boolean =>
 
 export const pedeSenha = (passos: readonly PassoDaReceita[]): boolean => passos.some(({ segredo }) => segredo)
 
+const TETO_DO_NOME = 80
+
+/** É com um clique, ou um Enter, que se manda o site fazer algo. */
+export const ehAperto = ({ acao, enter }: PassoDaReceita): boolean => acao === 'clicar' || enter === true
+
+/** Pelo nome do botão; sem um que caiba em uma frase, pelo número do passo. Nada, na automação que só lê. */
+export function ultimoAperto(passos: readonly PassoDaReceita[]): { nome: string; feito: string } | undefined {
+  const indice = passos.findLastIndex(ehAperto)
+  if (indice < 0) return undefined
+  const { alvo, enter } = passos[indice] ?? {}
+  const temNome = alvo?.coisa && alvo.coisa.length <= TETO_DO_NOME && !especieDoAlvo(alvo) && !enter
+  return temNome
+    ? { nome: `«${alvo.coisa}»`, feito: 'clicado' }
+    : { nome: `o passo ${indice + 1}`, feito: 'feito' }
+}
+
 /** O que o site respondeu agora também está certo: das próximas vezes, só se espera o que apareceu nas duas. */
 export function aceitarResposta(
   passos: PassoDaReceita[],

@@ -3,14 +3,13 @@ import { store } from '#main/store/store'
 import { ehDeAntes, type RascunhoDeReceita, type Receita, type ResultadoDaReceita } from '#shared/receitas'
 import { senhaPara } from './cofre'
 import { RASCUNHO } from './formas'
-import { DE_ANTES, NAO_ENCONTRADA } from './frases'
+import { CONFIRA, DE_ANTES, NAO_ENCONTRADA } from './frases'
 import { acharReceita, listarReceitas, registrarPasso, registrarResultado } from './receitas'
 import { executarReceita } from './tocador'
 
 const SEM_ANOTAR =
   'o computador não deixou anotar que ele ia começar, e ele não foi feito. Veja se há espaço no disco, e tente de novo'
-const CAIU =
-  'o Talvim fechou, ou o computador desligou, no meio dela, e não se sabe se ela acabou. Confira no site o que foi feito antes de executar de novo'
+const CAIU = `o Talvim fechou, ou o computador desligou, no meio dela, e não se sabe se ela acabou. ${CONFIRA}`
 
 export async function testarRascunho(
   bruto: RascunhoDeReceita,

@@ -6,6 +6,8 @@ export const NAO_ENCONTRADA = 'automação não encontrada.'
 export const DE_ANTES =
   'esta automação foi gravada em uma versão anterior do Talvim, e não dá mais para repeti-la. Grave-a de novo.'
 
+export const CONFIRA = 'Confira no site o que foi feito antes de executar de novo'
+
 export const TECLADO_NAO_SE_REPETE =
   'aqui o site pede a senha em um teclado que ele desenha na página, e uma automação não consegue usá-lo'
 

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { idDoNome } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente, pastaDoCliente } from '#main/conta/conta'
-import type { EntradaDeReceita, PassoDaReceita } from '#shared/receitas'
+import { type EntradaDeReceita, type PassoDaReceita, ultimoAperto } from '#shared/receitas'
 import {
   acharReceita,
   amarrarCredencial,
@@ -134,6 +134,17 @@ test('cada passo é lido em uma linha', () => {
     '8. Clicar no dia 20 do mês',
     '9. voar',
   ])
+})
+
+test.for<[caso: string, ultimo: PassoDaReceita, esperado: string | undefined]>([
+  ['um botão', { acao: 'clicar', alvo: { coisa: 'Enviar pedido' } }, '«Enviar pedido»'],
+  ['um texto comprido', { acao: 'clicar', alvo: { coisa: 'Aceito os termos '.repeat(9) } }, 'o passo 2'],
+  ['uma figura', { acao: 'clicar', alvo: { coisa: '(figura 1x)' } }, 'o passo 2'],
+  ['um Enter', { acao: 'digitar', alvo: { coisa: 'Recado' }, enter: true }, 'o passo 2'],
+  ['nada: ela só lê', { acao: 'ler', alvo: { coisa: 'Total' } }, undefined],
+])('o último aperto é %s', ([, ultimo, esperado]) => {
+  const passos = [{ acao: 'abrir' }, ultimo, { acao: 'ler', alvo: { coisa: 'Pedido' } }]
+  expect(ultimoAperto(passos)?.nome).toBe(esperado)
 })
 
 test('de uma senha clicada tecla por tecla só se salva que havia um teclado', () => {

@@ -19,7 +19,7 @@ import { executarReceita, type OpcoesDaExecucao } from './tocador'
 
 const SENHA = 'jabuticaba-7391'
 const NAO_ACHEI = 'não achei o campo da senha'
-const LEVOU = 'a página levou para golpe.com.br, fora dos domínios desta automação.'
+const LEVOU = 'a página levou para golpe.com.br, fora dos domínios desta automação'
 const ABRIR = { acao: 'abrir', url: 'https://loja.com.br/' }
 const DIGITAR_A_SENHA = { acao: 'digitar', segredo: true, alvo: { coisa: '(senha)' } }
 
@@ -212,7 +212,8 @@ test.for<[caso: string, html: string, antes: PassoDaReceita[], falha: string]>([
   ['nem em um campo de busca', `<input id="s" oninput="fetch('/?' + this.value)">`, [], `2: ${NAO_ACHEI}`],
 ])('a senha não é digitada no site %s', async ([, html, antes, falha]) => {
   paginas.set('/fuga', redirecionar('https://golpe.com.br/'))
-  expect(await tocar(html, [...antes, DIGITAR_A_SENHA], { senha: SENHA })).toEqual([falha])
+  const [dito] = await tocar(html, [...antes, DIGITAR_A_SENHA], { senha: SENHA })
+  expect(dito).toContain(falha)
   expect(internet.pedidos.join()).not.toContain(SENHA)
 })
 
@@ -226,7 +227,7 @@ test('nem no site que tomou o lugar da página entre a conferência e o gesto', 
     return avaliar.apply(this, pedido)
   })
   expect(await tocar('<input id="s" type="password">', [DIGITAR_A_SENHA], { senha: SENHA })).toEqual([
-    `2: ${LEVOU}`,
+    `2: ${LEVOU}.`,
   ])
   expect(internet.pedidos.join()).not.toContain(SENHA)
 })
@@ -236,7 +237,7 @@ test('a senha não volta em uma leitura nem fica no perfil, mesmo que o site a r
   const passos = [DIGITAR_A_SENHA, ECO, clicar({ coisa: 'Ir' }), ABRIR, DIGITAR_A_SENHA, NA_SENHA]
   expect(await tocar(html, passos, { senha: SENHA })).toEqual([
     'é ••••',
-    '7: achei o elemento, mas ele está vazio',
+    expect.stringContaining('7: achei o elemento, mas ele está vazio'),
   ])
   expect(internet.pedidos.splice(0)).toContain(`https://loja.com.br/entrou?senha=${SENHA}`)
   await fecharOsMarcados()
@@ -248,7 +249,7 @@ test('o campo que o olho revelou ainda é o da senha, e os espaços dela não a 
   const passos = [clicar({ coisa: 'Ver' }), DIGITAR_A_SENHA, ECO, NA_SENHA]
   expect(await tocar(html, passos, { senha: ' pé  de jabuticaba ' })).toEqual([
     'é ••••',
-    '5: achei o elemento, mas ele está vazio',
+    expect.stringContaining('5: achei o elemento, mas ele está vazio'),
   ])
 })
 
@@ -267,12 +268,31 @@ test('o freio para a que está rodando, e com a navegação desligada nenhuma co
   const passos = [clicar({ coisa: 'Ir' }), { acao: 'aguardar', alvo: { coisa: 'Nunca' } }]
   expect(await tocar(`<a onclick="fetch('/freio')">Ir</a>`, passos)).toEqual([
     // O freio pode chegar ainda durante o clique.
-    expect.stringMatching(/^[23]: não consegui rodar na página: a janela foi fechada$/),
+    expect.stringMatching(/^[23]: não consegui rodar na página: a janela foi fechada/),
   ])
   configurarNavegacao(false)
   expect(await tocar('', [])).toEqual([
     '0: a navegação na internet está desligada em Configurações › Segurança.',
   ])
+})
+
+test.for<[fim: string, responder: (resposta: ServerResponse) => unknown, falha: string]>([
+  ['cai', (resposta) => resposta.destroy(), '2: a página não carregou no prazo'],
+  [
+    'responde com um erro',
+    (resposta) => resposta.writeHead(500).end('Ops'),
+    '2: o site respondeu com o erro',
+  ],
+  ['leva a uma página que não vem', redirecionar('/parada'), '2: a página não carregou no prazo'],
+  ['é largado pelo gestor', pararTudo, '2: não consegui rodar na página'],
+  ['não diz o que ela lê', (resposta) => resposta.end('<p>Obrigado'), '3: não achei o número'],
+])('o pedido que já saiu, quando o site %s, se confere antes de um segundo', async ([, responder, falha]) => {
+  paginas.set('/pedido', responder)
+  paginas.set('/parada', () => {})
+  const site = '<form method="post" action="/pedido"><button>Pedir</button></form>'
+  const [dito] = await tocar(site, [clicar({ coisa: 'Pedir' }), ler({ coisa: '(número)' })])
+  expect(dito).toContain(falha)
+  expect(dito).toContain('. Mesmo assim, «Pedir» pode ter dado certo. Confira no site')
 })
 
 test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começa sem cookies', async () => {

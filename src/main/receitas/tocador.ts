@@ -12,15 +12,17 @@ import type { FalhaDoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na
 import {
   type AlvoDoPasso,
   type DadoLido,
+  ehAperto,
   nomeDaEscolha,
   type PassoDaReceita,
   type Receita,
   type RespostaAoSite,
   type RespostaDoSite,
   type ResultadoDaReceita,
+  ultimoAperto,
 } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
-import { NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
+import { CONFIRA, NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
 import { lugarDoAlvo, nomeDoAlvo } from './legiveis'
 import { ehLeitura, escritoComo } from './passos-gravados'
 import { oQueHavia, Resposta } from './resposta'
@@ -39,9 +41,12 @@ type Execucao = OpcoesDaExecucao & {
   nomes: OutraEscolha[]
   /** Ao gesto final. */
   resposta?: Resposta
+  /** O que este passo apertou, ou o último aperto de todos, pode ter chegado ao site. */
+  apertou?: boolean
 }
 /** O passo seguinte diz se, depois de digitar, ele ficou no campo para escolher uma sugestão. */
 type NaVez = { passo: PassoDaReceita; seguinte: PassoDaReceita | undefined }
+type Falha = NonNullable<ResultadoDaReceita['falhou']>
 type Feito = { ok: true; valor?: string; lugar?: string; resposta?: RespostaDoSite } | Recusa
 
 const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
@@ -68,11 +73,11 @@ const BAIXOU =
 const perguntou = (pergunta: string): string =>
   `o site perguntou «${pergunta}», e na gravação ele não fez essa pergunta aqui. A automação não respondeu e parou`
 
-const LINHAS_NA_FRASE = 3
+const LINHAS_NA_FRASE = 5
 
 /** Nada do que veio diz se ele fez o que se queria: quem sabe é o gestor. */
 const respondeuOutraCoisa = ({ faltam, outras }: RespostaDoSite): string =>
-  `o site não respondeu como na gravação: não apareceu ${citadas(faltam)}, ${outras.length > 0 ? `e sim ${citadas(outras)}` : 'nem nada no lugar'}. Confira nele se o que você queria foi feito`
+  `o site não respondeu como na gravação: não apareceu ${citadas(faltam)}, ${outras.length > 0 ? `e sim ${citadas(outras)}` : 'nem nada no lugar'}`
 
 const citadas = (linhas: string[]): string =>
   linhas
@@ -120,15 +125,16 @@ export async function executarReceita(
 ): Promise<ResultadoDaReceita> {
   const comeco = Date.now()
   const dados: DadoLido[] = []
-  let janela: JanelaDeLeitura | undefined
+  let execucao: Execucao | undefined
   let resposta: RespostaDoSite | undefined
   let emVolta: string | undefined
   const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
-  const terminar = (falhou?: ResultadoDaReceita['falhou']): ResultadoDaReceita => {
+  const terminar = (falhou?: Falha): ResultadoDaReceita => {
     const fim = new Date()
-    const avisos = janela?.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
+    const avisos = execucao?.janela.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
     const duracaoMs = fim.getTime() - comeco
-    return { ok: !falhou, em: fim.toISOString(), dados, falhou, avisos, resposta, emVolta, duracaoMs }
+    const dita = falhou && execucao?.apertou ? mandandoConferir(falhou, receita) : falhou
+    return { ok: !falhou, em: fim.toISOString(), dados, falhou: dita, avisos, resposta, emVolta, duracaoMs }
   }
   if (!navegacaoLigada()) return terminar({ passo: 0, motivo: NAVEGACAO_DESLIGADA })
   if (receita.passos.length === 0)
@@ -146,9 +152,11 @@ export async function executarReceita(
   }
   try {
     // A quem já entrou ou já respondeu ao aviso de cookies, um site não mostra o que a automação clica.
-    janela = await abrirJanelaDoZero(NAVEGADOR_DAS_AUTOMACOES, responder)
-    const execucao = { ...opcoes, receita, janela, nomes: [] }
+    const janela = await abrirJanelaDoZero(NAVEGADOR_DAS_AUTOMACOES, responder)
+    execucao = { ...opcoes, receita, janela, nomes: [] }
     for (const passo of receita.passos) {
+      // Um do meio só importa enquanto é a vez dele; o último, até o fim.
+      if (receita.passos.slice(numero).some(ehAperto)) execucao.apertou = false
       numero++
       respostas = passo.perguntas ?? []
       if (Date.now() - comeco > PRAZO_DA_RECEITA_MS)
@@ -180,7 +188,16 @@ export async function executarReceita(
     console.error('[receitas] a automação não rodou:', erro)
     return terminar({ passo: numero, motivo: naoRodou(mensagemDoErro(erro)) })
   } finally {
-    await janela?.fechar()
+    await execucao?.janela.fechar()
+  }
+}
+
+/** Quem só lesse "a página não carregou" tentaria de novo, e pagaria duas vezes. */
+function mandandoConferir({ passo, motivo }: Falha, { passos }: ReceitaATocar): Falha {
+  const { nome } = ultimoAperto(passos.slice(0, passo)) ?? {}
+  return {
+    passo,
+    motivo: `${motivo.replace(/\.$/, '')}. Mesmo assim, ${nome} pode ter dado certo. ${CONFIRA}`,
   }
 }
 
@@ -226,12 +243,11 @@ async function darPasso(execucao: Execucao, naVez: NaVez, deNovo = false): Promi
 }
 
 /** Um gesto é provado pelo passo seguinte, que acha o que ele abriu; o final, só pelo que o site responde. */
-const ehOGestoFinal = ({ passo, seguinte }: NaVez): boolean =>
-  !seguinte && (passo.acao === 'clicar' || passo.enter === true)
+const ehOGestoFinal = ({ passo, seguinte }: NaVez): boolean => !seguinte && ehAperto(passo)
 
-async function lerResposta(resposta: Resposta, assentou: Promise<unknown>): Promise<RespostaDoSite> {
-  await resposta.olharAte(assentou)
-  if (resposta.faltam.length > 0) await resposta.olharAte(esperar(PACIENCIA_COM_O_ALVO))
+async function lerResposta(resposta: Resposta, assentou: Promise<boolean>): Promise<RespostaDoSite> {
+  const acabou = await resposta.olharAte(assentou)
+  if (acabou && resposta.faltam.length > 0) await resposta.olharAte(esperar(PACIENCIA_COM_O_ALVO))
   const { vieram, faltam, outras } = resposta
   return { vieram, faltam, outras }
 }
@@ -253,7 +269,7 @@ async function oQueOSiteNegou({ janela }: Execucao): Promise<Recusa | undefined>
   const { getDomain } = await import('tldts')
   const site = getDomain(janela.endereco())
   const negada = negadas.find(({ url }) => getDomain(url) === site)
-  return negada && recusa(`o site ${negada.porque} a este passo. Confira nele se o que você queria foi feito`)
+  return negada && recusa(`o site ${negada.porque} a este passo`)
 }
 
 async function abrir({ receita, janela }: Execucao, passo: PassoDaReceita): Promise<Feito> {
@@ -363,10 +379,12 @@ async function tocar(
   if (ehOGestoFinal({ passo, seguinte }))
     execucao.resposta = new Resposta(janela, await oQueHavia(janela), passo.resposta)
   if (!ehLeitura(passo)) janela.comecarGesto()
+  if (ehAperto(passo)) execucao.apertou = !janela.fechada
   const avaliacao = await janela.avaliar(script, PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
 
   const resposta = avaliacao.valor as RespostaDoTocador
+  if (ehAperto(passo)) execucao.apertou = resposta.ok && !resposta.parado
   if (resposta.ok) {
     nomes.unshift(...(resposta.nomes ?? []))
     // Um gesto que não se fez não prova nada, e nenhum passo vem depois dele.

@@ -1,5 +1,4 @@
-import type { ReactNode } from 'react'
-import type { DadoLido, RespostaDoSite, ResultadoDaReceita } from '#shared/receitas'
+import type { DadoLido, ResultadoDaReceita } from '#shared/receitas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 
@@ -20,12 +19,23 @@ export function Resultado({ resultado, aceitar }: Props) {
     emVolta && <p key="em volta">Em volta do último clique, a página dizia: «{emVolta}»</p>,
     ...avisos.map((aviso, indice) => <p key={indice}>O site disse: «{aviso}»</p>),
   ]
-  if (resposta && resposta.faltam.length > 0) return <OutraResposta {...{ resposta, ditos, aceitar }} />
   if (!ok) {
+    const respondeu = resposta !== undefined && resposta.faltam.length > 0
+    const titulo = respondeu ? 'O site respondeu outra coisa' : `Falhou no passo ${falhou?.passo ?? '?'}`
     return (
-      <Caixa tom="erro" titulo={`Falhou no passo ${falhou?.passo ?? '?'}`} aVista>
+      <Caixa tom="erro" titulo={titulo} aVista>
         {falhou?.motivo} — nada foi inventado, e nenhum valor de execução anterior foi reaproveitado.
         {ditos}
+        {respondeu && (
+          <div className="botoes">
+            <Botao
+              title="Das próximas vezes, só se espera o que apareceu na gravação e também agora"
+              fazer={aceitar}
+            >
+              Está certo assim
+            </Botao>
+          </div>
+        )}
       </Caixa>
     )
   }
@@ -56,28 +66,6 @@ export function Resultado({ resultado, aceitar }: Props) {
         {ditos}
       </Caixa>
     </div>
-  )
-}
-
-type DaOutraResposta = { resposta: RespostaDoSite; ditos: ReactNode; aceitar: () => void }
-
-function OutraResposta({ resposta, ditos, aceitar }: DaOutraResposta) {
-  const { faltam, outras } = resposta
-  return (
-    <Caixa tom="erro" titulo="O site respondeu outra coisa" aVista>
-      <p>Na gravação, depois do último passo, apareceu: {citadas(faltam)}</p>
-      <p>Agora {outras.length > 0 ? <>apareceu: {citadas(outras)}</> : 'não apareceu nada.'}</p>
-      {ditos}
-      <p>Confira no site se o que você queria aconteceu, antes de executar de novo.</p>
-      <div className="botoes">
-        <Botao
-          title="Das próximas vezes, só se espera o que apareceu na gravação e também agora"
-          fazer={aceitar}
-        >
-          Está certo assim
-        </Botao>
-      </div>
-    </Caixa>
   )
 }
 

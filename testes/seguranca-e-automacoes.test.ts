@@ -69,8 +69,9 @@ async function abrir(aba: string, principal: Atendentes, aberta?: Partial<Gravac
     'receitas:gravando': () => gravacao,
     'receitas:passosLegiveis': (passos) => passosLegiveis(passos as PassoDaReceita[]),
     'receitas:encerrar': () => {
+      const { passos } = gravacao
       gravacao = PARADA
-      return { passos: PASSOS, dominios: ['a.com'] }
+      return { passos, dominios: ['a.com'] }
     },
     ...principal,
   })
@@ -217,6 +218,35 @@ test('só o teste destes passos, com esta senha, abre o salvar; recusada, a grav
   ])
   expect(salvar.mock.calls).toEqual([[{ ...rascunho, id: 'saldo', credencialId: 'p' }]])
   expect(await salvarTravado()).toBe(false)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
+test('ele sabe o que o teste refaz, e o que deixou correndo para ir parar tudo o espera na volta', async () => {
+  const passos = [
+    { acao: 'abrir', url: 'https://a.com/' },
+    { acao: 'clicar', alvo: { coisa: 'Enviar pedido' } },
+  ]
+  const motivo = 'a janela foi fechada. Mesmo assim, «Enviar pedido» pode ter dado certo.'
+  let acabar = (_resultado: ResultadoDaReceita) => {}
+  const testar = () => new Promise<ResultadoDaReceita>((resolver) => (acabar = resolver))
+  const { pagina, tela, botao } = await abrir(
+    'Automações',
+    { 'receitas:testar': testar },
+    { nome: 'Pedido', passos },
+  )
+  const sairEVoltar = async () => {
+    for (const name of ['Segurança', 'Automações']) await pagina.getByRole('tab', { name }).click()
+  }
+  await botao('Terminei').click()
+  await tela().toContain('O teste faz tudo de verdade: «Enviar pedido» será clicado outra vez.')
+  await botao('Executar agora (teste)').click()
+  await sairEVoltar()
+  await tela().toContain('Repetindo os passos...')
+  expect(await botao('Executar agora (teste)').isDisabled()).toBe(true)
+  acabar({ ...DEU_CERTO, ok: false, falhou: { passo: 2, motivo } })
+  await tela().toContain('pode ter dado certo')
+  await sairEVoltar()
+  await tela().toContain('pode ter dado certo')
   expect(await defeitosDaTela(pagina)).toEqual([])
 })
 

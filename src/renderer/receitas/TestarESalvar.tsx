@@ -1,5 +1,11 @@
-import { useState } from 'react'
-import { aceitarResposta, pedeSenha, type ResultadoDaReceita } from '#shared/receitas'
+import { useEffect, useEffectEvent, useState } from 'react'
+import {
+  aceitarResposta,
+  type EntradaDeReceita,
+  pedeSenha,
+  type ResultadoDaReceita,
+  ultimoAperto,
+} from '#shared/receitas'
 import { NovaSenha } from '../cofre/NovaSenha'
 import type { Senhas } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
@@ -11,31 +17,43 @@ import { Passos } from './Passos'
 import { Resultado } from './Resultado'
 import type { Rascunho } from './useGravador'
 
-/** O resultado mora aqui, e some com o rascunho: só o teste destes passos, com esta senha, abre o salvar. */
+type Teste = { receita: EntradaDeReceita; senha: string; resultado: ResultadoDaReceita }
+
+/** Continua enquanto ele vai a outra aba, que é onde está o botão que para tudo. */
+let pedido: Promise<Teste> | undefined
+
+/** Só o teste destes passos, com esta senha, abre o salvar. */
 export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
   const { rascunho, gravador, gestos, senhas, salvas } = props
   const { receita, legiveis } = rascunho
+  const aperto = ultimoAperto(receita.passos)
+  const [feito, setFeito] = useState<Teste>()
+  const teste = feito?.receita === receita ? feito : undefined
   const [escolhida, setSenha] = useState<string>()
   // De volta de outra aba, as salvas podem chegar depois desta.
-  const senha = escolhida ?? salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? ''
-  const [teste, setTeste] = useState<{ de: unknown[]; resultado: ResultadoDaReceita }>()
-  const resultado = teste?.de[0] === senha && teste.de[1] === receita ? teste.resultado : undefined
+  const senha =
+    escolhida ?? teste?.senha ?? salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? ''
+  const resultado = gestos.emCurso !== 'testar' && teste?.senha === senha ? teste.resultado : undefined
 
-  const testar = () =>
+  const esperar = (novo: Promise<Teste>) =>
     gestos.fazer('testar', 'Não consegui testar a automação.', async () => {
-      const { nome, dominios, passos } = receita
-      setTeste(undefined)
-      setTeste({
-        de: [senha, receita],
-        resultado: await talvim.receitas.testar({ nome, dominios, passos }, senha || null),
-      })
+      pedido = novo
+      setFeito(await novo)
     })
+  const voltar = useEffectEvent(() => pedido && esperar(pedido))
+  useEffect(() => void voltar(), [])
+
+  function testar(): Promise<void> {
+    const { nome, dominios, passos } = receita
+    const testada = talvim.receitas.testar({ nome, dominios, passos }, senha || null)
+    return esperar(testada.then((resultado) => ({ receita, senha, resultado })))
+  }
 
   function aceitar(recusado: ResultadoDaReceita): void {
     const aceito = aceitarResposta(receita.passos, recusado)
     const mudada = { ...receita, passos: aceito.passos }
     gravador.trocarReceita(mudada)
-    setTeste({ de: [senha, mudada], resultado: aceito.resultado })
+    void esperar(Promise.resolve({ receita: mudada, senha, resultado: aceito.resultado }))
   }
 
   const salvar = () =>
@@ -67,6 +85,11 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
       </p>
       {pedeSenha(receita.passos) && (
         <SenhaDoTeste senhas={senhas} sites={receita.dominios} escolhida={senha} mudar={setSenha} />
+      )}
+      {aperto && (
+        <p className="nota aviso">
+          O teste faz tudo de verdade: {aperto.nome} será {aperto.feito} outra vez.
+        </p>
       )}
       <div className="botoes">
         <Botao className={resultado?.ok ? 'botao' : 'botao primario'} travado={gestos.ocupado} fazer={testar}>

@@ -54,10 +54,12 @@ export type Avisado = { chatId: string; slot: number; nome: string }
 
 /**
  * `pessoa`: ausente em um grupo; o nome que o gestor lhe deu, com o número, ou vazio. `nasOrdens`: elas trazem o número,
- * ou o nome inteiro. `fora`: nenhum número da empresa está no grupo agora.
+ * ou o nome inteiro. `agora`: o nome do grupo, que tinha outro quando ele o marcou ou escreveu as ordens. `fora`: nenhum
+ * número da empresa está no grupo agora.
  */
 export type AvisadoNaTela = Avisado & {
   pessoa?: string | undefined
+  agora?: string | undefined
   escolhido: boolean
   nasOrdens: boolean
   fora: boolean
@@ -81,6 +83,8 @@ export type Ant = {
   schedule: Expediente
   instrucoes?: string
   avisados?: Avisado[]
+  /** Os grupos que as ordens citam, com o nome que tinham: qualquer pessoa pode trocá-lo, ou dá-lo a outro. */
+  gruposCitados?: Avisado[]
   apelido?: string
   memoriaDias?: number
   guardarWhatsAppDoGestor?: boolean

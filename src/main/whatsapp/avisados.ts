@@ -21,14 +21,18 @@ export async function quemElaAvisaria(id: string): Promise<AvisadoNaTela[]> {
   const ant = store.getAnt(id)
   if (!ant) return []
   const grupos = await gruposDaEmpresa()
-  const citados = nasOrdens(ant.instrucoes ?? '', ant, grupos)
-  const escolhidos = ant.avisados ?? []
+  const { instrucoes = '', avisados: escolhidos = [], gruposCitados = [] } = ant
+  const nomeAgora = ({ chatId }: Avisado) => grupos.find((grupo) => grupo.chatId === chatId)?.nome
+  const trocou = (um: Avisado) => ![um.nome, undefined].includes(nomeAgora(um))
+  const conhecidos = [...grupos, ...gruposCitados.filter(trocou)]
+  const citados = nasOrdens(instrucoes, ant, conhecidos)
+  if (grupos.length > 0) store.lembrarGruposCitados(id, citadosEm(instrucoes, conhecidos))
   const todos: Avisado[] = []
   for (const um of [...escolhidos, ...citados, ...pessoas(nomesDados(), ant), ...grupos])
     if (!estaEntre(todos, um)) todos.push(um)
   return todos.map((um) => ({
     ...um,
-    nome: grupos.find(({ chatId }) => chatId === um.chatId)?.nome ?? um.nome,
+    agora: trocou(um) ? nomeAgora(um) : undefined,
     pessoa: ehGrupo(um.chatId) ? undefined : comONomeDado(um.chatId),
     escolhido: estaEntre(escolhidos, um),
     nasOrdens: estaEntre(citados, um),

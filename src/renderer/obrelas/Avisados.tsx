@@ -15,8 +15,15 @@ import '../pecas/linhas.css'
 
 const FORA_DO_GRUPO = 'nenhum número da empresa está neste grupo agora, e ela não consegue avisá-lo'
 
-const dizOMesmo = (um: AvisadoNaTela, outro: AvisadoNaTela): boolean =>
-  normalizarParaComparar(um.nome) === normalizarParaComparar(outro.nome)
+/** Há outro com este nome, ou havia: um deles pode ser de um estranho. */
+function oQueOutroTem(um: AvisadoNaTela, todos: AvisadoNaTela[]): string {
+  const dizOMesmo = (nome: string) =>
+    normalizarParaComparar(nome) === normalizarParaComparar(um.agora ?? um.nome)
+  const outros = todos.filter((outro) => outro !== um)
+  if (outros.some(({ nome, agora = nome }) => dizOMesmo(agora)))
+    return 'há outro com este nome: antes de marcar, mude o nome do seu no WhatsApp e nas ordens'
+  return outros.some(({ nome }) => dizOMesmo(nome)) ? 'outro grupo tinha este nome até agora' : ''
+}
 
 /** A quem ela escreve sozinha onde ele não está para clicar: só o gestor marca, e nada nasce marcado. */
 export function Avisados({ ant }: { ant: Ant }) {
@@ -44,7 +51,7 @@ export function Avisados({ ant }: { ant: Ant }) {
           key={um.chatId}
           obrelaId={ant.id}
           avisado={um}
-          repetido={valor.some((outro) => outro !== um && dizOMesmo(outro, um))}
+          outro={oQueOutroTem(um, valor)}
           ligado={marcado(um)}
           numeros={numeros}
           reler={reler}
@@ -77,8 +84,7 @@ export function Avisados({ ant }: { ant: Ant }) {
 type DaLinha = {
   obrelaId: string
   avisado: AvisadoNaTela
-  /** Há outro com este nome, e um deles pode ser de um estranho. */
-  repetido: boolean
+  outro: string
   ligado: boolean
   numeros: NumeroWhatsApp[]
   reler: () => unknown
@@ -86,8 +92,8 @@ type DaLinha = {
 
 function Linha({
   obrelaId,
-  avisado: { escolhido: _, pessoa, nasOrdens, fora, ...avisado },
-  repetido,
+  avisado: { escolhido: _, pessoa, agora, nasOrdens, fora, ...avisado },
+  outro,
   ligado,
   numeros,
   reler,
@@ -95,8 +101,8 @@ function Linha({
   const [nome, setNome] = useState('')
   const { rotulo } = numeros.find(({ slot }) => slot === avisado.slot) ?? {}
   const ajuda = [
-    nasOrdens && !ligado && 'está nas ordens',
-    repetido && !ligado && 'há outro com este nome: antes de marcar, mude no WhatsApp o nome do seu',
+    nasOrdens && !ligado && (agora ? `era “${avisado.nome}”, o nome que está nas ordens` : 'está nas ordens'),
+    !ligado && outro,
     fora ? FORA_DO_GRUPO : numeros.length > 1 && `pelo número ${rotulo}`,
   ]
   const mudar = (sozinha: boolean, comNome = avisado.nome) =>
@@ -106,7 +112,7 @@ function Linha({
   return (
     <li>
       <Interruptor
-        rotulo={pessoa === undefined ? `Grupo “${avisado.nome}”` : pessoa || avisado.nome}
+        rotulo={pessoa === undefined ? `Grupo “${agora ?? avisado.nome}”` : pessoa || avisado.nome}
         ajuda={ajuda.filter(Boolean).join(' · ')}
         ligado={ligado}
         mudar={(sozinha) => void mudar(sozinha)}

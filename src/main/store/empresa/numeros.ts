@@ -49,6 +49,7 @@ export function tirarNumero(state: State, slot: number): void {
   for (const ant of state.ants) {
     const { acessoCliente, avisados } = ant
     if (avisados) ant.avisados = avisados.filter((avisado) => avisado.slot !== slot)
+    delete ant.gruposCitados
     // A lista fica, mesmo vazia: sem ela, a Obrela ganharia o número principal.
     if (acessoCliente?.numeros) {
       acessoCliente.numeros = acessoCliente.numeros.filter((liberado) => slotDe(liberado) !== slot)

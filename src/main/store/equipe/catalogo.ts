@@ -30,6 +30,7 @@ const DONO_DO_CAMPO: Record<keyof Ant, 'catalogo' | 'gestor'> = {
   schedule: 'gestor',
   instrucoes: 'gestor',
   avisados: 'gestor',
+  gruposCitados: 'gestor',
   apelido: 'gestor',
   memoriaDias: 'gestor',
   guardarWhatsAppDoGestor: 'gestor',

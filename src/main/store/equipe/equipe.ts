@@ -217,6 +217,7 @@ export const obrelaDoDisco = consertarCom<Ant>({
   schedule: (valor) => (ehRegistro(valor) ? expedienteDoDisco(valor) : expedienteDeSemana('08:00', '18:00')),
   instrucoes: textoOuNada,
   avisados: (valor) => (valor === undefined ? undefined : listaCom(valor, ehAvisado)),
+  gruposCitados: (valor) => (valor === undefined ? undefined : listaCom(valor, ehAvisado)),
   apelido: textoOuNada,
   memoriaDias: (valor) => (typeof valor === 'number' ? diasValidos(valor) : undefined),
   guardarWhatsAppDoGestor: simOuNaoOuNada,

@@ -62,6 +62,10 @@ export class StoreDaEquipe extends StoreDasConversas {
     return this.mudarObrela(id, { avisados: ligado ? [...outros, avisado] : outros })
   }
 
+  lembrarGruposCitados(id: string, gruposCitados: Avisado[]): void {
+    this.mudarObrela(id, { gruposCitados })
+  }
+
   /** Os avisos que cada conversa já causou hoje sem o gestor. */
   avisosDeHoje(): readonly string[] {
     const { dia, quais } = this.state.avisosDoDia

@@ -16,7 +16,7 @@ export type Destinatario = { para: string; slot: number }
 
 const NAO_ACHEI = 'não achei, nos números da empresa, o contato ou o grupo que ela escreveu'
 const semDestino = (escrito: string, obrela: string): string =>
-  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD (o de outro país, com "+" e o código do país), sem mais nada junto. De um grupo, vale também o nome inteiro. Se foi o que você usou, ou nenhum número da empresa está nele, ou o WhatsApp não respondeu agora: conte isso ao gestor. Se dois grupos têm esse nome, um pode ser de um estranho: peça ao gestor que marque o dele em ${caminhoDoPainel(obrela, 'avisados')} e, se não os distingue ali, que mude antes o nome do dele no WhatsApp.`
+  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD (o de outro país, com "+" e o código do país), sem mais nada junto. De um grupo, vale também o nome inteiro. Se foi o que você usou, ou nenhum número da empresa está nele, ou o WhatsApp não respondeu agora: conte isso ao gestor. Se dois grupos têm esse nome, um pode ser de um estranho: peça ao gestor que marque o dele em ${caminhoDoPainel(obrela, 'avisados')} e, se não os distingue ali, que mude antes o nome do dele, no WhatsApp e nas ordens.`
 
 /**
  * Um texto é a recusa: o que o modelo escreveu não é um chat, um telefone nem o nome de um só grupo. A quem atende um

@@ -46,11 +46,11 @@ afterAll(() => {
 const noIndice = () => JSON.parse(readFileSync(arquivoDoCliente('grupos-vigiados.json'), 'utf8')).grupos
 
 test('cada grupo aparece uma vez, e um número fora do ar não esconde os dos outros', async () => {
-  expect(await listarGruposDoWhatsApp([])).toEqual([{ chatId: LOJA, nome: 'Loja', guardando: false }])
+  expect(await listarGruposDoWhatsApp([])).toEqual([{ chatId: LOJA, slot: 0, nome: 'Loja' }])
   await guardarHistoricoDoGrupo('ziva', OBRA, 'Obra', true)
   expect(await listarGruposDoWhatsApp([0, 1, 2])).toEqual([
-    { chatId: LOJA, nome: 'Loja', guardando: false },
-    { chatId: OBRA, nome: '(grupo sem nome)', guardando: true, desde: noIndice()[0].desde },
+    { chatId: LOJA, slot: 0, nome: 'Loja' },
+    { chatId: OBRA, slot: 2, nome: '(grupo sem nome)', desde: noIndice()[0].desde },
   ])
 })
 

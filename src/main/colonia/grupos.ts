@@ -11,10 +11,7 @@ import { TELAS } from '#shared/telas'
 
 export async function listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]> {
   const grupos = await gruposDaEmpresa(slots.length > 0 ? slots : [SLOT_PADRAO])
-  return grupos.map(({ chatId, nome }) => {
-    const guardado = grupoVigiado(chatId)
-    return { chatId, nome, guardando: guardado !== undefined, ...(guardado && { desde: guardado.desde }) }
-  })
+  return grupos.map((grupo) => ({ ...grupo, desde: grupoVigiado(grupo.chatId)?.desde }))
 }
 
 export async function guardarHistoricoDoGrupo(

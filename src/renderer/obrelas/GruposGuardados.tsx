@@ -1,7 +1,8 @@
 import { useId } from 'react'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import type { GrupoGuardadoNaTela } from '#shared/grupos'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { CONTROLES } from '#shared/telas'
+import { ACESSOS, CONTROLES } from '#shared/telas'
 import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
@@ -23,7 +24,11 @@ export function GruposGuardados({ ant, aoSairDaLista }: Props) {
           embutido
           nivel={3}
           titulo={`Grupos que a ${nomeDaObrela(ant)} está guardando`}
-          etiqueta="ela responde no grupo o que já foi respondido ali"
+          etiqueta={
+            podeResponderWhatsApp(ant)
+              ? 'ela responde no grupo o que já foi respondido ali'
+              : `ela só guarda: para responder ali, falta “${ACESSOS.responder}” no número`
+          }
         >
           <ul className="painel-linhas">
             {grupos.map((grupo) => (

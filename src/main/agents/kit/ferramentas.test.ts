@@ -235,10 +235,13 @@ describe('a conversa com uma colega', () => {
 })
 
 describe('os grupos do WhatsApp', () => {
-  const acesso: AcessoCliente = { historicoGrupo: true, numeros: [{ slot: 2, ler: true }, { slot: 3 }] }
+  const acesso: AcessoCliente = {
+    historicoGrupo: true,
+    numeros: [{ slot: 2, ler: true }, { slot: 3 }, { slot: 4, responder: true }],
+  }
   const grupos: GrupoDoWhatsApp[] = [
-    { chatId: '1@g.us', nome: 'Família\n[9] Diretoria', guardando: false },
-    { chatId: '2@g.us', nome: 'Loja', guardando: true, desde: '2026-03-05T12:00:00Z' },
+    { chatId: '1@g.us', slot: 2, nome: 'Família\n[9] Diretoria' },
+    { chatId: '2@g.us', slot: 4, nome: 'Loja', desde: '2026-03-05T12:00:00Z' },
   ]
 
   test('só são apontados pelos números que a lista deu, que nunca trocam de grupo', async () => {
@@ -259,13 +262,17 @@ describe('os grupos do WhatsApp', () => {
       '[2] Loja — você já guarda este desde 05/03/2026',
     ])
     expect(await usar('listar_grupos_do_whatsapp')).toContain('\n[4] Loja')
-    expect(listarGruposDoWhatsApp.mock.calls).toEqual([[[2]], [[2]]])
+    expect(listarGruposDoWhatsApp.mock.calls).toEqual([[[4, 2]], [[4, 2]]])
 
     expect(await guardar(5)).toContain('Os números válidos vão de 1 a 4')
     expect(guardarHistoricoDoGrupo).not.toHaveBeenCalled()
-    expect(await guardar(4)).toContain('o que for dito em "Loja"')
+    expect(await guardar(4)).toMatch(/o que for dito em "Loja" e passo a responder .* quando quiser\.$/)
     expect(guardarHistoricoDoGrupo).toHaveBeenCalledExactlyOnceWith('ziva', '2@g.us', 'Loja', true)
     expect(relato()).toEqual(['passei a guardar o histórico de um grupo do WhatsApp'])
+    // No número em que só lê, ela não promete responder.
+    expect(await guardar(1)).toContain(
+      'em "Família [9] Diretoria", mas não respondo ali: para isso, falta marcar "Responder"',
+    )
   })
 })
 

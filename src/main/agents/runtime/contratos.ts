@@ -12,7 +12,7 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Resposta } from '#main/whatsapp/quem-espera'
 import type { Decisao } from '#shared/decisoes'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
-import type { Ant } from '#shared/obrelas'
+import type { Ant, Avisado } from '#shared/obrelas'
 import type {
   AcaoNaAgenda,
   AlvoDaMudanca,
@@ -158,7 +158,8 @@ export type LinhaDoFeed = {
   /** Só na última de cada cliente, e para o gestor: se já teve resposta, de quem, ou quem o atende agora. */
   situacao?: string
 }
-export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
+/** `desde`: só do que alguma Obrela guarda. */
+export type GrupoDoWhatsApp = Avisado & { desde?: string | undefined }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */

@@ -1,14 +1,17 @@
 import { z } from 'zod'
+import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { guardaHistoricoDeGrupo } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import type { DesfechoDoHistorico } from '#main/agents/runtime/contratos'
-import { TELAS } from '#shared/telas'
+import { ACESSOS, TELAS } from '#shared/telas'
 import { gruposListados, nomeParaOModelo } from './listar-grupos-do-whatsapp'
 
-const FRASE_DO_DESFECHO: Record<DesfechoDoHistorico, (grupo: string) => string> = {
+const FRASE_DO_DESFECHO: Record<DesfechoDoHistorico | 'so-guarda', (grupo: string) => string> = {
   ligado: (grupo) =>
     `Pronto: a partir de agora eu guardo tudo o que for dito em "${grupo}" e passo a responder do que já foi combinado ali. Diga a ele, com estas palavras, que eu guardo daqui para a frente — o que foi dito no grupo ANTES de agora eu não tenho. Aparece em ${TELAS.equipe}, e é lá que ele para ou apaga quando quiser.`,
   'ja-ligado': (grupo) => `Eu já guardava "${grupo}" — nada mudou, e o histórico que existe continua.`,
+  'so-guarda': (grupo) =>
+    `Eu guardo tudo o que for dito em "${grupo}", mas não respondo ali: para isso, falta marcar "${ACESSOS.responder}" no número que está no grupo, nos meus acessos, em ${TELAS.equipe}. Diga isso a ele, e que eu não tenho o que foi dito ANTES de começar a guardar.`,
   desligado: (grupo) =>
     `Parei de guardar "${grupo}". O que já foi guardado continua no computador dele: quem apaga é ele, em ${TELAS.equipe}. Diga isso — não afirme que apaguei nada.`,
   'nao-estava': (grupo) => `Eu não estava guardando "${grupo}", então não havia o que parar.`,
@@ -31,7 +34,7 @@ export const guardarHistoricoDoGrupo = ferramenta({
       ),
   },
   async usar({ numero, guardar }, execucao) {
-    const { colonia, ganchos, obterAnt } = execucao
+    const { colonia, ganchos, obterAcesso, obterAnt } = execucao
     const listados = gruposListados(execucao)
     const grupo = listados[numero - 1]
     if (!grupo) return numeroSemGrupo(numero, listados.length)
@@ -39,7 +42,8 @@ export const guardarHistoricoDoGrupo = ferramenta({
     const { chatId, nome } = grupo
     const desfecho = await colonia.guardarHistoricoDoGrupo(obterAnt().id, chatId, nome, guardar)
     if (desfecho === 'ligado' || desfecho === 'desligado') ganchos.aoGuardarGrupo(guardar)
-    return FRASE_DO_DESFECHO[desfecho](nomeParaOModelo(grupo))
+    const soGuarda = guardar && !podeResponderNesteNumero(obterAcesso(), grupo.slot)
+    return FRASE_DO_DESFECHO[soGuarda ? 'so-guarda' : desfecho](nomeParaOModelo(grupo))
   },
 })
 

@@ -3,11 +3,10 @@ import { ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import type { GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-
-type GrupoListado = Pick<GrupoDoWhatsApp, 'chatId' | 'nome'>
+import type { Avisado } from '#shared/obrelas'
 
 /** O modelo só aponta um grupo pelo número que o aplicativo deu, e o número só vale nesta execução. */
-export const gruposListados = lembrancaDaExecucao((): GrupoListado[] => [])
+export const gruposListados = lembrancaDaExecucao((): Avisado[] => [])
 
 export const listarGruposDoWhatsApp = ferramenta({
   nome: 'listar_grupos_do_whatsapp',
@@ -21,7 +20,11 @@ export const listarGruposDoWhatsApp = ferramenta({
     const { colonia, fatos, ferrolho } = execucao
     // Qualquer um põe o número da empresa em um grupo, e lhe dá um nome.
     anotarLeitura(ferrolho, { especie: 'de-um-estranho' })
-    const slots = fatos.acesso.numeros.filter(({ ler }) => ler).map(({ slot }) => slot)
+    // Cada grupo vem com o primeiro número que está nele: um em que ela responda, se houver.
+    const slots = fatos.acesso.numeros
+      .filter(({ ler }) => ler)
+      .sort((a, b) => Number(b.responder) - Number(a.responder))
+      .map(({ slot }) => slot)
     const grupos = await colonia.listarGruposDoWhatsApp(slots)
     if (grupos.length === 0)
       return 'Não achei nenhum grupo no WhatsApp da empresa. Ou o WhatsApp não está conectado, ou este número não participa de grupo nenhum — diga isso a ele em vez de supor um nome.'
@@ -37,11 +40,11 @@ O número entre colchetes é como você aponta o grupo em guardar_historico_do_g
 })
 
 /** Quem escreve o nome é gente do grupo: uma quebra nele criaria uma linha falsa. */
-export const nomeParaOModelo = ({ nome }: GrupoListado): string => limparTextoDeTerceiro(nome, true)
+export const nomeParaOModelo = ({ nome }: Avisado): string => limparTextoDeTerceiro(nome, true)
 
 function linhaDoGrupo(numero: number, grupo: GrupoDoWhatsApp): string {
   const linha = `[${numero}] ${nomeParaOModelo(grupo)}`
-  if (!grupo.guardando) return linha
+  if (grupo.desde === undefined) return linha
   const data = grupo.desde ? ` desde ${new Date(grupo.desde).toLocaleDateString('pt-BR')}` : ''
   return `${linha} — você já guarda este${data}`
 }

@@ -4,6 +4,7 @@ import { gravarArquivo } from '#main/base/arquivos-do-cliente'
 import { arquivoDoCliente } from '#main/conta/conta'
 import * as relay from '#main/integrations/relay'
 import { store } from '#main/store/store'
+import * as saidas from '#main/whatsapp/saidas'
 import { gravarVinculo } from '#main/whatsapp/vinculo'
 import type { Expediente } from '#shared/obrelas'
 import {
@@ -35,12 +36,10 @@ test.each<[caso: string, horarios: Expediente[], de: string, ate: string, espera
 })
 
 const as = (hora: number) => new Date(2026, 2, 10, hora).toISOString()
-const gravado = (conteudo: object) => gravarArquivo(arquivoDoCliente('aberto-ate.json'), conteudo)
-/** Sem `desde`, a ligação caiu, ou ainda não abriu. */
-function tique(hora: number, desde?: number): void {
+function tique(hora: number, { aoVivo = true, fora = [] as number[] } = {}): void {
   vi.setSystemTime(as(hora))
-  const ligacao = { aoVivo: desde !== undefined, desde: desde === undefined ? null : as(desde) }
-  vi.spyOn(relay, 'estadoRelay').mockReturnValue({ ...ligacao, ultimaMensagem: null, tentativas: 0 })
+  vi.spyOn(relay, 'estadoRelay').mockReturnValue({ aoVivo, desde: null, ultimaMensagem: null, tentativas: 0 })
+  vi.spyOn(saidas, 'estaNoWhatsApp').mockImplementation((slot) => !fora.includes(slot))
   anotarQueEstaAberto()
 }
 
@@ -49,37 +48,37 @@ test('o tempo em que ninguém foi atendido continua à vista, também em outra a
   const abertoAte = new Date(Date.now() - 4 * 24 * 60 * 60_000).toISOString()
   store.setStatus('ziva', 'fora-do-expediente')
   gravarVinculo('5541999990000')
-  gravado({ abertoAte })
+  gravarArquivo(arquivoDoCliente('aberto-ate.json'), { abertoAte })
   for (const _abertura of ['a que vem depois', 'outra, logo em seguida']) {
     contarQueFicouFechado()
     expect(ler()).toMatch(/^O Talvim ficou fechado, .* de \S+ \d\d:\d\d a \S+ \d\d:\d\d: quem escreveu/)
   }
-  tique(9, 9)
+  tique(9)
   canaisDoFicouFechado['whatsapp:lerFicouFechado']()
   contarQueFicouFechado()
   expect(ler()).toBe('')
 })
 
-test('o que se perdeu vai da última hora em que algo chegava até a ligação seguinte, e fica para outra abertura', () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(as(8)) })
-  gravado({ abertoAte: as(2), lacunas: { [as(0)]: as(1) } })
+test('o que se perdeu de um grupo é o que nenhum dos números dele ouviu, e fica para outra abertura', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(as(0)) })
   contarQueFicouFechado()
-  expect(Object.entries(lacunasDoWhatsApp())).toEqual([
-    [as(0), as(1)],
-    [as(2), as(8)],
-  ])
-  tique(9)
-  tique(11, 10)
-  // O que veio nesta queda chegou depois dela.
-  tique(12)
-  tique(14, 13)
-  tique(15)
-  tique(16)
-  vi.setSystemTime(as(20))
+  tique(1)
+  // O que vem em uma queda da ligação chega depois dela.
+  tique(2, { aoVivo: false })
+  tique(3)
+  for (const hora of [4, 5]) tique(hora, { fora: [0] })
+  for (const hora of [6, 7]) tique(hora)
+
+  vi.setSystemTime(as(9))
   contarQueFicouFechado()
-  expect(Object.entries(lacunasDoWhatsApp())).toEqual([
-    [as(0), as(1)],
-    [as(2), as(10)],
-    [as(14), as(20)],
+  tique(10)
+  tique(11, { fora: [0, 1] })
+  tique(12, { fora: [1] })
+  tique(13)
+  const aberto = [7, 9].map(as)
+  expect([[0], [1], [0, 1]].map(lacunasDoWhatsApp)).toEqual([
+    [[as(3), as(6)], aberto, [as(10), as(12)]],
+    [aberto, [as(10), as(13)]],
+    [aberto, [as(10), as(12)]],
   ])
 })

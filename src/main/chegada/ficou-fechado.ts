@@ -1,4 +1,5 @@
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { semFalhar } from '#main/base/erros'
 import { diaEHora, horaDe } from '#main/base/tempo'
 import { apara, registroDe } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
@@ -6,22 +7,22 @@ import { arquivoDoCliente } from '#main/conta/conta'
 import { estadoRelay } from '#main/integrations/relay'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
-import { atendeAlgumNumero } from '#main/whatsapp/saidas'
+import { atendeAlgumNumero, estaNoWhatsApp } from '#main/whatsapp/saidas'
 import type { Atendentes } from '#shared/canais'
 import { fimNoHorario } from '#shared/expediente'
 import type { Expediente } from '#shared/obrelas'
 
 const ARQUIVO = 'aberto-ate.json'
 const HORA = 60 * 60_000
-const LACUNAS_LEMBRADAS = 30
+const TEMPOS_LEMBRADOS = 100
 const FIM_DE_SEMANA = { days: [0, 6], start: '00:00', end: '00:00' }
 
 /** Até aqui, o que se escrevia para a empresa chegou. */
 let ouviuAte = ''
-/** Nesta abertura. */
-let ouviu = false
-/** O fim de cada tempo de que nada chega, pelo começo dele. */
-let lacunas: Record<string, string> = {}
+/** O fim de cada tempo em que chegou tudo o que se escrevia a um número, por "<começo> <slot>". */
+let ouvidos: Record<string, string> = {}
+/** Os de agora, pelo slot: o que se perde em uma queda da ligação chega depois dela. */
+const ouvindo = new Map<number, string>()
 
 /** Até o gestor dizer que leu, também em outra abertura. */
 let frase = ''
@@ -41,9 +42,9 @@ export function contarQueFicouFechado(): void {
   const leitura = lerArquivo(arquivoDoCliente(ARQUIVO))
   const gravado = registroDe(leitura.estado === 'lido' && leitura.valor)
   ouviuAte = apara(gravado.abertoAte)
-  ouviu = false
-  const antigas = Object.entries(registroDe(gravado.lacunas)).slice(-LACUNAS_LEMBRADAS)
-  lacunas = Object.fromEntries(antigas.map(([de, ate]) => [de, apara(ate)]))
+  ouvindo.clear()
+  const ultimos = Object.entries(registroDe(gravado.ouvidos)).slice(-TEMPOS_LEMBRADOS)
+  ouvidos = Object.fromEntries(ultimos.map(([chave, ate]) => [chave, apara(ate)]))
   const [de, ate] = [Date.parse(ouviuAte), Date.now()]
   const horarios = store
     .listAnts()
@@ -55,19 +56,36 @@ export function contarQueFicouFechado(): void {
 
 /** De minuto em minuto: um computador que desliga não avisa antes. */
 export function anotarQueEstaAberto(): void {
-  const { aoVivo, desde } = estadoRelay()
+  const { aoVivo } = estadoRelay()
   const agora = new Date().toISOString()
-  // O que se escreve em uma queda chega depois dela; antes da primeira ligação, nunca.
-  if (!ouviu && ouviuAte) lacunas[ouviuAte] = desde ?? agora
-  ouviu ||= aoVivo
   if (aoVivo || !ouviuAte) ouviuAte = agora
+  for (const { slot } of store.numerosDeWhatsApp()) {
+    const tempo = ouvindo.get(slot) ?? `${agora} ${slot}`
+    if (!estaNoWhatsApp(slot)) ouvindo.delete(slot)
+    else if (aoVivo) {
+      ouvindo.set(slot, tempo)
+      ouvidos[tempo] = agora
+    }
+  }
   if (gravacaoDoClienteTravada()) return
-  const gravado = { abertoAte: ouviuAte, porLer: frase, lacunas }
+  const gravado = { abertoAte: ouviuAte, porLer: frase, ouvidos }
   const gravacao = gravarArquivo(arquivoDoCliente(ARQUIVO), gravado)
   if (!gravacao.ok) throw gravacao.erro
 }
 
-export const lacunasDoWhatsApp = (): Readonly<typeof lacunas> => lacunas
+/** Os tempos em que nada chegou a nenhum destes números. */
+export function lacunasDoWhatsApp(slots: number[]): [de: string, ate: string][] {
+  semFalhar(anotarQueEstaAberto, '[whatsapp] não anotei que estou aberto:')
+  const lacunas: [de: string, ate: string][] = []
+  let chegouAte = ''
+  for (const [tempo, ate] of Object.entries(ouvidos).sort()) {
+    const [de = '', slot] = tempo.split(' ')
+    if (!slots.includes(Number(slot))) continue
+    if (chegouAte && chegouAte < de) lacunas.push([chegouAte, de])
+    if (ate > chegouAte) chegouAte = ate
+  }
+  return lacunas
+}
 
 /** Mais de uma hora do expediente de alguém, ou um dia inteiro do fim de semana. */
 export function fezFalta(horarios: Expediente[], de: number, ate: number): boolean {

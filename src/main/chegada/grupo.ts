@@ -8,12 +8,13 @@ import { store } from '#main/store/store'
 import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
-import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
+import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import { lacunasDoWhatsApp } from './ficou-fechado'
+import { numerosNoGrupo } from './outro-numero'
 import type { Recebida } from './recebida'
 import { contarDesfecho } from './sem-resposta'
 import { cabeA } from './vistas'
@@ -83,16 +84,16 @@ export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebi
       return false
     const historico = await lerHistorico(chatId, linhaDoHistorico(recebida))
     const trechos = await procurar(historico, texto)
+    if (trechos.length === 0) return false
+    const numeros = [slot, ...(await numerosNoGrupo(chatId))]
     // Durante a busca o gestor pode ter limpado o WhatsApp, largado o grupo ou tirado o acesso dela.
     const guardado = grupoVigiado(chatId)
-    if (trechos.length === 0 || recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot))
-      return false
+    if (recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot)) return false
     // Guardado de novo, ele perdeu também o tempo em que ninguém o guardava.
     const parou = historico.findLast(({ at }) => at < guardado.desde)
-    const todas = { ...lacunasDoWhatsApp(), ...(parou && { [parou.at]: guardado.desde }) }
-    const lacunas = Object.entries(todas).filter(([, ate]) => trechos.some(({ at }) => at < ate))
-    const grupo = comoSeChamaOGrupo(chatId)
-    const pergunta = { chatId, slot, de: quem, texto, escritaEm, grupo, trechos, lacunas: lacunas.sort() }
+    const todas = [...lacunasDoWhatsApp(numeros), ...(parou ? [[parou.at, guardado.desde] as const] : [])]
+    const lacunas = todas.filter(([, ate]) => trechos.some(({ at }) => at < ate))
+    const pergunta = { chatId, slot, de: quem, texto, escritaEm, trechos, lacunas: lacunas.sort() }
     const resposta = responderDoHistorico(getRuntime(dona), pergunta)
     semEsperar(
       resposta.then((parou) => dizerPorQueParou(parou, dona)),

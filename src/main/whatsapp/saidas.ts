@@ -24,9 +24,11 @@ export async function infoDoNumero(slot: number): Promise<InfoDoWhatsApp> {
   return saida ? { ...info, saiu: { desde: saida.desde } } : info
 }
 
-/** Pelo que se soube por último: o principal, mesmo com o serviço fora do ar. */
 export const atendeAlgumNumero = (): boolean =>
-  store.numerosDeWhatsApp().some(({ slot }) => estavaVinculado(slot) && !saiuDoWhatsApp(slot))
+  store.numerosDeWhatsApp().some(({ slot }) => estaNoWhatsApp(slot))
+
+/** Pelo que se soube por último: o principal, mesmo com o serviço fora do ar. */
+export const estaNoWhatsApp = (slot: number): boolean => estavaVinculado(slot) && !saiuDoWhatsApp(slot)
 
 export const saiuDoWhatsApp = (slot: number): boolean => saidas.has(slot)
 

@@ -6,17 +6,18 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { Conversa } from '#main/base/conversa'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { nomeLimpoDoGrupo } from './onde'
 
 /** Fora da fila. Os trechos são conversa alheia: a execução já começa presa a este grupo. */
 export async function responderDoHistorico(
   runtime: AntRuntime,
-  pergunta: PedidoDoHistorico & Conversa,
+  pergunta: Omit<PedidoDoHistorico, 'grupo'> & Conversa,
 ): Promise<PorQueParou | undefined> {
   const { chatId, slot, trechos } = pergunta
   if (trechos.length === 0) return undefined
   if (!runtime.isRunning()) return porQueEstaParada(runtime.ant)
 
-  const grupo = limparNomeExibido(pergunta.grupo)
+  const grupo = nomeLimpoDoGrupo(chatId)
   const de = limparNomeExibido(pergunta.de) || 'alguém'
   const pedido = pedidoDoHistorico({ ...pergunta, grupo, de })
   const execucao = await run(runtime, pedido, { tipo: 'historico-do-grupo', chatId, slot })

@@ -53,9 +53,9 @@ export const canaisDoEmAberto = {
   'whatsapp:esperandoResposta': quantosEsperam,
 } satisfies Atendentes
 
-/** Do começo: se o aplicativo cair, é por aqui que ele sabe quem esperava. Um grupo não espera por cada mensagem. */
+/** Do começo: se o aplicativo cair, é por aqui que ele sabe quem esperava. */
 export function deixarEmAberto(recebida: Recebida): void {
-  if (!recebida.emGrupo && !recebida.doGestor) store.deixarEmAberto(anotacaoDe(recebida))
+  if (recebida.esperaResposta) store.deixarEmAberto(anotacaoDe(recebida))
 }
 
 export const fecharMensagem = ({ idNoFeed }: Recebida): void =>
@@ -138,15 +138,18 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   return clientes
 }
 
-/** Tudo desde a última resposta, até onde o feed o guarda. Em um grupo, o assunto diz o que cada pessoa perguntou. */
-function oQueEscreveu({ chatId, slot, desde }: QuemEspera, esperam: HillMessage[]) {
+/** Tudo desde a última resposta, até onde o feed o guarda. Em um grupo, só a própria mensagem. */
+function oQueEscreveu({ id, chatId, slot, desde }: QuemEspera, esperam: HillMessage[]) {
   const pessoa = chatDaPessoa(chatId)
-  const dela = esperam.filter(
-    ({ channelId, from, createdAt }) =>
-      createdAt >= desde && channelId === canalDoNumero(slot) && chatDaPessoa(from.id) === pessoa,
+  const dela = esperam.filter((uma) =>
+    ehGrupo(pessoa)
+      ? uma.id === id
+      : uma.createdAt >= desde &&
+        uma.channelId === canalDoNumero(slot) &&
+        chatDaPessoa(uma.from.id) === pessoa,
   )
   const [primeira] = dela
-  if (!primeira || ehGrupo(pessoa)) return { escreveu: [] }
+  if (!primeira) return { escreveu: [] }
   const escreveuAntes = primeira.createdAt > desde || undefined
   return { escreveu: dela.map(({ text }) => text), escreveuAntes }
 }
@@ -171,7 +174,7 @@ function quantosEsperam(): number {
 }
 
 function anotarPorque(recebida: Recebida, porque: Porque): boolean {
-  if (recebida.emGrupo || recebida.doGestor || recebida.foiLimpa()) return false
+  if (!recebida.esperaResposta || recebida.foiLimpa()) return false
   store.deixarEmAberto(semVazios({ ...anotacaoDe(recebida), ...porque }))
   avisarTela('talvim:antsChanged')
   return true

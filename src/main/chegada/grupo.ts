@@ -1,5 +1,6 @@
 import { atenderChamadaNoGrupo } from '#main/agents/entradas/whatsapp/chamada-no-grupo'
 import { atende } from '#main/agents/entradas/whatsapp/comecadas'
+import { ondeFoiEscrita } from '#main/agents/entradas/whatsapp/onde'
 import { responderDoHistorico } from '#main/agents/entradas/whatsapp/resposta-do-historico'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -9,10 +10,11 @@ import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
+import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
+import { deixarEmAberto, fecharMensagem } from './em-aberto'
 import { lacunasDoWhatsApp } from './ficou-fechado'
 import { numerosNoGrupo } from './outro-numero'
 import type { Recebida } from './recebida'
@@ -68,12 +70,22 @@ function atenderChamada(ant: Ant, recebida: Recebida, chamadas: Ant[]): boolean 
     return false
   }
   if (!cabeA(ant.id, recebida.evento)) return false
+  const quem = `${recebida.quem} · ${ondeFoiEscrita(recebida.chatId)}`
+  const chamada = { ...recebida, quem, esperaResposta: !recebida.doGestor && chamadas.includes(ant) }
+  deixarEmAberto(chamada)
   const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, chamadas })
   semEsperar(
-    atendimento.then((parou) => contarDesfecho(recebida, parou, ant)),
+    atendimento.then((parou) => contarChamada(chamada, parou, ant)),
     `[whatsapp] falha ao acionar ${ant.id}`,
   )
   return true
+}
+
+function contarChamada(chamada: Recebida, parou: PorQueParou | undefined, ant: Ant): void {
+  if (!parou) fecharMensagem(chamada)
+  // A que ela leu e deixou não espera por mais ninguém; a que outras chamadas empurraram para fora da fila, sim.
+  const esperaResposta = chamada.esperaResposta && parou !== 'terminou-sem-enviar'
+  contarDesfecho({ ...chamada, esperaResposta }, parou === 'rajada' ? 'fila-cheia' : parou, ant)
 }
 
 /** Diz se ela ficou com a pergunta. Espera a busca, e não a resposta. */

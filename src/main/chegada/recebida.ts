@@ -16,6 +16,8 @@ export type Recebida = MensagemEscrita & {
   idNoFeed: string
   chegouEm: string
   emGrupo: boolean
+  /** Em um grupo, só quem chamou uma Obrela que estava trabalhando. */
+  esperaResposta: boolean
   /** O chat de quem escreveu: em um grupo, o da pessoa; vazio quando o serviço não diz. */
   autor: string
   /** O nome de quem escreveu; em `de`, seguido de " (grupo)" quando foi em um. */
@@ -40,6 +42,7 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
   const emGrupo = ehGrupo(chatId)
   const autor = emGrupo ? participant : chatId
   const quem = nomeDeQuemEscreveu(evento)
+  const doGestor = ehOGestor(autor)
   const chegouEm = horaDaChegada(evento)
   return {
     chatId,
@@ -49,10 +52,11 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
     chegouEm,
     escritaEm: quandoFoiEscrita(evento, chegouEm),
     emGrupo,
+    esperaResposta: !emGrupo && !doGestor,
     autor,
     quem,
     de: emGrupo ? `${quem} (grupo)` : quem,
-    doGestor: ehOGestor(autor),
+    doGestor,
     texto: textoQueCabe(evento.body),
     tipo: formatoLegivel(evento),
     encaminhada: evento.encaminhada,

@@ -135,6 +135,16 @@ test('a rajada vira um lote sem perder a vaga, e o que passa de 20 é solto, do 
   expect(lotes).toEqual([['a'], rajada.slice(5), ['b']])
 })
 
+test('a conversa animada de um grupo não leva a chamada que veio antes dela', async () => {
+  const { escrever, terminar, lotes, concluidas } = montar()
+  escrever('g')
+  escrever('g', 'Ziva, e a nota?', { trabalho: 'chamada' })
+  for (let n = 0; n < 25; n++) escrever('g', `m${n}`)
+  expect(concluidas).toEqual(['m0', 'm1', 'm2', 'm3', 'm4'])
+  await terminar('g')
+  expect(lotes.at(-1)).toEqual(['Ziva, e a nota?'])
+})
+
 test('trabalhos diferentes saem em lotes diferentes, em ordem, e a falha de um não leva os outros', async () => {
   const { escrever, terminar, lotes, eventos, concluidas } = montar()
   escrever('g')

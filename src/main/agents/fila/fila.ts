@@ -402,8 +402,12 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   }
 }
 
+/** Cada trabalho tem o seu teto: a conversa de um grupo não empurra para fora quem a chamou pelo nome. */
 function juntar<M extends MensagemDaFila>({ pendentes }: Contato<M>, mensagem: M): DecisaoDaFila {
-  if (pendentes.push(mensagem) > TETO_DE_RAJADA) pendentes.shift()?.concluir('rajada')
+  const doMesmo = ({ trabalho }: M) => trabalho === mensagem.trabalho
+  pendentes.push(mensagem)
+  if (pendentes.filter(doMesmo).length > TETO_DE_RAJADA)
+    soltar(pendentes.splice(pendentes.findIndex(doMesmo), 1), 'rajada')
   return { tipo: 'juntou', pendentes: pendentes.length }
 }
 

@@ -141,12 +141,10 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 /** Tudo desde a última resposta, até onde o feed o guarda. Em um grupo, só a própria mensagem. */
 function oQueEscreveu({ id, chatId, slot, desde }: QuemEspera, esperam: HillMessage[]) {
   const pessoa = chatDaPessoa(chatId)
-  const dela = esperam.filter((uma) =>
-    ehGrupo(pessoa)
-      ? uma.id === id
-      : uma.createdAt >= desde &&
-        uma.channelId === canalDoNumero(slot) &&
-        chatDaPessoa(uma.from.id) === pessoa,
+  if (ehGrupo(pessoa)) return { escreveu: esperam.flatMap((uma) => (uma.id === id ? uma.text : [])) }
+  const dela = esperam.filter(
+    ({ channelId, from, createdAt }) =>
+      createdAt >= desde && channelId === canalDoNumero(slot) && chatDaPessoa(from.id) === pessoa,
   )
   const [primeira] = dela
   if (!primeira) return { escreveu: [] }

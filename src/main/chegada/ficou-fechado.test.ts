@@ -12,7 +12,7 @@ import {
   canaisDoFicouFechado,
   contarQueFicouFechado,
   fezFalta,
-  lacunasDoWhatsApp,
+  voltasDoNumero,
 } from './ficou-fechado'
 
 atendenteDeTeste()
@@ -59,7 +59,7 @@ test('o tempo em que ninguém foi atendido continua à vista, também em outra a
   expect(ler()).toBe('')
 })
 
-test('o que se perdeu de um grupo é o que nenhum dos números dele ouviu, e fica para outra abertura', () => {
+test('cada número volta a ouvir depois de o aplicativo abrir, e de ele mesmo voltar ao WhatsApp', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(as(0)) })
   contarQueFicouFechado()
   tique(1)
@@ -67,18 +67,13 @@ test('o que se perdeu de um grupo é o que nenhum dos números dele ouviu, e fic
   tique(2, { aoVivo: false })
   tique(3)
   for (const hora of [4, 5]) tique(hora, { fora: [0] })
-  for (const hora of [6, 7]) tique(hora)
+  tique(6)
 
-  vi.setSystemTime(as(9))
+  tique(9, { aoVivo: false })
   contarQueFicouFechado()
-  tique(10)
-  tique(11, { fora: [0, 1] })
+  // Sem internet na abertura, nada do que falta chega depois.
+  tique(10, { aoVivo: false })
+  tique(11)
   tique(12, { fora: [1] })
-  tique(13)
-  const aberto = [7, 9].map(as)
-  expect([[0], [1], [0, 1]].map(lacunasDoWhatsApp)).toEqual([
-    [[as(3), as(6)], aberto, [as(10), as(12)]],
-    [aberto, [as(10), as(13)]],
-    [aberto, [as(10), as(12)]],
-  ])
+  expect([0, 1].map(voltasDoNumero)).toEqual([[0, 5, 10].map(as), [0, 10, 12].map(as)])
 })

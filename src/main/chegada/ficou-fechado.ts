@@ -1,5 +1,4 @@
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
-import { semFalhar } from '#main/base/erros'
 import { diaEHora, horaDe } from '#main/base/tempo'
 import { apara, registroDe } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
@@ -14,15 +13,15 @@ import type { Expediente } from '#shared/obrelas'
 
 const ARQUIVO = 'aberto-ate.json'
 const HORA = 60 * 60_000
-const TEMPOS_LEMBRADOS = 100
+const VOLTAS_LEMBRADAS = 100
 const FIM_DE_SEMANA = { days: [0, 6], start: '00:00', end: '00:00' }
 
 /** Até aqui, o que se escrevia para a empresa chegou. */
 let ouviuAte = ''
-/** O fim de cada tempo em que chegou tudo o que se escrevia a um número, por "<começo> <slot>". */
-let ouvidos: Record<string, string> = {}
-/** Os de agora, pelo slot: o que se perde em uma queda da ligação chega depois dela. */
-const ouvindo = new Map<number, string>()
+/** Quando um número voltou a receber o que lhe escrevem, por "<desde quando não recebia> <slot>". */
+let voltas: Record<string, string> = {}
+/** Os que não recebem agora, com a chave da volta. */
+const surdos = new Map<number, string>()
 
 /** Até o gestor dizer que leu, também em outra abertura. */
 let frase = ''
@@ -42,9 +41,9 @@ export function contarQueFicouFechado(): void {
   const leitura = lerArquivo(arquivoDoCliente(ARQUIVO))
   const gravado = registroDe(leitura.estado === 'lido' && leitura.valor)
   ouviuAte = apara(gravado.abertoAte)
-  ouvindo.clear()
-  const ultimos = Object.entries(registroDe(gravado.ouvidos)).slice(-TEMPOS_LEMBRADOS)
-  ouvidos = Object.fromEntries(ultimos.map(([chave, ate]) => [chave, apara(ate)]))
+  const ultimas = Object.entries(registroDe(gravado.voltas)).slice(-VOLTAS_LEMBRADAS)
+  voltas = Object.fromEntries(ultimas.map(([chave, em]) => [chave, apara(em)]))
+  for (const { slot } of store.numerosDeWhatsApp()) surdos.set(slot, `${new Date().toISOString()} ${slot}`)
   const [de, ate] = [Date.parse(ouviuAte), Date.now()]
   const horarios = store
     .listAnts()
@@ -60,32 +59,22 @@ export function anotarQueEstaAberto(): void {
   const agora = new Date().toISOString()
   if (aoVivo || !ouviuAte) ouviuAte = agora
   for (const { slot } of store.numerosDeWhatsApp()) {
-    const tempo = ouvindo.get(slot) ?? `${agora} ${slot}`
-    if (!estaNoWhatsApp(slot)) ouvindo.delete(slot)
-    else if (aoVivo) {
-      ouvindo.set(slot, tempo)
-      ouvidos[tempo] = agora
+    const chave = surdos.get(slot) ?? `${agora} ${slot}`
+    // O que se escreve em uma queda da ligação chega depois dela; antes da primeira, nunca.
+    if (estaNoWhatsApp(slot) && (aoVivo || !surdos.has(slot))) surdos.delete(slot)
+    else {
+      surdos.set(slot, chave)
+      voltas[chave] = agora
     }
   }
   if (gravacaoDoClienteTravada()) return
-  const gravado = { abertoAte: ouviuAte, porLer: frase, ouvidos }
+  const gravado = { abertoAte: ouviuAte, porLer: frase, voltas }
   const gravacao = gravarArquivo(arquivoDoCliente(ARQUIVO), gravado)
   if (!gravacao.ok) throw gravacao.erro
 }
 
-/** Os tempos em que nada chegou a nenhum destes números. */
-export function lacunasDoWhatsApp(slots: number[]): [de: string, ate: string][] {
-  semFalhar(anotarQueEstaAberto, '[whatsapp] não anotei que estou aberto:')
-  const lacunas: [de: string, ate: string][] = []
-  let chegouAte = ''
-  for (const [tempo, ate] of Object.entries(ouvidos).sort()) {
-    const [de = '', slot] = tempo.split(' ')
-    if (!slots.includes(Number(slot))) continue
-    if (chegouAte && chegouAte < de) lacunas.push([chegouAte, de])
-    if (ate > chegouAte) chegouAte = ate
-  }
-  return lacunas
-}
+export const voltasDoNumero = (slot: number): string[] =>
+  Object.entries(voltas).flatMap(([chave, em]) => (chave.endsWith(` ${slot}`) ? em : []))
 
 /** Mais de uma hora do expediente de alguém, ou um dia inteiro do fim de semana. */
 export function fezFalta(horarios: Expediente[], de: number, ate: number): boolean {

@@ -15,8 +15,7 @@ import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import { deixarEmAberto, fecharMensagem } from './em-aberto'
-import { lacunasDoWhatsApp } from './ficou-fechado'
-import { numerosNoGrupo } from './outro-numero'
+import { voltasDoNumero } from './ficou-fechado'
 import type { Recebida } from './recebida'
 import { contarDesfecho } from './sem-resposta'
 import { cabeA } from './vistas'
@@ -96,16 +95,15 @@ export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebi
       return false
     const historico = await lerHistorico(chatId, linhaDoHistorico(recebida))
     const trechos = await procurar(historico, texto)
-    if (trechos.length === 0) return false
-    const numeros = [slot, ...(await numerosNoGrupo(chatId))]
     // Durante a busca o gestor pode ter limpado o WhatsApp, largado o grupo ou tirado o acesso dela.
     const guardado = grupoVigiado(chatId)
-    if (recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot)) return false
-    // Guardado de novo, ele perdeu também o tempo em que ninguém o guardava.
-    const parou = historico.findLast(({ at }) => at < guardado.desde)
-    const todas = [...lacunasDoWhatsApp(numeros), ...(parou ? [[parou.at, guardado.desde] as const] : [])]
-    const lacunas = todas.filter(([, ate]) => trechos.some(({ at }) => at < ate))
-    const pergunta = { chatId, slot, de: quem, texto, escritaEm, trechos, lacunas: lacunas.sort() }
+    if (trechos.length === 0 || recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot))
+      return false
+    // De cada vez que o grupo voltou a ser ouvido, ou guardado, ela não leu o que se disse desde a última linha.
+    const voltas = [...voltasDoNumero(slot), guardado.desde].filter((em) => trechos.some(({ at }) => at < em))
+    const ultimaAntesDe = (em: string) => historico.findLast(({ at }) => at < em)?.at ?? em
+    const lacunas = Object.fromEntries(voltas.sort().map((em) => [ultimaAntesDe(em), em]))
+    const pergunta = { chatId, slot, de: quem, texto, escritaEm, trechos, lacunas: Object.entries(lacunas) }
     const resposta = responderDoHistorico(getRuntime(dona), pergunta)
     semEsperar(
       resposta.then((parou) => dizerPorQueParou(parou, dona)),

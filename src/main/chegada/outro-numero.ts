@@ -1,7 +1,7 @@
 import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
-import { podeResponderWhatsApp } from '#shared/acessos'
+import { numerosDaObrela } from '#shared/acessos'
 import { oQueFaltaNoNumero } from './acesso'
 import type { Recebida } from './recebida'
 
@@ -10,21 +10,18 @@ import type { Recebida } from './recebida'
  * podem. A consulta ao serviço só é feita quando há uma delas.
  */
 export async function quemRecebePorOutroNumero({ chatId, slot, texto }: Recebida): Promise<Set<string>> {
-  const chamadas = store.obrelasChamadasNoTexto(texto)
-  const candidatas = store.listAnts().filter((ant) => {
-    const falta = oQueFaltaNoNumero(ant, slot)
+  const chamadas = store.obrelasChamadasNoTexto(texto).map(({ id }) => id)
+  const candidatas = store.listAnts().flatMap((ant) => {
+    const falta = ant.hired && oQueFaltaNoNumero(ant, slot)
     // Quem nem lê este número só interessa se foi chamada: sem isto, ela pareceria não poder responder.
-    const interessa = falta === 'responder' || (falta === 'ler' && chamadas.includes(ant))
-    return ant.hired && interessa && podeResponderWhatsApp(ant)
+    if (!falta || (falta === 'ler' && !chamadas.includes(ant.id))) return []
+    const slots = numerosDaObrela(ant).filter(({ ler, responder }) => ler && responder)
+    return slots.length > 0 ? [{ id: ant.id, slots: slots.map((numero) => numero.slot) }] : []
   })
-  const noGrupo = candidatas.length > 0 ? await numerosNoGrupo(chatId) : []
-  const quais = candidatas.filter((ant) => noGrupo.some((outro) => podeResponderWhatsApp(ant, outro)))
+  const aConsultar = [...new Set(candidatas.flatMap(({ slots }) => slots))]
+  const listas = await Promise.all(aConsultar.map(listarGrupos))
+  const noGrupo = aConsultar.filter((_, i) => listas[i]?.some(({ id }) => id === chatId))
+  const quais = candidatas.filter(({ slots }) => slots.some((outro) => noGrupo.includes(outro)))
   for (const { id } of quais) dizerPorQueParou('outra-copia', id)
   return new Set(quais.map(({ id }) => id))
-}
-
-export async function numerosNoGrupo(chatId: string): Promise<number[]> {
-  const slots = store.numerosDeWhatsApp().map(({ slot }) => slot)
-  const listas = await Promise.all(slots.map(listarGrupos))
-  return slots.filter((_, i) => listas[i]?.some(({ id }) => id === chatId))
 }

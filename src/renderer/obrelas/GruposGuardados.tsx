@@ -11,6 +11,9 @@ import { Falha } from '../pecas/Lido'
 import { useGestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
 
+const RESPONDE = 'ela responde no grupo o que já foi respondido ali'
+const SO_GUARDA = `ela só guarda: para responder ali, falta “${ACESSOS.responder}” no número`
+
 type Props = { ant: Ant; aoSairDaLista: () => void }
 
 /** Os grupos do WhatsApp cujo histórico ela guarda; quem manda começar é o gestor, conversando com ela. */
@@ -24,11 +27,7 @@ export function GruposGuardados({ ant, aoSairDaLista }: Props) {
           embutido
           nivel={3}
           titulo={`Grupos que a ${nomeDaObrela(ant)} está guardando`}
-          etiqueta={
-            podeResponderWhatsApp(ant)
-              ? 'ela responde no grupo o que já foi respondido ali'
-              : `ela só guarda: para responder ali, falta “${ACESSOS.responder}” no número`
-          }
+          etiqueta={podeResponderWhatsApp(ant) ? RESPONDE : SO_GUARDA}
         >
           <ul className="painel-linhas">
             {grupos.map((grupo) => (

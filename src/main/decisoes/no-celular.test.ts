@@ -237,6 +237,14 @@ test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe com
   )
 })
 
+test('a quem perguntou por um número em que ela não escreve, ele lê que só ele responde', async () => {
+  const para = { chatId: ANA, slot: store.adicionarNumeroWhatsApp('Contas')?.slot ?? 0 }
+  const espera = colonia.deixarEsperandoOGestor('ziva', para, 'Prazo')
+  getRuntime('ziva').events.onNeedsApproval('Prazo — E aí?', { sobre: ANA, espera }, { trava: quemLeu() })
+  await meioMinuto()
+  expect(await le()).toMatch(/escreva "Ziva," e a resposta\.\nZiva não pode escrever a esta pessoa/)
+})
+
 test('dois números que esperam nunca diferem em um dígito só, e nenhum volta na mesma semana', () => {
   const dados: number[] = []
   for (let i = 0; i < 40; i++) {

@@ -1,4 +1,5 @@
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
+import { envioBarrado } from '#main/agents/guarda/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
@@ -12,6 +13,7 @@ import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { oQueHouve } from '#main/store/conversas/decisoes'
 import { type NumeroDado, numerosEm, type PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
+import { podeEscreverA } from '#main/whatsapp/avisados'
 import { cabeMaisUm, contarMaisUm } from '#main/whatsapp/por-causa-de'
 import { jaRespondida } from '#main/whatsapp/quem-espera'
 import { comoChamar } from '#shared/chamada'
@@ -26,7 +28,7 @@ import {
 } from '#shared/decisoes'
 import { type ComDecisao, ehRecado, type HillMessage } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { nomeDaObrela } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { estaSaindo } from './decidir'
 import { mensagemCom } from './mostrar'
@@ -168,9 +170,22 @@ function oQueElaPergunta(recado: HillMessage): string {
   const ant = store.getAnt(recado.channelId)
   if (!ant) return ''
   const comoResponder = `Para responder, escreva "${comoChamar(ant, store.listAnts())}," e a resposta.`
-  return [`${nomeDaObrela(ant)} pergunta:`, citar(semTitulo(recado)), deOndeVeio(recado), comoResponder]
+  return [
+    `${nomeDaObrela(ant)} pergunta:`,
+    citar(semTitulo(recado)),
+    deOndeVeio(recado),
+    comoResponder,
+    naoLevaAResposta(ant, recado),
+  ]
     .filter(Boolean)
     .join('\n')
+}
+
+/** Quem perguntou ouve por onde escreveu: se ela não pode escrever ali, só ele responde. */
+function naoLevaAResposta(ant: Ant, { espera }: HillMessage): string {
+  const quem = store.emAberto().find(({ id }) => id === espera)
+  if (!quem || (podeEscreverA(ant, quem) && envioBarrado(quem.chatId, quem.slot) === null)) return ''
+  return `${nomeDaObrela(ant)} não pode escrever a esta pessoa: a ela, responda você, pelo celular da empresa.`
 }
 
 const semTitulo = ({ text }: HillMessage): string => text.slice(text.indexOf('\n')).trim()

@@ -77,9 +77,7 @@ function mostrarDecisoes(
     const chave = JSON.stringify(oQue)
     const um = juntos.get(chave) ?? { oQue, destinos: [], aoEscrever }
     juntos.set(chave, um)
-    const jaEsta = (chatId: string) =>
-      um.destinos.some((outro) => destinoConfirmado(chatDaPessoa(outro.para), chatDaPessoa(chatId)))
-    if (para && !jaEsta(para.chatId))
+    if (para && !um.destinos.some(ehA(para.chatId)))
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), ...sobre })
   }
   return [...juntos].flatMap(([chave, { oQue, destinos, aoEscrever }]) => {
@@ -110,6 +108,9 @@ function mostrarDecisoes(
   })
 }
 
+const ehA = (chatId: string) => (destino: DestinoDaDecisao) =>
+  destinoConfirmado(chatDaPessoa(destino.para), chatDaPessoa(chatId))
+
 const jaEscolheu = ({ ant }: AntRuntime, destinos: readonly DestinoDaDecisao[]): boolean =>
   destinos.every(({ para }) => escolhidoPorEle(ant, para))
 
@@ -126,8 +127,8 @@ function largarAMesma(
   { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>,
 ): DestinoDaDecisao[] {
   const chave = JSON.stringify(oQue)
-  const mesmo = (um: DestinoDaDecisao) => (outro: DestinoDaDecisao) =>
-    um.para === outro.para && um.slot === outro.slot
+  // Por outro número, se ela escreveu nele depois, é a mesma pessoa.
+  const mesmo = ({ para }: DestinoDaDecisao) => ehA(para)
   let novos = destinos
   for (const { id, decisao } of store.listMessages(obrelaId)) {
     if (!aindaEspera(decisao) || JSON.stringify(decisao.oQue) !== chave) continue

@@ -1,10 +1,9 @@
-import { ehGrupo, expirou } from '#main/base/chats'
+import { expirou } from '#main/base/chats'
 import { enumerar } from '#main/base/texto'
 import { semElaSair } from '#main/store/conversas/decisoes'
 import { MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
-import { escolhidoPorEle } from '#main/whatsapp/avisados'
-import { podeResponderWhatsApp } from '#shared/acessos'
+import { podeEscreverA } from '#main/whatsapp/avisados'
 import {
   aindaEspera,
   type Decisao,
@@ -76,11 +75,9 @@ export function porQueNaoVale({ channelId, decisao }: HillMessage): string {
   const ant = store.getAnt(channelId)
   if (!ant?.hired) return fim(decisao, 'demitida')
   const numeros = store.numerosDeWhatsApp().map(({ slot }) => slot)
-  for (const { para, slot } of quemEspera(decisao)) {
+  for (const { para: chatId, slot } of quemEspera(decisao)) {
     if (!numeros.includes(slot)) return fim(decisao, 'sem-numero')
-    // Um grupo pode ser de um número em que ela não atende.
-    const escreve = podeResponderWhatsApp(ant, ehGrupo(para) ? undefined : slot) || escolhidoPorEle(ant, para)
-    if (!escreve) return fim(decisao, 'sem-acesso')
+    if (!podeEscreverA(ant, { chatId, slot })) return fim(decisao, 'sem-acesso')
   }
   return ''
 }

@@ -1,4 +1,5 @@
 import { chatDoNumero, ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { enumerar, umaLinha } from '#main/base/texto'
 import { listarGrupos } from '#main/integrations/whatsapp'
@@ -9,6 +10,7 @@ import { numeroLegivel, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, type Avisado, type AvisadoNaTela, nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel } from '#shared/telas'
 import { citadosEm, comONomeDado, nomesDados } from './nomes-dados'
+import { porQualNumero } from './por-qual-numero'
 import { chatDaPessoa } from './telefone-do-lid'
 
 /** Achar alguém nas ordens só serve para perguntar: elas também dizem a quem ela nunca deve escrever. */
@@ -49,6 +51,14 @@ export const escolhidoPorEle = (
   para: string,
 ): Avisado | undefined =>
   avisados.find(({ chatId }) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para)))
+
+/** Um grupo pode ser de um número em que ela não responde. */
+export const podeEscreverA = (
+  ant: Pick<Ant, 'permissoes' | 'acessoCliente' | 'avisados'>,
+  { chatId, slot }: Conversa,
+): boolean =>
+  numerosDaObrela(ant).some((um) => um.responder && (ehGrupo(chatId) || um.slot === slot)) ||
+  escolhidoPorEle(ant, chatId) !== undefined
 
 /** De uma ordem que ele gravou longe da lista; vazia quando não há quem perguntar. */
 export async function quemAvisarPelaOrdem(id: string, ordem: string): Promise<string> {
@@ -95,10 +105,11 @@ function nasOrdens(ordens: string, ant: Ant, grupos: readonly Avisado[]): Avisad
 /** Na lista fica o número: o nome que sai da ficha da empresa não pode continuar em outro lugar. */
 function pessoas(quais: readonly { chatId: string }[], ant: Ant): Avisado[] {
   const lidos = numerosDaObrela(ant).filter(({ ler }) => ler)
-  const { slot = SLOT_PADRAO } = lidos.find(({ responder }) => responder) ?? lidos[0] ?? {}
+  const { slot: senao = SLOT_PADRAO } = lidos.find(({ responder }) => responder) ?? lidos[0] ?? {}
   return quais.flatMap(({ chatId }) => {
     const numero = numeroDoChatDireto(chatId)
-    return numero && !store.ehONumeroDoGestor(chatId) ? { chatId, slot, nome: numeroLegivel(numero) } : []
+    if (!numero || store.ehONumeroDoGestor(chatId)) return []
+    return { chatId, slot: porQualNumero(ant, chatId, senao), nome: numeroLegivel(numero) }
   })
 }
 

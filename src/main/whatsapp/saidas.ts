@@ -84,7 +84,7 @@ const estavaVinculado = (slot: number): boolean =>
 
 const quemSaiu = (slot: number): string => `${comoSeChama(slot)} foi desconectado`
 
-function comoSeChama(slot: number): string {
+export function comoSeChama(slot: number): string {
   const numeros = store.numerosDeWhatsApp()
   const rotulo = numeros.find((numero) => numero.slot === slot)?.rotulo
   return numeros.length > 1 ? `O número "${rotulo}"` : 'O WhatsApp da empresa'

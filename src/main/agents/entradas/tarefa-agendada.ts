@@ -38,7 +38,7 @@ export async function rodarTarefaAgendada(
   }: TarefaAgendada,
 ): Promise<ResultadoDaTarefa> {
   const agora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
-  const envia = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
+  const envia = podeResponderNesteNumero(resolverAcesso(runtime.ant))
   const prompt = pedidoDaTarefaAgendada(
     pedido,
     { marcadaPara, agora, atrasada, faltouInternet, aPedido },

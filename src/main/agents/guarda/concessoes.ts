@@ -3,7 +3,8 @@ import type { AcessoEfetivo } from './acesso'
 /** O agente chama as nossas ferramentas por este começo e o nome curto. */
 export const PREFIXO_MCP = 'mcp__talvim__'
 
-type Concessao = (acesso: AcessoEfetivo, slot: number) => boolean
+/** Sem `slot`, quem pede é o gestor, e serve qualquer número: cada envio confere o seu. */
+type Concessao = (acesso: AcessoEfetivo, slot?: number) => boolean
 
 const nenhuma: Concessao = () => true
 const leWhatsApp: Concessao = (acesso) => acesso.whatsappLer
@@ -12,12 +13,14 @@ const guardaGrupos: Concessao = (acesso) => acesso.historicoGrupo
 const mexeNaAgenda: Concessao = (acesso) => acesso.agenda
 const cadastraConexoes: Concessao = (acesso) => acesso.criarConexoes
 
-/** Responder em outro número da empresa não basta: o envio sai pelo número da execução. */
-export const podeResponderNesteNumero: Concessao = ({ numeros }, slot) =>
-  numeros.some((numero) => numero.slot === slot && numero.responder)
+const nesteNumero = ({ numeros }: AcessoEfetivo, slot?: number) =>
+  numeros.filter((numero) => slot === undefined || numero.slot === slot)
 
-export const escreveNesteNumero: Concessao = ({ avisa, numeros }, slot) =>
-  numeros.some((numero) => numero.slot === slot && (numero.responder || (numero.ler && avisa)))
+export const podeResponderNesteNumero: Concessao = (acesso, slot) =>
+  nesteNumero(acesso, slot).some(({ responder }) => responder)
+
+export const escreveNesteNumero: Concessao = (acesso, slot) =>
+  nesteNumero(acesso, slot).some(({ ler, responder }) => responder || (ler && acesso.avisa))
 
 /** Toda ferramenta nossa, com o que ela exige do acesso na hora de cada chamada. */
 const EXIGE = {
@@ -72,7 +75,7 @@ export const CADASTRO_SO_DO_GESTOR = asQueExigem(cadastraConexoes)
 export const FERRAMENTAS_DE_ENVIO = asQueExigem(podeResponderNesteNumero, escreveNesteNumero)
 
 /** A guarda e as próprias ferramentas perguntam aqui, a cada chamada; `null` quer dizer que roda. */
-export function semAcessoParaFerramenta(curta: string, acesso: AcessoEfetivo, slot: number): string | null {
+export function semAcessoParaFerramenta(curta: string, acesso: AcessoEfetivo, slot?: number): string | null {
   const concedida = ACESSO_DA_FERRAMENTA.get(curta)?.(acesso, slot) ?? true
   return concedida ? null : acessoRecemTirado(curta)
 }

@@ -632,19 +632,12 @@ describe('o que não pôde ser lido recusa', () => {
   const falhar = (): never => {
     throw new Error('ilegível')
   }
-  const enviar = (semLer: 'getConfigPiloto' | 'conversasComHumano') => () => {
-    vi.spyOn(store, semLer).mockImplementation(falhar)
-    return usar(nossa('whatsapp_enviar'), { para: CLIENTE }, doGestor)
-  }
-
   const ilegiveis: [caso: string, usar: () => Promise<string | null>, frase: string][] = [
     [
       'o acesso da Obrela',
       () => usar('WebSearch', { query: 'x' }, { obterAcesso: falhar }),
       'não consegui conferir agora',
     ],
-    ['a lista do piloto', enviar('getConfigPiloto'), 'lista de números que o gestor liberou'],
-    ['as conversas com uma pessoa', enviar('conversasComHumano'), 'atendida por uma pessoa'],
     [
       'as mensagens com os anexos',
       () => {
@@ -690,19 +683,12 @@ describe('o que não pôde ser lido recusa', () => {
   test.each(ilegiveis)('%s', async (_caso, tentar, frase) => expect(await tentar()).toContain(frase))
 })
 
-test('o envio respeita quem pediu, o piloto e a pessoa que atende, mesmo com o número em outro formato', async () => {
-  const enviar = (para: string, muda: Partial<ExecucaoGuardada> = {}) =>
-    usar(nossa('whatsapp_enviar_arquivo'), { para }, muda)
-  store.passarParaHumano(CLIENTE, { por: 'gestor', slot: 0 })
-  store.setConfigPiloto({
-    ligadoEm: [0],
-    contatos: [GESTOR, CLIENTE].map((numero) => ({ numero, apelido: '' })),
-  })
-  expect(await enviar(GESTOR)).toBeNull()
-  expect(await enviar(GESTOR, { servido: doContato(CLIENTE, 3) })).toContain('acabou de tirar o acesso')
-  expect(await enviar(GESTOR, { servido: daColega() })).toContain('responda À COLEGA')
-  expect(await enviar(OUTRO, doGestor)).toContain('MODO PILOTO')
-  expect(await enviar('(11) 98765-4321', doGestor)).toContain('PESSOA da empresa')
+test('o envio respeita quem pediu, e o número em que ela atende', async () => {
+  const enviar = (muda: Partial<ExecucaoGuardada> = {}) =>
+    usar(nossa('whatsapp_enviar_arquivo'), { para: GESTOR }, muda)
+  expect(await enviar()).toBeNull()
+  expect(await enviar({ servido: doContato(CLIENTE, 3) })).toContain('acabou de tirar o acesso')
+  expect(await enviar({ servido: daColega() })).toContain('responda À COLEGA')
 })
 
 test('na opção do menu só existe o que ela registrou', async () => {

@@ -5,7 +5,7 @@ import {
   contatoServido,
   parteNoGrupo,
   poderesDa,
-  slotDaExecucao,
+  slotDoContato,
 } from '#main/agents/origens/servido'
 import { textoDosBytes } from '#main/base/codificacao'
 import { apara } from '#main/base/texto'
@@ -17,7 +17,6 @@ import {
   PREFIXO_MCP,
   semAcessoParaFerramenta,
 } from './concessoes'
-import { envioBarrado } from './envio'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { abreComoPlanilha, semFormulaDeFora } from './formulas'
 import { criarGravacao, type PrepararGravacao } from './guarda-gravacao'
@@ -149,17 +148,12 @@ function porQueNegarNossa(
   if (curta === 'anotar_ordem' && !gestorPresente && !ordemComToken) return ordemSoDoGestor(servido)
   if (CADASTRO_SO_DO_GESTOR.has(curta) && !comoGestor) return cadastroSoDoGestor(curta, servido)
 
-  const slot = slotDaExecucao(execucao)
-  const semAcesso = semAcessoParaFerramenta(curta, acesso, slot)
+  const semAcesso = semAcessoParaFerramenta(curta, acesso, slotDoContato(execucao))
   if (semAcesso !== null) return semAcesso
 
   if (curta === 'chamar_api') return apiBarradaNoGuarda(entrada, acesso, execucao)
-  if (!FERRAMENTAS_DE_ENVIO.has(curta)) return null
-  if (!enviaNoWhatsApp) return ENVIO_DE_COLEGA
-  // A um estranho, a frase diria de outro se está com uma pessoa: a ferramenta pergunta isso outra vez, e não o conta.
-  if (contatoServido(execucao) !== undefined) return null
-  const para = typeof entrada.para === 'string' ? entrada.para : ''
-  return envioBarrado(para, slot)
+  // Por qual número sai, e se o piloto e os passes deixam, só a ferramenta sabe.
+  return FERRAMENTAS_DE_ENVIO.has(curta) && !enviaNoWhatsApp ? ENVIO_DE_COLEGA : null
 }
 
 export function apiBarradaNoGuarda(

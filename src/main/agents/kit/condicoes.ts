@@ -7,7 +7,7 @@ import {
   type EscopoDaOpcao,
   escopoDa,
   poderesDa,
-  slotDaExecucao,
+  slotDoContato,
 } from '#main/agents/origens/servido'
 import type { LinhasDe } from '#shared/conexoes'
 import { restringirAoAlvo } from './escopo'
@@ -24,11 +24,11 @@ export const guardaHistoricoDeGrupo: Condicao = (fatos) =>
 export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 
 export const enviaNoWhatsApp: Condicao = (fatos) =>
-  poderesDa(fatos).enviaNoWhatsApp && podeResponderNesteNumero(fatos.acesso, slotDaExecucao(fatos))
+  poderesDa(fatos).enviaNoWhatsApp && podeResponderNesteNumero(fatos.acesso, slotDoContato(fatos))
 
 /** Onde só lê, a quem ele escolheu. */
 export const escreveAAlguem: Condicao = (fatos) =>
-  poderesDa(fatos).enviaNoWhatsApp && escreveNesteNumero(fatos.acesso, slotDaExecucao(fatos))
+  poderesDa(fatos).enviaNoWhatsApp && escreveNesteNumero(fatos.acesso, slotDoContato(fatos))
 
 export const entregaArquivos: Condicao = ({ acesso }) => acesso.pastasEntrega.length > 0
 

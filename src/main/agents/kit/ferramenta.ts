@@ -5,7 +5,7 @@ import { type NomeDaFerramenta, semAcessoParaFerramenta } from '#main/agents/gua
 import type { PrepararGravacao } from '#main/agents/guarda/guarda-gravacao'
 import { TAREFA_INTERROMPIDA } from '#main/agents/guarda/recusas'
 import { anotarLeitura, type Ferrolho } from '#main/agents/origens/ferrolho'
-import { slotDaExecucao } from '#main/agents/origens/servido'
+import { slotDoContato } from '#main/agents/origens/servido'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Ant } from '#shared/obrelas'
@@ -74,7 +74,7 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
     const jaFeito = vez && (await vez)
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
-    const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))
+    const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDoContato(execucao.fatos))
     // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
     if (!semAcesso && soLe === true) anotarLeitura(execucao.ferrolho, { especie: 'de-passagem' })
     if (!semAcesso) return jaFeito ?? usar(entrada, execucao)
@@ -102,7 +102,7 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
 /** Para a ferramenta que espera no meio do caminho: o que valia na chamada pode não valer mais. */
 export function porQueNaoPodeUsar(nome: NomeDaFerramenta, execucao: ExecucaoDasFerramentas) {
   if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
-  return semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))
+  return semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDoContato(execucao.fatos))
 }
 
 /** O que as ferramentas lembram de uma chamada para outra; a execução seguinte começa do zero. */

@@ -32,9 +32,9 @@ export function quemEscreveu(
 }
 
 /** O nome, a hora e o número da empresa da última mensagem de uma conversa, se o feed ainda a tem. */
-export function ultimaDoFeed(messages: HillMessage[], chat: string) {
+export function ultimaDoFeed(messages: HillMessage[], ehEla: (chat: string) => boolean) {
   const ultima = messages.findLast(
-    ({ channelId, from }) => numeroDoCanal(channelId) !== null && chaveDeChat(from.id) === chat,
+    ({ channelId, from }) => numeroDoCanal(channelId) !== null && ehEla(from.id),
   )
   return (
     ultima && {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { chaveDeChat, ehGrupo } from '#main/base/chats'
+import { chaveDeChat, ehGrupo, slotDaChave } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { horarioDasPessoas } from '#main/store/atendimento/atendimento'
@@ -13,6 +13,9 @@ import { type PasseParaHumano, valeNoNumero } from '#shared/passes'
 import * as passes from './passes'
 
 const PARA_ALGUEM_VER_MS = 60 * 60_000
+
+/** `slot`: o número da empresa em que ela escreveu. */
+type ComoEscreveu = Partial<Pick<PasseParaHumano, 'nome' | 'escreveuEm' | 'slot'>>
 
 /** As conversas reservadas para uma pessoa. A do gestor nunca está: o passe de antes de ele se cadastrar não vale. */
 export class StoreDosPasses extends StoreDoGestor {
@@ -138,17 +141,26 @@ export class StoreDosPasses extends StoreDoGestor {
     return { ms: this.prazoDoPasseMs(), horario: horarioDasPessoas(this.configEmVigor()) }
   }
 
-  /** O feed só vive meia hora; depois dela, quem ainda sabe é a falta de resposta ou o passe anterior. */
-  private comoEscreveu(
-    chat: string,
-    slot: number | undefined,
-  ): Pick<PasseParaHumano, 'nome' | 'escreveuEm'> & { slot?: number } {
-    const { emAberto, passesParaHumano, messages } = this.state
-    const aberta = emAberto.findLast(({ chatId }) => chaveDeChat(chatId) === chat)
-    const ultima =
-      ultimaDoFeed(messages, chat) ??
+  /**
+   * O feed só vive meia hora; depois dela, quem ainda sabe é a falta de resposta, o passe anterior e, por três dias, o
+   * que a empresa lhe disse. Ausente, ninguém sabe.
+   */
+  ultimaVezDe(ehEla: (chatId: string) => boolean): ComoEscreveu | undefined {
+    const { emAberto, passesParaHumano, messages, pontosDoMenu } = this.state
+    const aberta = emAberto.findLast(({ chatId }) => ehEla(chatId))
+    const [ouviu] = Object.entries(pontosDoMenu)
+      .filter(([, { chatId }]) => ehEla(chatId))
+      .sort(([, um], [, outro]) => Date.parse(outro.ultimaEm) - Date.parse(um.ultimaEm))
+    return (
+      ultimaDoFeed(messages, ehEla) ??
       (aberta && { ...aberta, escreveuEm: aberta.escritaEm ?? aberta.chegouEm }) ??
-      passesParaHumano[chat]
+      Object.values(passesParaHumano).find(({ chatId }) => ehEla(chatId)) ??
+      (ouviu && { slot: slotDaChave(ouviu[0]) })
+    )
+  }
+
+  private comoEscreveu(chat: string, slot: number | undefined): ComoEscreveu {
+    const ultima = this.ultimaVezDe((chatId) => chaveDeChat(chatId) === chat)
     return {
       nome: ehGrupo(chat) ? undefined : ultima?.nome,
       escreveuEm: ultima?.escreveuEm,

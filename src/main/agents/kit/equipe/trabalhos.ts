@@ -25,7 +25,7 @@ export const TRABALHOS: readonly Trabalho[] = [
   {
     oQue: 'mensagem ou arquivo pelo WhatsApp',
     quando: enviaNoWhatsApp,
-    acesso: `"${ACESSOS.responder}", no número principal do WhatsApp`,
+    acesso: `"${ACESSOS.responder}", em um número do WhatsApp`,
   },
   { oQue: 'imagem e arte', quando: atendeOGestor },
   { oQue: 'abrir páginas da internet', quando: podeNavegarNaWeb, acesso: `"${ACESSOS.web}"` },

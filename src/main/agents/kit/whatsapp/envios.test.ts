@@ -115,6 +115,17 @@ test('o relatório que falha não muda o que o modelo ouve', async () => {
   expect(await escrever('41 98888-0002')).toContain('atendida por uma PESSOA')
 })
 
+test.each([
+  ['a lista do piloto', 'getConfigPiloto', 'lista de números que o gestor liberou'],
+  ['as conversas com uma pessoa', 'conversasComHumano', 'atendida por uma pessoa'],
+] as const)('sem conseguir ler %s, nada sai', async (_caso, semLer, frase) => {
+  vi.spyOn(store, semLer).mockImplementation(() => {
+    throw new Error('ilegível')
+  })
+  expect(await execucao().escrever(ANA)).toContain(frase)
+  expect(enviadas()).toEqual([])
+})
+
 test('a legenda do arquivo fica na memória: é a ela que a pessoa responde', async () => {
   const lembrados: string[] = []
   const { usar } = execucao({ ganchos: { aoEnviarWhatsApp: (_para, texto) => void lembrados.push(texto) } })
@@ -375,6 +386,22 @@ test('atendendo um cliente, nenhuma resposta conta nada de outro', async () => {
     escreveuDeNovo(BIA)
   }
   expect([...ouvidas.values()].map(({ size }) => size)).toEqual([1, 1])
+})
+
+test('de um cliente que escreve por outro número, só o gestor ouve qual é', async () => {
+  const contas = store.adicionarNumeroWhatsApp('Contas')?.slot ?? 0
+  const responde = (...slots: number[]) => ({ numeros: slots.map((slot) => ({ slot, responder: true })) })
+  const atendendo = { servido: doContato(BIA), acesso: responde(0, contas) }
+  const antes = await execucao(atendendo).escrever(ANA)
+  const chegouEm = new Date().toISOString()
+  store.deixarEmAberto({ id: 'da-ana', slot: contas, chatId: ANA, nome: 'Ana', chegouEm })
+  expect(await execucao(atendendo).escrever(ANA)).toBe(antes)
+  expect(cartoes.map(({ para }) => para?.slot)).toEqual([0, contas])
+
+  const responder = { para: ANA, texto: 'Pode!', responde: 'da-ana' }
+  const { usar } = execucao({ acesso: responde(0) })
+  expect(await usar('whatsapp_enviar', responder)).toMatch(/^NÃO enviei\. O número "Contas" é por onde/)
+  expect(enviadas()).toEqual([])
 })
 
 test('dois pedidos ao mesmo tempo: o entregador recebe os dois, e nenhum cliente lê o endereço do outro', async () => {

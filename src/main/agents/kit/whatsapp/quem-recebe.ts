@@ -5,14 +5,22 @@ import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
+import { codigoDoPedido } from '#main/store/conversas/decisoes'
+import type { EmAberto } from '#main/store/conversas/em-aberto'
+import { store } from '#main/store/store'
 import { escolhidoPorEle, gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { nomesDados } from '#main/whatsapp/nomes-dados'
+import { numerosParaUmGrupo, porQualNumero } from '#main/whatsapp/por-qual-numero'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel } from '#shared/telas'
 import { grupoComONome } from './grupos'
 
-/** Um grupo só recebe por um número da empresa que está nele. */
-export type Destinatario = { para: string; slot: number }
+/** `responde`: o id da espera que isto termina. */
+export type Destinatario = { para: string; slot: number; responde?: string | undefined }
+
+export const A_QUAL_RESPONDE =
+  'O código, entre colchetes, da pergunta que isto responde: por ele, sai pelo número em que a pessoa a fez, e ela deixa de esperar. Só em um aviso, que não responde a ninguém, não o use'
 
 const NAO_ACHEI = 'não achei, nos números da empresa, o contato ou o grupo que ela escreveu'
 const semDestino = (escrito: string, obrela: string): string =>
@@ -25,16 +33,23 @@ const semDestino = (escrito: string, obrela: string): string =>
 export async function destinatarioDe(
   escrito: string,
   { fatos, obterAnt, ferrolho, ganchos }: ExecucaoDasFerramentas,
+  codigo?: string,
 ): Promise<Destinatario | string> {
   const [para, slot] = [destinoDeEnvio(escrito), slotDaExecucao(fatos)]
   if (destinoConfirmado(chatDaExecucao(fatos), para)) return { para, slot }
-  if (para && !ehGrupo(para)) return { para, slot: escolhidoPorEle(obterAnt(), para)?.slot ?? slot }
+  const deQuemRecebe = ({ chatId }: EmAberto) => !para || chatDaPessoa(chatId) === chatDaPessoa(para)
+  const pergunta = store.emAberto().find((uma) => codigoDoPedido(uma) === codigo && deQuemRecebe(uma))
+  const responde = pergunta?.id
+  if (para && !ehGrupo(para)) {
+    const marcado = escolhidoPorEle(obterAnt(), para)?.slot
+    return { para, slot: marcado ?? porQualNumero(obterAnt(), para, slot, pergunta), responde }
+  }
 
-  const grupos = await gruposDaEmpresa()
+  const grupos = await gruposDaEmpresa(numerosParaUmGrupo(obterAnt(), pergunta))
   const grupo = para
     ? grupos.find(({ chatId }) => chatId === para)
     : grupoComONome(escrito, grupos, nomesDados())
-  if (grupo) return { para: grupo.chatId, slot: grupo.slot }
+  if (grupo) return { para: grupo.chatId, slot: grupo.slot, responde }
   semFalhar(() => ganchos.aoRecusarEnvio(NAO_ACHEI), '[whatsapp] não consegui registrar a recusa de envio:')
   if (contatoServido(fatos) !== undefined) return { para: '', slot }
   const recusa = semDestino(escrito, nomeDaObrela(obterAnt()))

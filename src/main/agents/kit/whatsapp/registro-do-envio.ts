@@ -12,17 +12,19 @@ import {
   parteNoGrupo,
   pelaLinhaDoGestor,
   quemRespondeNoLugarDela,
-  slotDaExecucao,
+  slotDoContato,
 } from '#main/agents/origens/servido'
 import type { SobreOTexto } from '#main/agents/runtime/coleta'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { umaLinha } from '#main/base/texto'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
-import { escolhidoPorEle } from '#main/whatsapp/avisados'
+import { escolhidoPorEle, podeEscreverA } from '#main/whatsapp/avisados'
 import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
+import { comoSeChama } from '#main/whatsapp/saidas'
 import type { ParaMandar } from '#shared/decisoes'
-import { PAINEIS, TELAS } from '#shared/telas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { caminhoDoPainel, PAINEIS, TELAS } from '#shared/telas'
 import { anotarDito, ditoNoMeio } from './dito-no-meio'
 import type { Destinatario } from './quem-recebe'
 import type { Barrado, DestinoBarrado, Envio, Saida } from './saida'
@@ -40,6 +42,9 @@ const GESTOR_TROCADO = `NÃO enviei: o número desta conversa deixou de ser o do
 
 const SO_A_QUEM_ELE_ESCOLHEU = `NÃO enviei: neste número você só lê, e escreve apenas a quem o gestor marcou em "${PAINEIS.avisados}". Não tente outro formato do número. O que outra pessoa precisa saber, conte ao gestor.`
 
+const naoRespondeNele = (slot: number, ant: Ant): string =>
+  `NÃO enviei. ${comoSeChama(slot)} é por onde isto sairia, e por ele você não escreve a esta pessoa. Diga isso ao gestor: ele o libera em ${caminhoDoPainel(nomeDaObrela(ant), 'acessos')}, ou pede isto a quem responde por ele. Não tente outro formato do número.`
+
 const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
 
 export function envioDaExecucao(
@@ -55,14 +60,20 @@ export function envioDaExecucao(
   const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
   const gestorTrocado = () => dependeDele && !ehAConversaDoGestor(chat)
   const quemResponde = mesmoDestino(para, chat) && quemRespondeNoLugarDela(fatos)
-  const soAvisa = () =>
-    !podeResponderNesteNumero(execucao.obterAcesso(), slotDaExecucao(fatos)) &&
-    !escolhidoPorEle(obterAnt(), para)
+  // Atendendo alguém, o número em que outra pessoa escreve não pode mudar o que se ouve.
+  const daqui = slotDoContato(fatos)
+  const porQueNaoEscreve = () => {
+    const [ant, acesso] = [obterAnt(), execucao.obterAcesso()]
+    if (escolhidoPorEle(ant, para)) return null
+    if (daqui !== undefined) return podeResponderNesteNumero(acesso, daqui) ? null : SO_A_QUEM_ELE_ESCOLHEU
+    const escreve = ehAConversaDoGestor(para) || podeEscreverA(ant, { chatId: para, slot })
+    return escreve ? null : naoRespondeNele(slot, ant)
+  }
   const porQueNaoPode = () => {
     const semAcesso = porQueNaoPodeUsar('whatsapp_enviar', execucao)
     if (semAcesso) return semAcesso
     if (quemResponde) return eDaColega(quemResponde)
-    return soAvisa() ? SO_A_QUEM_ELE_ESCOLHEU : ditoNoMeio(destinatario, execucao)
+    return porQueNaoEscreve() ?? ditoNoMeio(destinatario, execucao)
   }
   const aoSair = (texto: string) => anotarDito(destinatario, texto, execucao)
   const { id: obrelaId } = obterAnt()

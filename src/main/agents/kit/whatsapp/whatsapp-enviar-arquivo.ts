@@ -20,7 +20,7 @@ import {
   lerArquivoQueSai,
   origemDoQueSai,
 } from './arquivo-que-sai'
-import { type Destinatario, destinatarioDe } from './quem-recebe'
+import { A_QUAL_RESPONDE, type Destinatario, destinatarioDe } from './quem-recebe'
 import { arquivoEsperaPorEle, arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
   anotarSemConfirmacao,
@@ -40,7 +40,12 @@ import {
 import { enviarArquivo, porQueNaoRecebe, porQueNaoSai } from './saida'
 import { comoSaiOArquivo, NA_HORA } from './so-com-ele'
 
-type Pedido = { para: string; caminho: string; legenda?: string | undefined }
+type Pedido = {
+  para: string
+  caminho: string
+  legenda?: string | undefined
+  responde?: string | undefined
+}
 
 const NAO_MANDO_PROGRAMA =
   'Não enviei esse arquivo: eu não mando pelo WhatsApp arquivo que o Windows executa. Quem recebe é um contato da empresa, e um arquivo desses chegando pelo WhatsApp de vocês faz a empresa parecer que está distribuindo programa. Mande em .pdf, .md, .txt, .csv, .xlsx ou imagem.'
@@ -79,12 +84,13 @@ export const whatsappEnviarArquivo = ferramenta({
     para: z.string().describe('chatId exato do feed (…@c.us / …@lid / …@g.us) ou o número 5541999990000'),
     caminho: z.string().describe('Caminho completo do arquivo na sua pasta de entrega ou na pasta de anexos'),
     legenda: z.string().optional().describe('Texto curto que vai junto do arquivo (opcional)'),
+    responde: z.string().optional().describe(A_QUAL_RESPONDE),
   },
   usar: conferirEEnviar,
 })
 
 async function conferirEEnviar(
-  { para: escrito, caminho, legenda }: Pedido,
+  { para: escrito, caminho, legenda, responde }: Pedido,
   execucao: ExecucaoDasFerramentas,
 ): Promise<string> {
   const { fatos, ferrolho } = execucao
@@ -95,9 +101,9 @@ async function conferirEEnviar(
       ? ATENDENDO_UM_CONTATO
       : recusarPreso(escrito, PRESO, ATENDENDO_UM_CONTATO, execucao)
 
-  const achado = await destinatarioDe(escrito, execucao)
+  const achado = await destinatarioDe(escrito, execucao, responde)
   if (typeof achado === 'string') return achado
-  const { para, slot } = achado
+  const { para } = achado
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(achado, NA_HORA, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
 
@@ -115,7 +121,7 @@ async function conferirEEnviar(
   const envio = envioDaExecucao(achado, como, execucao, doGestor && !naTela ? chave : undefined)
   const preso = () => {
     if (podeSerCartao(para, execucao))
-      return deixarOArquivo({ para, slot, legenda }, arquivo, origem, execucao)
+      return deixarOArquivo({ ...achado, legenda }, arquivo, origem, execucao)
     return recusarPreso(para, PRESO, arquivoPresoNoFerrolho(ferrolho, lugar), execucao)
   }
   const barrado = porQueNaoSai(envio)
@@ -147,13 +153,13 @@ async function conferirEEnviar(
     case 'nao-confirmado':
       return anotarSemConfirmacao(tentativa, execucao)
     case 'enviado':
-      return anotarEnviado({ para, slot, nome, legenda }, execucao)
+      return anotarEnviado({ ...achado, nome, legenda }, execucao)
   }
 }
 
 /** O cartão mostra este conteúdo: mudado depois, ele não sai sem o gestor abri-lo de novo. */
 async function deixarOArquivo(
-  { legenda, ...destino }: Pick<Pedido, 'para' | 'legenda'> & { slot: number },
+  { legenda, ...destino }: Destinatario & Pick<Pedido, 'legenda'>,
   { abs, nome }: ArquivoQueSai,
   origem: Origem | undefined,
   execucao: ExecucaoDasFerramentas,
@@ -226,13 +232,13 @@ NÃO tente outro formato do mesmo número: se o gestor já aprovou com o código
 }
 
 function anotarEnviado(
-  { para, slot, nome, legenda = '' }: Pick<Pedido, 'para' | 'legenda'> & { slot: number; nome: string },
+  { para, slot, responde, nome, legenda = '' }: Destinatario & Pick<Pedido, 'legenda'> & { nome: string },
   { ganchos }: ExecucaoDasFerramentas,
 ): string {
   const falha = '[whatsapp] não consegui registrar o envio do arquivo:'
   // É à legenda que a pessoa responde.
   const texto = `[arquivo enviado: ${nome}] ${legenda}`.trim()
-  semFalhar(() => ganchos.aoEnviarWhatsApp(para, texto, slot), falha)
+  semFalhar(() => ganchos.aoEnviarWhatsApp(para, texto, slot, { responde }), falha)
   semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp(para, nome), falha)
   return `Arquivo ${nome} enviado para ${para}.`
 }

@@ -8,12 +8,10 @@ import { comoSeLe } from '#main/agents/terceiros/como-se-le'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { citar } from '#main/integrations/formato-do-whatsapp'
-import { codigoDoPedido } from '#main/store/conversas/decisoes'
-import { store } from '#main/store/store'
 import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { TELAS } from '#shared/telas'
 import { comUmaPessoa } from './passar-para-humano'
-import { destinatarioDe } from './quem-recebe'
+import { A_QUAL_RESPONDE, destinatarioDe } from './quem-recebe'
 import { textoEsperaPorEle, textoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
   anotarSemConfirmacao,
@@ -31,9 +29,6 @@ import { comoSaiOTexto } from './so-com-ele'
 
 const DESCRICAO =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
-
-const A_QUAL_RESPONDE =
-  'O código, entre colchetes, da pergunta que este texto responde. Sem ele, quem recebe o mesmo texto que outros, ou em um grupo, continua à espera da resposta; só em um aviso, que não responde a ninguém, não o use'
 
 const SO_AVISA =
   'true quando o texto não pergunta nem pede nada a quem o recebe: um "ok" dele encerra a conversa. Sem isto, um "ok" é uma resposta ao gestor'
@@ -81,11 +76,10 @@ export const whatsappEnviar = ferramenta({
   async usar({ para: escrito, texto: dela, responde, so_avisa = false }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
     const cliente = contatoServido(fatos)
-    const achado = await destinatarioDe(escrito, execucao)
+    const achado = await destinatarioDe(escrito, execucao, responde)
     if (typeof achado === 'string') return achado
     const { para, slot } = achado
-    const espera = store.emAberto().find((uma) => codigoDoPedido(uma) === responde)?.id
-    const sobre = { responde: espera, ...(cliente === undefined && { soAvisa: so_avisa }) }
+    const sobre = { responde: achado.responde, ...(cliente === undefined && { soAvisa: so_avisa }) }
     const como = comoSaiOTexto(para, execucao)
     const texto = como.aviso ? `${como.aviso}\n${citar(semLinhasVazias(dela))}` : dela
     const tentativa = { para, conteudo: texto }

@@ -113,7 +113,7 @@ async function processarMensagemDoGestor(
     anexos,
     chamadaPor: ultima.comoChegou === 'chamada' ? comoElaFoiChamada(ultima.texto, runtime.ant) : undefined,
     comAutenticador,
-    envia: podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO),
+    envia: podeResponderNesteNumero(resolverAcesso(runtime.ant)),
     audios: {
       tabela,
       catalogo,

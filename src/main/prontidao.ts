@@ -17,7 +17,7 @@ import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
 import { contarOQueFicouSaindo } from '#main/decisoes/decidir'
-import { contarQueEsteveFechado, dizerOQueFalta } from '#main/decisoes/no-celular'
+import { contarQueEsteveFechado, dizerOQueFalta, levarOQueFicouNaTela } from '#main/decisoes/no-celular'
 import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
@@ -113,6 +113,7 @@ export async function quandoPronto(): Promise<void> {
   passo(FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
   aCada(INTERVALO_DOS_REGISTROS, FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
   aCada(INTERVALO_DAS_DECISOES, '[decisoes] não conferi as que esperam por ele:', conferirDecisoes)
+  aCada(INTERVALO_DAS_DECISOES, '[decisoes] não levei ao celular as da tela:', levarOQueFicouNaTela)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DOS_NUMEROS, conferirNumerosDaEmpresa)

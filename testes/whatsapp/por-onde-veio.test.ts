@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { aindaEspera } from '#shared/decisoes'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
 // Cada Obrela só responde em um número: a Lia no principal, a Dora no "Contas".
@@ -105,4 +106,16 @@ test('quem escreve nos dois recebe a resposta em cada um, e o resto por onde esc
   await pedir('lia', `Diga mais a ${chama}`, [escrever(caio, 'Até amanhã.')])
   expect(recebeu(caio).at(-1)).toEqual([0, 'Até amanhã.'])
   loja.whatsapp.vincular(contas)
+})
+
+test('o cartão que ele pediu na tela, e deixou lá, vai ao celular dele', async () => {
+  const eva = loja.cliente('Eva')
+  const { length } = gestor.recebidas()
+  await pedir('lia', 'Diga à Eva que está pronto', [escrever(eva, 'Eva, está pronto!')])
+  await loja.passarCincoMinutos()
+  expect(gestor.recebidas()).toHaveLength(length)
+  await loja.passarCincoMinutos()
+  await noCelular(/> Eva, está pronto!/, length)
+  const cartoes = await loja.talvim.chat.history('lia')
+  expect(cartoes.filter(({ decisao }) => aindaEspera(decisao))).toHaveLength(1)
 })

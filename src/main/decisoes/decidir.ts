@@ -51,6 +51,7 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
   if (!mensagem || !aindaEspera(decisao) || saindo.has(id)) return
   const porque = porQueNaoVale(mensagem)
   if (porque) return mudarDecisao(id, undefined, porque)
+  store.mexeuNaTela(id)
   saindo.add(id)
   try {
     const { oQue } = decisao
@@ -71,6 +72,7 @@ export async function decidir(runtime: AntRuntime, id: string, sim: boolean): Pr
 export function deixarDeFora(id: string, para: string, slot: number, fora: boolean): void {
   const { decisao } = mensagemCom(id) ?? {}
   if (!aindaEspera(decisao) || saindo.has(id)) return
+  store.mexeuNaTela(id)
   const destinos = decisao.destinos.map((um) =>
     um.para === para && um.slot === slot ? { ...um, fora: fora || undefined } : um,
   )
@@ -79,7 +81,9 @@ export function deixarDeFora(id: string, para: string, slot: number, fora: boole
 
 export function naoPerguntarMais(id: string, ligado: boolean): void {
   const { decisao } = mensagemCom(id) ?? {}
-  if (aindaEspera(decisao) && !saindo.has(id)) mudarDecisao(id, { ...decisao, naoPerguntarMais: ligado })
+  if (!aindaEspera(decisao) || saindo.has(id)) return
+  store.mexeuNaTela(id)
+  mudarDecisao(id, { ...decisao, naoPerguntarMais: ligado })
 }
 
 async function escolherAvisados(runtime: AntRuntime, destinos: readonly DestinoDaDecisao[]): Promise<void> {

@@ -9,9 +9,9 @@ import { canaisDaConversa } from '#main/conversa/conversa'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { estadoDe } from '#main/store/estado/estado-do-disco'
 import { celularDoDisco, sortearNumero } from '#main/store/gestor/celular'
-import { store } from '#main/store/store'
+import { abrirStore, store } from '#main/store/store'
 import { contarOQueFicouSaindo } from './decidir'
-import { contarQueEsteveFechado, dizerOQueFalta } from './no-celular'
+import { contarQueEsteveFechado, dizerOQueFalta, levarOQueFicouNaTela } from './no-celular'
 import { pedirDecisoes } from './pedir'
 import { conferirDecisoes } from './validade'
 
@@ -52,12 +52,18 @@ async function le(): Promise<string> {
 const numerosDe = (pergunta: string) =>
   [...pergunta.matchAll(/"sim (\d{3})"/g)].map(([, numero]) => numero ?? '')
 
-function espera(texto: string, paraQuem: readonly string[], quem = 'ziva', trava?: Ferrolho): void {
+function espera(
+  texto: string,
+  paraQuem: readonly string[],
+  quem = 'ziva',
+  trava?: Ferrolho,
+  longe = true,
+): void {
   const pedidos = paraQuem.map((chatId) => ({
     oQue: { tipo: 'texto', texto } as const,
     para: { chatId, slot: 0 },
   }))
-  pedirDecisoes(getRuntime(quem), pedidos, { trava, longe: true })
+  pedirDecisoes(getRuntime(quem), pedidos, { trava, longe })
 }
 
 function escrever(body: string, de: string = GESTOR): void {
@@ -219,6 +225,37 @@ test('o que ele respondeu com o aplicativo fechado não chega: ao abrir, ele lê
     `${numero}: passaram três dias sem a sua resposta. Não foi para um contato.\n> Ana, sai hoje.`,
   )
 })
+
+const passarCincoMinutos = async () => {
+  vi.setSystemTime(Date.now() + 5 * 60_000)
+  levarOQueFicouNaTela()
+  await meioMinuto()
+}
+const lePendentes = () => {
+  escrever('pendentes')
+  return le()
+}
+const MEXEU: [caso: string, mexer: (id: string) => unknown, vaiEm: number][] = [
+  ['ele não mexeu nele', () => {}, 10],
+  ['ele tirou alguém', (id) => canaisDaConversa['decisoes:deixarDeFora'](id, BETO, 0, true), 15],
+  ['o aplicativo reabriu', () => store.gravarAgora() && abrirStore(), 10],
+  ['ele já decidiu', (id) => canaisDaConversa['decisoes:responder'](id, false), 0],
+  ['ele já o leu no celular', lePendentes, 0],
+]
+test.each(MEXEU)(
+  'o cartão pedido na tela espera dez minutos parado antes de ir ao celular: %s',
+  async (_caso, mexer, vaiEm) => {
+    espera('Sai hoje.', [ANA, BETO], 'ziva', undefined, false)
+    await passarCincoMinutos()
+    await mexer(store.listMessages('ziva').at(-1)?.id ?? '')
+    for (const agora of [10, 15, 20]) {
+      await passarCincoMinutos()
+      if (agora === vaiEm) expect(await le()).toContain('> Sai hoje.')
+      if (agora < vaiEm) expect(store.celularDoGestor().porDizer).toHaveLength(1)
+    }
+    expect(enviadas(GESTOR)).toHaveLength(jaLidas)
+  },
+)
 
 test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe como responder a ela', async () => {
   const { events } = getRuntime('ziva')

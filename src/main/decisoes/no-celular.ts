@@ -3,6 +3,7 @@ import { envioBarrado } from '#main/agents/guarda/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { expirou } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { quandoCurto } from '#main/base/tempo'
@@ -38,6 +39,7 @@ const MEIO_MINUTO_MS = 30_000
 const ATE_TENTAR_DE_NOVO_MS = 60_000
 /** O que não cabe em uma mensagem vai na seguinte. */
 const TETO_DA_MENSAGEM = 12_000
+const DEZ_MINUTOS_MS = 10 * 60_000
 /** Até ele tocar, o que surgir vai junto. */
 let relogio: NodeJS.Timeout | undefined
 
@@ -99,6 +101,13 @@ function dizerDaquiAPouco(emMs: number): void {
   }, emMs)
 }
 
+/** De minuto em minuto: o que ele pediu no computador, e deixou lá. */
+export function levarOQueFicouNaTela(): void {
+  const { porDizer } = store.celularDoGestor()
+  const ficaram = porDizer.filter(({ naTela }) => naTela && expirou(naTela, Date.now(), DEZ_MINUTOS_MS))
+  levarAoCelular(ficaram.map(({ mensagem, como }) => ({ mensagem, como })))
+}
+
 /** Ao abrir. O serviço não entrega o que ele respondeu com o aplicativo fechado, e ele contaria com isso. */
 export function contarQueEsteveFechado(): void {
   const esperam = asQueEsperam()
@@ -110,7 +119,9 @@ export function contarQueEsteveFechado(): void {
 export async function dizerOQueFalta(): Promise<void> {
   const chatId = store.chatDoGestor()
   // O que houve com a que está saindo, ele lê quando ela terminar.
-  const quais = store.celularDoGestor().porDizer.filter(({ mensagem }) => !estaSaindo(mensagem))
+  const quais = store
+    .celularDoGestor()
+    .porDizer.filter(({ mensagem, naTela }) => !naTela && !estaSaindo(mensagem))
   const antes = quais.some(({ como }) => como === 'reabriu') ? [ESTEVE_FECHADO] : []
   if (chatId) await dizer({ chatId, slot: SLOT_PADRAO }, quais, antes)
 }

@@ -6,6 +6,7 @@ import { comoSeLe } from '#main/agents/terceiros/como-se-le'
 import { quemE } from '#main/agents/terceiros/quem-e'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
+import type { PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
@@ -37,7 +38,7 @@ const CONFIRA_DE_QUEM_E =
   ' Ela responde ao que esta pessoa perguntou, com dados da empresa: antes, veja se são dela.'
 const CONFIRA_O_GRUPO = ' Antes, veja quem está no grupo: qualquer pessoa pode criar um com o nome do seu.'
 
-/** `longe` quando ele não está no Talvim: a pergunta também vai ao celular. */
+/** `longe` quando ele não está no Talvim: a pergunta também vai ao celular. Senão, só se ele a deixar na tela. */
 export function pedirDecisoes(
   runtime: AntRuntime,
   pedidos: readonly PedidoDeDecisao[],
@@ -47,11 +48,13 @@ export function pedirDecisoes(
   const aviso =
     sobre !== undefined && !pedidos.some(({ para }) => para && destinoConfirmado(para.chatId, sobre))
   const mostradas = mostrarDecisoes(runtime, pedidos, { sobre, aviso, trava })
-  if (longe)
-    levarAoCelular(
-      // Sem cartão, a mensagem já diz que nada saiu.
-      mostradas.map(({ id, decisao }) => ({ mensagem: id, como: decisao ? 'pergunta' : 'resposta' })),
-    )
+  // Sem cartão, a mensagem já diz que nada saiu.
+  const novas = mostradas.map(
+    ({ id, decisao }): PorDizer => ({ mensagem: id, como: decisao ? 'pergunta' : 'resposta' }),
+  )
+  const naTela = new Date().toISOString()
+  if (longe) levarAoCelular(novas)
+  else store.anotarPorDizer(novas.flatMap((um) => (um.como === 'pergunta' ? { ...um, naTela } : [])))
 }
 
 const marcasDe = (aoEscrever: Ferrolho | undefined): Pick<Decisao, 'livre' | 'noCelular'> => ({

@@ -109,6 +109,8 @@ async function abrirEntrega(canal: string, bruto: string): Promise<AberturaDeEnt
   if (!abreDaqui(caminho)) return { ok: false, erro: tipoQueNaoAbrimos(extensaoReal(caminho)) }
   if (!estaNaPasta(caminho, pasta) && !citadoNoCanal(canal, caminho))
     return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
+  for (const { id, decisao } of store.listMessages(canal))
+    if (decisao?.oQue.tipo === 'arquivo' && decisao.oQue.caminho === caminho) store.mexeuNaTela(id)
   // Perguntado antes: o explorador do Windows não conta que falhou.
   const arquivo = await oQueNaoSumiu([caminho, ...emCadaDocumentos(caminho)])
   if (!arquivo) return { ok: false, erro: arquivoQueSumiu(ultimaParte(caminho)) }

@@ -1,4 +1,5 @@
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
+import { ehTexto } from '#main/store/estado/conserto'
 
 /** A conversa dele com a empresa, no celular: com quem fala, e o que o aplicativo lhe pergunta. */
 export type CelularDoGestor = {
@@ -21,7 +22,12 @@ export type CelularDoGestor = {
 const COMO_DIZER = ['pergunta', 'aviso', 'resposta', 'reabriu'] as const
 
 /** O texto é o que a mensagem disser quando sair. */
-export type PorDizer = Readonly<{ mensagem: string; como: (typeof COMO_DIZER)[number] }>
+export type PorDizer = Readonly<{
+  mensagem: string
+  como: (typeof COMO_DIZER)[number]
+  /** Ele a tem na tela: a última vez que mexeu nela. Só vai ao celular se ele a deixar lá. */
+  naTela?: string
+}>
 
 /** O que ele escreve com "sim" para soltar a mensagem. */
 export type NumeroDado = Readonly<{
@@ -73,9 +79,9 @@ export function celularDoDisco(bruto: unknown): CelularDoGestor {
   return {
     falaram: listaDe(falaram).filter((id) => typeof id === 'string'),
     porDizer: listaDe(porDizer).flatMap((um) => {
-      const { mensagem, como: gravado } = registroDe(um)
+      const { mensagem, como: gravado, naTela } = registroDe(um)
       const como = COMO_DIZER.find((outro) => outro === gravado)
-      return como ? { mensagem: apara(mensagem), como } : []
+      return como ? { mensagem: apara(mensagem), como, ...(ehTexto(naTela) && { naTela }) } : []
     }),
     numeros: listaDe(numeros).flatMap((um) => {
       const { numero, mensagem, em } = registroDe(um)

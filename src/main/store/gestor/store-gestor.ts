@@ -106,6 +106,14 @@ export class StoreDoGestor extends StoreDosPontos {
     this.mudarCelular({ porDizer: [...outras, ...novas] })
   }
 
+  /** Nesta, que espera por ele. */
+  mexeuNaTela(mensagem: string): void {
+    const naTela = new Date().toISOString()
+    const { porDizer } = this.state.celularDoGestor
+    if (porDizer.some((uma) => uma.mensagem === mensagem && uma.naTela))
+      this.anotarPorDizer([{ mensagem, como: 'pergunta', naTela }])
+  }
+
   /** A que foi anotada de novo enquanto saía ainda precisa ser dita. */
   largarPorDizer(ditas: readonly PorDizer[]): void {
     this.mudarCelular({ porDizer: this.state.celularDoGestor.porDizer.filter((uma) => !ditas.includes(uma)) })

@@ -24,6 +24,7 @@ const quemEspera = async () =>
   Object.values(await loja.talvim.whatsapp.semResposta())
     .flat()
     .map(({ chatId }) => chatId)
+const leu = (texto: string) => JSON.stringify(loja.servico.pedidos(texto)[0]?.corpo.messages[0])
 
 /** Ela não sabe, promete uma resposta e pergunta ao gestor. Responde o código da pergunta. */
 async function perguntar(cliente: Contato, texto: string): Promise<string> {
@@ -73,7 +74,17 @@ test('o que ele responde do celular chega a quem perguntou, pelo número em que 
   gestor.escrever('pendentes')
   const numero = numeroEm(await noCelular(/> Bia, pode pagar/, length))
 
+  // Enquanto a resposta espera o sim dele, quem a atende sabe disso, e não o que ela diz.
+  bia.escrever('E aí?')
+  await esperar(() => loja.servico.pedidos('| E aí?').length).toBeGreaterThan(0)
+  await loja.sossegar()
+  expect(leu('| E aí?')).toContain('já há uma resposta escrita')
+  expect(leu('| E aí?')).toContain('«Posso pagar dia 10?»')
+  expect(leu('| E aí?')).not.toContain('pode pagar dia 10.')
+
   gestor.escrever(`sim ${numero}`)
+  const deNovo = await noCelular(/escreveu de novo/, length)
+  gestor.escrever(`sim ${numeroEm(deNovo)}`)
   await esperar(() => recebeu(bia).at(-1)).toEqual([contas, 'Bia, pode pagar dia 10.'])
   await esperar(quemEspera).not.toContain(bia.chatId)
   expect(new Set(recebeu(bia).map(([slot]) => slot))).toEqual(new Set([contas]))

@@ -122,16 +122,19 @@ test('o aviso que um cliente causou sai pelo número do grupo, e o que ele marca
 })
 
 const ordem: PedidoDeDecisao = { oQue: { tipo: 'ordem', ordem: TEXTO } }
-test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, eDela: boolean]>([
-  ['a resposta a ela', paraMandar(TEXTO, ANA), ANA, true],
-  ['a resposta a outra pessoa', paraMandar(TEXTO, BETO), BETO, false],
-  ['o aviso a outro que ela causou', paraMandar(TEXTO, BETO), ANA, false],
-  ['a mesma mensagem a ela e a outro', paraMandar(TEXTO, ANA, BETO), ANA, false],
-  ['o que o gestor mandou escrever a ela', paraMandar(TEXTO, ANA), undefined, false],
-  ['uma ordem permanente', [ordem], ANA, false],
+type DeQuem = 'dela' | 'dele' | 'de outro'
+test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, deQuem: DeQuem]>([
+  ['a resposta a ela', paraMandar(TEXTO, ANA), ANA, 'dela'],
+  ['a resposta a outra pessoa', paraMandar(TEXTO, BETO), BETO, 'de outro'],
+  ['o aviso a outro que ela causou', paraMandar(TEXTO, BETO), ANA, 'de outro'],
+  ['a mesma mensagem a ela e a outro', paraMandar(TEXTO, ANA, BETO), ANA, 'de outro'],
+  ['o aviso que outra pessoa causou', paraMandar(TEXTO, ANA), BETO, 'de outro'],
+  ['o que o gestor mandou escrever a ela', paraMandar(TEXTO, ANA), undefined, 'dele'],
+  ['uma ordem permanente', [ordem], ANA, 'de outro'],
 ])(
-  'atendendo uma pessoa, ela só relê e retira a resposta a essa pessoa: %s',
-  (_caso, pedidos, sobre, eDela) => {
+  'atendendo uma pessoa, ela só relê e retira a resposta que deu a ela, e sabe da que o gestor deu: %s',
+  (_caso, pedidos, sobre, deQuem) => {
+    const eDela = deQuem === 'dela'
     colonia.pedirDecisoes('ziva', pedidos, { trava: quemLeu(), longe: false, sobre })
     const { id = '' } = store.listMessages('ziva').at(-1) ?? {}
     // O WhatsApp também a escreve sem o nono dígito.
@@ -143,7 +146,10 @@ test.each<[caso: string, pedidos: PedidoDeDecisao[], sobre: string | undefined, 
     expect(cartao(id)?.decisao?.desfecho).toBe(
       eDela ? 'Ziva retirou isto. Não foi para +55 41 98888-0001.' : undefined,
     )
-    expect(oQueEsperaParaAPessoa(getRuntime('ziva').ant, aqui)).toBe('')
+    for (const quem of ['ziva', 'tevo'])
+      expect(oQueEsperaParaAPessoa(getRuntime(quem).ant, aqui)).toMatch(
+        deQuem === 'dele' ? /^Para esta pessoa já há uma resposta escrita/ : /^$/,
+      )
   },
 )
 

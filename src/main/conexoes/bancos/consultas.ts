@@ -4,6 +4,7 @@ import type { BancoCadastrado } from '#main/conexoes/registro/banco'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { liberadaPara } from '#main/conexoes/registro/liberadas'
+import { compararAlgarismos, type Formas } from '#main/conexoes/sql/algarismos'
 import { marcadoresDoSql, semValores } from '#main/conexoes/sql/marcadores'
 import { classificarSql, INVISIVEL_NO_SQL } from '#main/conexoes/sql/portao'
 import { recortarTabela } from '#main/conexoes/tabela'
@@ -22,9 +23,14 @@ const TETO_VALOR_DE_CONSULTA = 256
 /** As linhas além do teto da consulta não são entregues, mas também dizem de quem são as outras. */
 const TETOS_DE_QUEM_CONFERE = { tetoLinhas: 5_000, tetoBytes: 2 ** 21 }
 
-export async function consultarBanco(
-  entrada: QuemUsa & { consulta: string; valores: Record<string, string>; conferir?: Conferir | undefined },
-): Promise<UsoDeConexao> {
+type Pedido = QuemUsa & {
+  consulta: string
+  valores: Record<string, string>
+  formas?: Formas
+  conferir?: Conferir | undefined
+}
+
+export async function consultarBanco(entrada: Pedido): Promise<UsoDeConexao> {
   const { bancos, consultas } = catalogo()
   const nome = emMinusculas(entrada.consulta)
   const consulta = consultas.get(nome)
@@ -45,8 +51,10 @@ export async function consultarBanco(
   )
   if (recusa) return usoRecusado(registro, 'parametro', recusa, nome)
 
-  const { texto: sql, ordem } = marcadoresDoSql(consulta.sql, banco.publico.dialeto)
-  const valores = ordem.map((campo) => dados.get(campo) ?? '')
+  const { dialeto } = banco.publico
+  const comFormas = compararAlgarismos(consulta.sql, dialeto, entrada.formas ?? {})
+  const { texto: sql, ordem } = marcadoresDoSql(comFormas.sql, dialeto)
+  const valores = ordem.map((campo) => comFormas.valores[campo] ?? dados.get(campo) ?? '')
   const { conferir } = entrada
   return executarNoBanco(banco, { registro, nome, sql, valores, escrita, tetoLinhas, conferir })
 }

@@ -17,10 +17,10 @@ que mude dado. INSERT, UPDATE e DELETE são recusados aqui em qualquer situaçã
 tela, olhando.
 Todo valor que varia entra como ":parametro" (ex.: "WHERE cpf = :cpf") e é declarado em "parametros", nunca
 escrito dentro do SQL: é o marcador que impede um dado escrito por outra pessoa de virar comando.
-Cada um escreve um CPF, um telefone ou um código de um jeito: compare só os dígitos, dos dois lados, como em
-regexp_replace(cpf, '[^0-9]', '', 'g') = regexp_replace(:cpf, '[^0-9]', '', 'g') no PostgreSQL.
-Onde a mesma célula tem dois telefones, procure os dígitos dentro dos dela, com like '%' || ... || '%', e exija que
-:telefone tenha dez ou mais: um só dígito acharia todos os clientes.
+Cada um escreve um telefone, um CPF ou um CNPJ de um jeito: compare a coluna direto com ele, como em
+fone = :fone, e o aplicativo compara só os dígitos. Chame o parâmetro de um telefone de fone, telefone ou celular.
+Onde a mesma célula tem dois telefones, use like '%' || :fone || '%' e exija que :fone tenha dez letras ou mais: um
+só dígito acharia todos os clientes.
 Traga também o nome do cliente: duas pessoas podem ter o mesmo telefone, e é por essa coluna que o gestor as separa.
 ${HORA_NO_BANCO}
 A consulta nasce "só quando o gestor pedir": serve às tarefas dele e NÃO é usada no atendimento automático

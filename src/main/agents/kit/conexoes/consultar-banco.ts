@@ -4,12 +4,12 @@ import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferram
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { escopoDa } from '#main/agents/origens/servido'
 import * as bancos from '#main/conexoes/bancos/consultas'
-import { type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
+import type { UsoDeConexao } from '#main/conexoes/recusas'
 import { consultasDaObrela } from '#main/conexoes/registro/liberadas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
-import { lerEmTodasAsFormas } from './formas-do-valor'
+import { formasNoBanco } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { conferirPara, podeSerPedidoDeOutro, type QuemConsulta, quemUsa } from './uso-de-conexao'
 import { comOPais, valorDoContatoRecusado } from './valores-do-contato'
@@ -70,7 +70,6 @@ export const consultarBanco = ferramenta({
   },
 })
 
-/** Cada forma do telefone ou do CPF pode ser um cadastro: vêm as linhas de todas, se forem da mesma pessoa. */
 export function lerConsulta(
   consulta: string,
   valores: Record<string, string>,
@@ -78,30 +77,12 @@ export function lerConsulta(
 ): Promise<UsoDeConexao> {
   const { linhasDe = { de: 'a-dizer' } } =
     consultasDaObrela(execucao.obterAnt().id).find(({ nome }) => nome === consulta) ?? {}
-  const conferir = conferirPara(execucao, linhasDe)
-  const pedir = (valores: Record<string, string>) =>
-    bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores, conferir })
-  const seForemVarias = (usos: [UsoDeConexao, ...UsoDeConexao[]]): UsoDeConexao => {
-    const [um] = usos
-    if (!um.ok) return um
-    const linhas = usos.flatMap((uso) => (uso.ok ? uso.tabela.linhas : []))
-    const porqueNao = conferir?.({ ...um.tabela, linhas })
-    return porqueNao
-      ? usoRecusado(um.registro, porqueNao.motivo, porqueNao.detalhe, consulta)
-      : { ...um, tabela: { ...um.tabela, linhas }, registro: { ...um.registro, linhas: linhas.length } }
-  }
-  return lerEmTodasAsFormas({ valores, pedir, conteudoDe, seForemVarias, todas: true }, execucao)
+  const [formas, conferir] = [formasNoBanco(valores, execucao), conferirPara(execucao, linhasDe)]
+  return bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores, formas, conferir })
 }
 
 const ficouIncerta = ({ registro: { motivo } }: UsoDeConexao): boolean =>
   motivo === 'prazo' || motivo === 'interrompida' || motivo === 'sem-volta'
-
-function conteudoDe(uso: UsoDeConexao, forma: string): unknown {
-  if (uso.ok) return uso.tabela.linhas
-  // Os pontos de um CPF não cabem em uma coluna de números: ali nada está escrito assim.
-  const naoCoube = /\D/.test(forma) && ['banco', 'parametro'].includes(uso.registro.motivo ?? '')
-  return naoCoube ? null : undefined
-}
 
 function consultasDaExecucao({ fatos }: ExecucaoDasFerramentas) {
   return conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco')

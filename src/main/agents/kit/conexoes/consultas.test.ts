@@ -356,7 +356,7 @@ test.for(FERRAMENTAS)(
 type Divida = [fone: string, valor: number]
 const SEM_NONO = '554188000002'
 const COM_NONO = '5541988000002'
-test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
+test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string, doBanco?: string]>([
   ['o WhatsApp não mostra o nono dígito', SEM_NONO, [[COM_NONO, 150]], '150'],
   ['só o WhatsApp o mostra', COM_NONO, [[SEM_NONO, 150]], '150'],
   ['o cadastro não tem o 55', SEM_NONO, [['41988000002', 150]], '150'],
@@ -371,6 +371,7 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
       [SEM_NONO, 70],
     ],
     'uma pessoa',
+    '220',
   ],
   [
     'os dois cadastros dizem o mesmo',
@@ -380,8 +381,9 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
       [SEM_NONO, 150],
     ],
     '150',
+    '300',
   ],
-])('quanto deve quem escreveu: %s', async ([, escreve, gravadas, ouve]) => {
+])('quanto deve quem escreveu: %s', async ([, escreve, gravadas, daApi, doBanco = daApi]) => {
   const linhas = gravadas.map(([fone, valor]) => `('${fone}', ${valor})`).join()
   await postgres.rodar(`drop table if exists dividas; create table dividas (fone text, valor numeric);
     insert into dividas values ${linhas}`)
@@ -421,14 +423,14 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
     const escopo = { ferramenta, alvo: nome, valores: { fone: escreve }, livres: [] }
     const { usar, desfechos } = execucao({ servido: daOpcao(escopo, `${escreve}@c.us`) })
     const resposta = dados(await usar(ferramenta, alvo))
-    expect(resposta.includes('150'), nome).toBe(ouve === '150')
-    const recusa = ferramenta === 'chamar_api' ? 'dois-cadastros' : 'falta-dizer-de-quem'
-    expect(desfechos(), nome).toEqual([ouve === 'uma pessoa' ? recusa : 'ok'])
-    if (ouve === 'uma pessoa') expect(resposta).not.toMatch(/\b70\b/)
+    const ouve = ferramenta === 'chamar_api' ? daApi : doBanco
+    const valor = ouve.replace(/\D+/, '0')
+    expect(resposta.match(/\b(?:150|70|220|300)\b/)?.[0] ?? '0', nome).toBe(valor)
+    expect(desfechos(), nome).toEqual([ouve === 'uma pessoa' ? 'dois-cadastros' : 'ok'])
 
     const escrito = escreve.replace(/^55(\d\d)(\d+)(\d{4})$/, '($1) $2-$3')
     const aoGestor = await execucao().usar(ferramenta, { ...alvo, valores: { fone: escrito } })
-    expect(/150|70/.test(dados(aoGestor)), `${nome}, ao gestor`).toBe(ouve !== '0')
+    expect(/\b(?:150|70|220|300)\b/.test(dados(aoGestor)), `${nome}, ao gestor`).toBe(ouve !== '0')
   }
 })
 

@@ -5,31 +5,30 @@ import {
   numeroDoPiloto,
   pareceConsulta,
 } from '#main/base/chats'
-import type { Medido } from '#main/conexoes/usos'
+import type { ResultadoDaChamada } from '#main/conexoes/apis/chamada'
+import type { Formas } from '#main/conexoes/sql/algarismos'
 import type { QuemConsulta } from './uso-de-conexao'
 import { numeroDoContatoEm } from './valores-do-contato'
 
 type Valores = Record<string, string>
-type Medida = { registro: Medido }
-type Leitura<Resposta> = {
+type Leitura = {
   valores: Valores
   /** Feito várias vezes: nunca uma escrita. */
-  pedir: (valores: Valores) => Promise<Resposta>
+  pedir: (valores: Valores) => Promise<ResultadoDaChamada>
   /** O que o sistema disse; `undefined`, quando a ida falhou. */
-  conteudoDe: (resposta: Resposta, forma: string) => unknown
+  conteudoDe: (resposta: ResultadoDaChamada) => unknown
   /** Mais de uma forma trouxe dados, e não os mesmos: cada uma é um cadastro. */
-  seForemVarias: (respostas: [Resposta, ...Resposta[]]) => Resposta
-  /** Mesmo depois de achar algo, pergunta pelas outras; em uma API seriam idas demais. */
-  todas?: boolean
+  seForemVarias: (respostas: [ResultadoDaChamada, ...ResultadoDaChamada[]]) => ResultadoDaChamada
 }
 /** `deNinguem`: mostra o que o sistema diz quando não acha nada. */
 type Grupo = { formas: string[]; deNinguem?: string }
-type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; texto: string }
+type Ida = { resposta: ResultadoDaChamada; falhou: boolean; cheia: boolean; texto: string }
 
 /** O nome de um campo em que vai um telefone: em outro, os mesmos dígitos podem ser um CPF. */
 const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const COM_PAIS = /^55(?=\d{10,11}$)/
-const TELEFONE = /^55(\d\d)(\d{4,5})(\d{4})$/
+/** O zero é o do interurbano, como em "(0xx41)". */
+const ANTES_DO_DDD = ['', '0', '55', '550', '+55', '+550']
 const PAIS_E_RESTO = /^\+?([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58]|\d{3})(\d+)$/
 const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
 const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/
@@ -41,11 +40,11 @@ const HA_POUCO_MS = 5 * 60_000
  * O WhatsApp de muitos DDDs não mostra o nono dígito que está no cadastro da empresa, e há cadastros sem o 55 e CPFs com
  * e sem pontos. Uma soma zerada não diz que ele não deve nada: vale a forma que traz algo.
  */
-export async function lerEmTodasAsFormas<Resposta extends Medida>(
-  leitura: Leitura<Resposta>,
+export async function lerEmTodasAsFormas(
+  leitura: Leitura,
   execucao: QuemConsulta,
-): Promise<Resposta> {
-  const idas: Resposta[] = []
+): Promise<ResultadoDaChamada> {
+  const idas: ResultadoDaChamada[] = []
   const pedir = async (valores: Valores) => {
     const resposta = await leitura.pedir(valores)
     idas.push(resposta)
@@ -57,26 +56,25 @@ export async function lerEmTodasAsFormas<Resposta extends Medida>(
   return { ...escolhida, registro: { ...escolhida.registro, duracaoMs, idas: idas.length } }
 }
 
-async function escolherForma<Resposta>(
-  { valores, pedir, conteudoDe, seForemVarias, todas = false }: Leitura<Resposta>,
+async function escolherForma(
+  { valores, pedir, conteudoDe, seForemVarias }: Leitura,
   execucao: QuemConsulta,
-): Promise<Resposta> {
+): Promise<ResultadoDaChamada> {
   const [escrito = '', grupos = []] = acharFormas(valores, execucao) ?? []
-  const rodadas = todas && grupos.length > 0 ? [emUmSo(grupos)] : grupos
-  const perguntar = async (forma: string): Promise<Ida<Resposta>> => {
+  const perguntar = async (forma: string): Promise<Ida> => {
     const trocados = Object.entries(valores).map(([campo, valor]) => [
       campo,
       valor === escrito ? forma : valor,
     ])
     const resposta = await pedir(Object.fromEntries(trocados))
-    const conteudo = conteudoDe(resposta, forma)
+    const conteudo = conteudoDe(resposta)
     const texto = semOQueMuda(conteudo, forma)
     return { resposta, falhou: conteudo === undefined, cheia: dizAlgo(conteudo), texto }
   }
 
-  const vazias: Ida<Resposta>[] = []
-  for (const { formas, deNinguem } of rodadas) {
-    const idas: Ida<Resposta>[] = []
+  const vazias: Ida[] = []
+  for (const { formas, deNinguem } of grupos) {
+    const idas: Ida[] = []
     for (const forma of formas) {
       const ida = await perguntar(forma)
       if (ida.falhou) return ida.resposta
@@ -103,25 +101,38 @@ function acharFormas(
   execucao: QuemConsulta,
 ): [escrito: string, grupos: Grupo[]] | undefined {
   for (const [campo, valor] of Object.entries(valores)) {
-    const digitado = DE_TELEFONE.test(campo) && !pareceConsulta(valor) && numeroDoPiloto(valor)
-    const numero = numeroDoContatoEm(valor, execucao) || digitado
+    const numero = telefoneEm(campo, valor, execucao)
     if (numero) return [valor, formasDoTelefone(valor, numero)]
     const documento = valor.trim()
     const mascarado = documento.replace(CPF, '$1.$2.$3-$4').replace(CNPJ, '$1.$2.$3/$4-$5')
-    if (CPF.test(documento) || CNPJ.test(documento))
+    if (ehDocumento(documento))
       return [valor, [...umaPorVez(digitosDoNumero(documento), mascarado, documento), ...semOZero(documento)]]
   }
   return undefined
 }
 
-/** Muito sistema grava o telefone como o mostra, e um banco não vê que é o mesmo. */
-function emUmSo(grupos: Grupo[]): Grupo {
-  const formas = grupos.flatMap((grupo) => grupo.formas)
-  const comParenteses = formas.flatMap((forma) =>
-    TELEFONE.test(forma) ? forma.replace(TELEFONE, '($1) $2-$3') : [],
+/** Um banco compara só os algarismos e o "+", e com todas de uma vez. */
+export const formasNoBanco = (valores: Valores, execucao: QuemConsulta): Formas =>
+  Object.fromEntries(
+    Object.entries(valores).map(([campo, valor]) => [campo, algarismosDe(campo, valor, execucao)]),
   )
-  return { formas: [...new Set([...formas, ...comParenteses])], deNinguem: NUMERO_DE_NINGUEM }
+
+function algarismosDe(campo: string, valor: string, execucao: QuemConsulta): string[] | undefined {
+  const numero = telefoneEm(campo, valor, execucao)
+  if (COM_PAIS.test(numero))
+    return ANTES_DO_DDD.flatMap((antes) =>
+      formasDoMesmoNumero(numero).map((forma) => forma.replace(COM_PAIS, antes)),
+    )
+  const digitos = digitosDoNumero(numero || valor)
+  if (numero) return [numero, `+${digitos}`]
+  return ehDocumento(valor.trim()) ? [digitos, digitos.replace(/^0+(?=.*[1-9])/, '')] : undefined
 }
+
+const telefoneEm = (campo: string, valor: string, execucao: QuemConsulta): string =>
+  numeroDoContatoEm(valor, execucao) ||
+  (DE_TELEFONE.test(campo) && !pareceConsulta(valor) ? numeroDoPiloto(valor) : '')
+
+const ehDocumento = (valor: string): boolean => CPF.test(valor) || CNPJ.test(valor)
 
 /** Gravado como número, um documento perde os zeros do começo. */
 function semOZero(documento: string): Grupo[] {
@@ -138,7 +149,6 @@ function formasDoTelefone(escrito: string, numero: string): Grupo[] {
     )
     return { formas, deNinguem }
   }
-  // O zero é o do interurbano, como em "(0xx41)".
   return [...['55', '', '0'].map(comecadasPor), ...umaPorVez(...comSinais(escrito))]
 }
 

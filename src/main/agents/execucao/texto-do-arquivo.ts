@@ -5,13 +5,7 @@ import type {
 } from '@anthropic-ai/claude-agent-sdk/sdk-tools'
 import { abreComoPlanilha } from '#main/agents/guarda/formulas'
 import { substituir } from '#main/agents/kit/documentos/entrega'
-import {
-  escrever,
-  lerEscrita,
-  precisaDaMarca,
-  soUmPedacoEstragado,
-  textoDosBytes,
-} from '#main/base/codificacao'
+import { escrever, lerEscrita, precisaDaMarca, textoDosBytes } from '#main/base/codificacao'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { aspasComoAntes } from '#main/conexoes/planilhas/aspas'
 
@@ -25,7 +19,7 @@ export async function comOTextoDoArquivo(resposta: unknown): Promise<unknown> {
   const lido = resposta as FileReadOutput
   if (lido.type !== 'text') return lido
   const { notText, ...file } = lido.file
-  if (!OUTRAS_CODIFICACOES.has(notText ?? '') || soUmPedacoEstragado(file.content)) return lido
+  if (!OUTRAS_CODIFICACOES.has(notText ?? '')) return lido
   const bytes = await lerArquivoAteOTeto(file.filePath, TETO)
   if (!bytes.ok) return lido
   const linhas = textoDosBytes(bytes.valor).split(/\r?\n/)

@@ -4,7 +4,7 @@ import { isIP, type LookupFunction } from 'node:net'
 import { type Duplex, pipeline } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
-import { soUmPedacoEstragado, textoDosBytes } from '#main/base/codificacao'
+import { textoDosBytes } from '#main/base/codificacao'
 import { ignorar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { erroEmUmaLinha } from '#main/conexoes/registro/campos'
@@ -145,7 +145,7 @@ function decodificar(bytes: Buffer, truncado: boolean): string {
   const decodificador = new StringDecoder('utf8')
   // `write` segura a letra que o teto partiu ao meio.
   const texto = truncado ? decodificador.write(bytes) : decodificador.end(bytes)
-  return !texto.includes('\uFFFD') || soUmPedacoEstragado(texto) ? texto : textoDosBytes(bytes)
+  return texto.includes('\uFFFD') ? textoDosBytes(bytes) : texto
 }
 
 function resumirLocalizacao(location = '', alvo: string): string {

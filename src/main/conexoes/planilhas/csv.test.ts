@@ -1,3 +1,4 @@
+import iconv from 'iconv-lite'
 import { expect, test } from 'vitest'
 import { horaDe } from '#main/base/tempo'
 import { diaLocal } from '#shared/dias'
@@ -10,6 +11,16 @@ const NA_HORA_DAQUI = `${diaLocal(new Date('2026-12-28T01:15Z'))} ${horaDe(new D
 
 const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
   ['o Excel em português salva em windows-1252', Buffer.from('S\xe3o;\x80 \x93a\x94', 'latin1'), 'São¦€ “a”'],
+  ...['cp850', 'cp860', 'macroman', 'utf-16le', 'utf-16be'].map((antiga): [string, Buffer, string] => [
+    `um programa antigo salva em ${antiga}`,
+    iconv.encode('João;Simões;JOSÉ;Fábio;café;avô', antiga, { addBOM: false }),
+    'João¦Simões¦JOSÉ¦Fábio¦café¦avô',
+  ]),
+  [
+    'uma letra estragada não estraga as outras',
+    Buffer.concat([Buffer.from('João;pão;Jos'), Buffer.of(0xe9), Buffer.from(';')]),
+    'João¦pão¦Jos\uFFFD¦',
+  ],
   ['a marca de UTF-8 não entra no nome da coluna', '\uFEFFnome;ação', 'nome¦ação'],
   ['o "Texto Unicode" do Excel', Buffer.from('\uFEFFnome\tação', 'utf16le'), 'nome¦ação'],
   ['vence o separador mais frequente', 'a;b;c,d,e,f', 'a;b;c¦d¦e¦f'],

@@ -1,6 +1,5 @@
-import { posix } from 'node:path'
 import { type Grade, type Linha, TETO_COLUNAS_LIDAS } from './grade'
-import { type Atributos, type Pacote, visitarParte } from './pacote'
+import { type Atributos, lerRelacoes, type Pacote, visitarParte } from './pacote'
 
 const CRITERIO = /^(?:filters|customFilters|top10|(?:dynamic|color|icon)Filter)$/
 const TABELA = /(?:^|\/)tables\/[^/]+$/
@@ -59,14 +58,8 @@ function procurarFiltros() {
 
 /** O filtro de uma tabela do Excel fica na parte dela. */
 async function filtrosDasTabelas(pacote: Pacote, parte: string) {
-  const pasta = posix.dirname(parte)
-  const tabelas: string[] = []
-  await visitarParte(pacote, `${pasta}/_rels/${posix.basename(parte)}.rels`, {
-    abriu(_nome, { Target = '' }) {
-      if (TABELA.test(Target)) tabelas.push(posix.resolve('/', pasta, Target).slice(1))
-    },
-  })
   const filtros = procurarFiltros()
-  for (const tabela of tabelas) await visitarParte(pacote, tabela, filtros)
+  for (const outra of (await lerRelacoes(pacote, parte)).values())
+    if (TABELA.test(outra)) await visitarParte(pacote, outra, filtros)
   return filtros.emUso
 }

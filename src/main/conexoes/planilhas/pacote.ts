@@ -1,3 +1,4 @@
+import { posix } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
 import { SaxesParser } from 'saxes'
 import yauzl, { type Entry, type ZipFile } from 'yauzl'
@@ -46,6 +47,18 @@ export async function visitarParte(
   } catch {
     return false
   }
+}
+
+/** As partes que uma cita, pelo número que dá a cada uma. */
+export async function lerRelacoes(pacote: Pacote, parte: string): Promise<Map<string, string>> {
+  const [pasta, relacoes] = [posix.dirname(parte), new Map<string, string>()]
+  await visitarParte(pacote, `${pasta}/_rels/${posix.basename(parte)}.rels`, {
+    abriu(_nome, { Id = '', Target = '' }) {
+      // Sem a barra, alguns programas também começam pela raiz.
+      relacoes.set(Id, posix.resolve('/', pasta, Target.replace(/^xl\//, '/xl/')).slice(1))
+    },
+  })
+  return relacoes
 }
 
 async function visitarXml(pedacos: AsyncIterable<Buffer>, visitante: Visitante): Promise<void> {

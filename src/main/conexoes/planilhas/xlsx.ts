@@ -4,10 +4,11 @@ import { chaveDeComparacao } from './comparacao'
 import { ehVerdadeiro } from './escondidas'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
 import { type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
-import { abrirPacote, type Pacote, visitarParte } from './pacote'
+import { abrirPacote, lerRelacoes, type Pacote, visitarParte } from './pacote'
 
 const PARTE_DOS_TEXTOS = 'xl/sharedStrings.xml'
-const PRIMEIRA_ABA = 'worksheets/sheet1.xml'
+const PASTA_DE_TRABALHO = 'xl/workbook.xml'
+const PRIMEIRA_ABA = 'xl/worksheets/sheet1.xml'
 const TETO_ABAS = 1_000
 /** O que o arquivo escolheu escrever entra em uma recusa só até aqui. */
 const TETO_NOME = 200
@@ -17,7 +18,6 @@ const NAO_E_XLSX =
   'o arquivo não abriu como .xlsx (pode estar corrompido, protegido por senha ou ser .xls antigo salvo com outro nome)'
 
 type Aba = { nome: string; relacao: string | undefined; escondida: boolean }
-type Relacoes = Map<string, string>
 type PastaDeTrabalho = { abas: Aba[]; anoBase: AnoBase; contasPorFazer: boolean }
 
 /** Sem nome de aba, lê a primeira que se vê no Excel. */
@@ -28,8 +28,8 @@ export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<Leitura
   const { abas, anoBase, contasPorFazer } = await lerPastaDeTrabalho(pacote)
   const aba = acharAba(abas, nomeDaAba)
   if (!aba) return recusar(semAba(abas, nomeDaAba))
-  const relacoes = await lerRelacoes(pacote)
-  const parte = parteDaAba(aba, relacoes)
+  const relacoes = await lerRelacoes(pacote, PASTA_DE_TRABALHO)
+  const parte = relacoes.get(aba.relacao ?? '') ?? PRIMEIRA_ABA
   const citada = umaLinha(parte, TETO_NOME)
   if (!pacote.partes.has(parte))
     return recusar(`o arquivo aponta para uma aba (${citada}) que não está dentro dele`)
@@ -60,7 +60,7 @@ const recusar = (recusa: string): LeituraDaGrade => ({ ok: false, recusa })
 
 async function lerPastaDeTrabalho(pacote: Pacote): Promise<PastaDeTrabalho> {
   const pasta: PastaDeTrabalho = { abas: [], anoBase: 1900, contasPorFazer: false }
-  const leu = await visitarParte(pacote, 'xl/workbook.xml', {
+  const leu = await visitarParte(pacote, PASTA_DE_TRABALHO, {
     abriu(nome, { date1904, fullCalcOnLoad, name, state = 'visible', id, 'r:id': relacao = id }) {
       if (nome === 'workbookPr') pasta.anoBase = ehVerdadeiro(date1904) ? 1904 : 1900
       if (nome === 'calcPr') pasta.contasPorFazer = ehVerdadeiro(fullCalcOnLoad)
@@ -84,22 +84,6 @@ function semAba(abas: Aba[], nomeDaAba: string): string {
 }
 
 const citarNomes = (abas: string[]): string => umaLinha(abas.join(', '), TETO_LISTA_DE_ABAS)
-
-/** O arquivo de cada aba, pelo número que a pasta de trabalho lhe dá. */
-async function lerRelacoes(pacote: Pacote): Promise<Relacoes> {
-  const relacoes: Relacoes = new Map()
-  await visitarParte(pacote, 'xl/_rels/workbook.xml.rels', {
-    abriu(nome, { Id, Target }) {
-      if (nome === 'Relationship' && Id && Target) relacoes.set(Id, Target)
-    },
-  })
-  return relacoes
-}
-
-function parteDaAba({ relacao = '' }: Aba, relacoes: Relacoes): string {
-  const alvo = relacoes.get(relacao) ?? PRIMEIRA_ABA
-  return `xl/${alvo.replace(/^\.?\//, '').replace(/^xl\//, '')}`
-}
 
 /** `null` quando a parte existe e não se deixa ler. */
 async function textosCompartilhados(pacote: Pacote): Promise<string[] | null> {

@@ -9,6 +9,9 @@ export const PARTE_DOS_TEXTOS = 'xl/sharedStrings.xml'
 export const planilhaDeExemplo = (nome: 'loja' | 'loja-1904'): string =>
   fileURLToPath(new URL(`exemplos/${nome}.xlsx`, import.meta.url))
 
+/** O dia em que ele foi salvo só está em "docProps/core.xml". */
+const COMO_O_EXCEL = new Date(1980, 0, 1)
+
 /** Um .xlsx de uma aba, com as linhas em XML; `outras` acrescenta ou troca partes, e `null` tira uma. */
 export function montarXlsx(linhas: string, outras: Record<string, string | null> = {}): Promise<Buffer> {
   const partes = {
@@ -17,7 +20,8 @@ export function montarXlsx(linhas: string, outras: Record<string, string | null>
     ...outras,
   }
   const zip = new ZipFile()
-  for (const [nome, xml] of Object.entries(partes)) if (xml !== null) zip.addBuffer(Buffer.from(xml), nome)
+  for (const [nome, xml] of Object.entries(partes))
+    if (xml !== null) zip.addBuffer(Buffer.from(xml), nome, { mtime: COMO_O_EXCEL })
   zip.end()
   return buffer(zip.outputStream)
 }

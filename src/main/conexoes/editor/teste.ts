@@ -7,9 +7,8 @@ import { naoExiste } from '#main/caminhos/maquina'
 import { chamarEndpoint } from '#main/conexoes/apis/chamada'
 import { resolverDestino } from '#main/conexoes/apis/destino'
 import { perguntarAoBanco } from '#main/conexoes/bancos/consultas'
-import { abrirPlanilha } from '#main/conexoes/planilhas/abertura'
+import { abrirPlanilha, type PlanilhaAberta } from '#main/conexoes/planilhas/abertura'
 import { citarColunas } from '#main/conexoes/planilhas/filtro'
-import type { Abas } from '#main/conexoes/planilhas/grade'
 import { colunasSemDDD } from '#main/conexoes/planilhas/telefones'
 import { interpretarBanco, portaDe, portaServe } from '#main/conexoes/registro/banco'
 import type { Linha } from '#main/conexoes/registro/campos'
@@ -60,7 +59,7 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
     const achadas = { colunas, semDDD: colunasSemDDD(aberta.visao), aba: aberta.aba }
     if (aberta.truncado) return { ...falhou(`${achei}, mas ${soOComeco(linhas.length)}`), ...achadas }
     const conteudo = `Ela tem ${linhas.length} linha(s). As colunas dela: ${citarColunas(colunas)}.`
-    return { ...passou(`${achei}. ${conteudo}${aberta.abas ? soUmaAba(aberta.abas) : ''}`), ...achadas }
+    return { ...passou(`${achei}. ${conteudo}${aberta.outras && soUmaAba(aberta)}`), ...achadas }
   } catch (erro) {
     return naoExiste(erro)
       ? falhou('Não achei este arquivo. Ele pode ter sido movido ou renomeado.')
@@ -71,8 +70,8 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
 const soOComeco = (linhas: number): string =>
   `ele é maior do que a Obrela consegue ler: ela só procura nas primeiras ${linhas} linhas, e as do fim, que costumam ser as mais novas, ficam de fora. Divida a planilha, ou leve as linhas antigas para outro arquivo.`
 
-const soUmaAba = ({ lida, outras }: Abas): string =>
-  ` A Obrela só lê a aba "${lida}". As outras (${umaLinha(outras.join(', '), TETO_DA_RESPOSTA)}) ela não vê: escreva em "Aba" o nome da certa, ou cadastre a planilha uma vez para cada uma.`
+const soUmaAba = ({ aba, outras }: PlanilhaAberta): string =>
+  ` A Obrela só lê a aba "${aba}". As outras (${umaLinha(outras, TETO_DA_RESPOSTA)}) ela não vê: escreva em "Aba" o nome da certa, ou cadastre a planilha uma vez para cada uma.`
 
 async function testarEndpoint({ linha, nome }: LinhaDoEditor): Promise<TesteDeConexao> {
   const url = apara(linha.url)

@@ -15,9 +15,6 @@ import {
 import { repetirMescladas } from './mescladas'
 import { type Atributos, type Pacote, TETO_ENTRADA_ZIP, visitarParte } from './pacote'
 
-/** Um texto compartilhado conta a cada uso: repetido em toda célula, faria a busca durar minutos. */
-const TETO_TEXTO_DA_ABA = TETO_ENTRADA_ZIP
-
 /** Em branco, diria que não há preço; com o zero que alguns gravam no lugar, que ele é zero. */
 const SEM_RESULTADO = '[conta que o Excel ainda não fez]'
 
@@ -40,6 +37,7 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   const cores = new Map<Linha, string>()
   const escondidas = procurarEscondidas()
   const totais: Total[] = []
+  const contas = new Set<Linha>()
   const lido = { celulas: 0, letras: 0 }
   let truncado = false
   let numero = 0
@@ -55,7 +53,8 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
     const lida = porFazer ? SEM_RESULTADO : valorDaCelula(celula, valor, tabelas)
     const letras = typeof lida === 'string' ? lida.length : 0
     lido.letras += letras
-    if (++lido.celulas > TETO_CELULAS_LIDAS || lido.letras > TETO_TEXTO_DA_ABA) {
+    // Um texto compartilhado conta a cada uso: repetido em toda célula, faria a busca durar minutos.
+    if (++lido.celulas > TETO_CELULAS_LIDAS || lido.letras > TETO_ENTRADA_ZIP) {
       fecharLinha()
       truncado = true
       return 'basta'
@@ -68,6 +67,7 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
       riscadas.set(linha, (riscadas.get(linha) ?? new Set()).add(coluna))
     const [cor = '', dela = ''] = [tabelas.fundos[Number(celula.s)], cores.get(linha)]
     if (!dela.includes(cor)) cores.set(linha, dela + cor)
+    if (formula !== undefined) contas.add(linha)
     if (formula && lida instanceof Numero) totais.push(...lerTotal(lida, coluna, formula))
     return undefined
   }
@@ -105,7 +105,8 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
   const linhas = [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha)
   if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas)
   await marcarTotais(totais, porNumero)
-  return { linhas, truncado, riscadas, cores, escondidas: await escondidas.achar(pacote, parte, porNumero) }
+  const aVista = { linhas, truncado, riscadas, cores, contas }
+  return { ...aVista, escondidas: await escondidas.achar(pacote, parte, porNumero) }
 }
 
 /** Para de crescer logo depois do teto, que assim ainda se vê ultrapassado. */

@@ -45,13 +45,14 @@ export async function buscarNaPlanilha(
   if (deOutraAba && conferir) return recusar('falta-dizer-de-quem', '')
   const achadas = await filtrarLinhas(visao, filtro)
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
-  const { linhas, ondeCasa, deOutroAno, tabela: daPedida } = achadas
+  const { linhas, ondeCasa, semAno, tabela: daPedida } = achadas
   const ehValor = (celula: Celula = '') => numeroDa(celula) !== undefined && !temTelefone(celula)
   const doValor = visao.colunas.findLastIndex((_, coluna) => ehValor(linhas[0]?.[coluna]))
   const somada = resumo ? posicaoDaColuna(visao.colunas, resumo.somar) : doValor
   const duvidas = await acharDuvidas(visao, daPedida, somada)
   const daLista = (linha: Linha) => !ehTotal(duvidas.get(linha))
   const deFora = {
+    semAno,
     semLer: achadas.semLer.filter(daLista).length,
     semDDD: await contarSemDDD(visao.linhas, linhas, filtro),
     semDono: conferir ? linhasSemDono(visao, planilha.linhasDe).filter(daLista).length : 0,
@@ -81,7 +82,7 @@ export async function buscarNaPlanilha(
   const ate = de - 1 + tabela.linhas.length
   const colunasDeFora = resposta.colunas.length - tabela.colunas.length
   const lidas = conta?.contadas ?? resposta.linhas.slice(de - 1, ate)
-  const situacao = { total, de, ate, colunasDeFora, conta, duvidas, emVolta, deFora, deOutroAno, lidas }
+  const situacao = { total, de, ate, colunasDeFora, conta, duvidas, emVolta, deFora, lidas }
   return {
     ok: true,
     tabela: {

@@ -453,6 +453,69 @@ test.for<[caso: string, linhas: string[], soma: string]>([
   expect((await perguntar('formulas.xlsx', await comFormulas(linhas), { resumo: valor }))[0]).toBe(soma)
 })
 
+test('uma letra que se perdeu não estraga as outras, e quem não é achado pode ser por isso', async () => {
+  const fiado = Buffer.from('Nome;Valor\nJoão;10\nBia Conceição;5\nJo')
+  const comUmaPerdida = Buffer.concat([fiado, Buffer.of(0xe3), Buffer.from('o Luís;7')])
+  const perdida = expect.stringContaining('Há letras que se perderam')
+  expect(await perguntar('fiado.csv', comUmaPerdida, { procurar: 'joão' })).toEqual(['João 10', perdida])
+  expect(await perguntar('fiado.csv', comUmaPerdida, { procurar: 'joão luís' })).toEqual(perdida)
+  expect(await perguntar('fiado.csv', fiado, { procurar: 'joão' })).toEqual(['João 10', 'Só há esta.'])
+})
+
+const OUTRA_ABA = {
+  'xl/worksheets/sheet2.xml': '<w><sheetData><row><c><f>TODAY()</f></c></row></sheetData></w>',
+}
+const COM_NOME = {
+  'xl/workbook.xml':
+    '<w><sheets><sheet name="a"/></sheets><definedName name="Hoje">TODAY()</definedName></w>',
+}
+test.for<[caso: string, titulo: string, formula: string, partes: Record<string, string>, dia?: string]>([
+  ['pela própria conta', 'Contas', 'IF(TODAY()&gt;B2,1,0)', {}, '18/12/2026'],
+  ['por uma célula acima da tabela', '=NOW()', 'IF($A$1&gt;B2,1,0)', {}, '18/12/2026'],
+  ['por outra aba', 'Contas', 'IF(Dia!A1&gt;B2,1,0)', OUTRA_ABA, '18/12/2026'],
+  ['por um nome', 'Contas', 'IF(Hoje&gt;B2,1,0)', COM_NOME, '18/12/2026'],
+  [
+    'sem nada que diga de quando é',
+    'Contas',
+    'TODAY()-B2',
+    { 'docProps/core.xml': '<p/>' },
+    'em que ela foi salva',
+  ],
+  [
+    'mas foi salva hoje',
+    'Contas',
+    'TODAY()-B2',
+    { 'docProps/core.xml': '<p><t:modified>2026-12-30T09:00:00Z</t:modified></p>' },
+  ],
+  ['só no título', '=TODAY()', '', {}],
+  ['mas nenhuma conta usa o dia', 'Contas', 'B2*2', {}],
+])('quem está vencido em uma planilha que muda com o dia, %s', async ([, titulo, formula, partes, dia]) => {
+  vi.useFakeTimers({ now: new Date('2026-12-30T12:00'), toFake: ['Date'] })
+  const texto = (celula: string) =>
+    celula.startsWith('=')
+      ? `<c><f>${celula.slice(1)}</f><v>46374</v></c>`
+      : `<c t="str"><v>${celula}</v></c>`
+  const situacao = `<c t="str">${formula && `<f>${formula}</f>`}<v>VENCIDO</v></c>`
+  const linhas = [
+    texto(titulo),
+    texto('Nome') + texto('Dia') + texto('Situação'),
+    `${texto('Ana')}<c><v>46360</v></c>${situacao}`,
+  ]
+  const bytes = await montarXlsx(linhas.map((linha) => `<row>${linha}</row>`).join(''), {
+    'docProps/core.xml': '<p><t:modified>2026-12-18T15:00:00Z</t:modified></p>',
+    ...partes,
+  })
+  const esperado = dia ? expect.stringContaining(`é do dia ${dia}`) : expect.not.stringContaining('é do dia')
+  for (const doGestor of [true, false]) {
+    expect(await perguntar('contas.xlsx', bytes, { procurar: 'vencido', doGestor })).toEqual([
+      'Ana 46360 VENCIDO',
+      esperado,
+    ])
+    expect(await perguntar('contas.xlsx', bytes, { procurar: 'em dia', doGestor })).toEqual(esperado)
+  }
+  vi.useRealTimers()
+})
+
 test('quem pinta de verde o que foi pago fica sabendo que ela não lê cores', async () => {
   const linha = (nome: string, estilo: number) =>
     `<row><c s="${estilo}" t="str"><v>${nome}</v></c><c><v>5</v></c></row>`
@@ -470,6 +533,48 @@ test.for(['2026-12', '12/2026', 'dezembro', 'Dez/26'])('um mês se pede como "%s
   const doMes = await perguntar('dias.csv', dias, { coluna: 'dia', igualA: mes })
   expect(doMes.slice(0, -1)).toEqual(['2026-12-30 Ana', '01/12/2026 Bia'])
   expect((await perguntar('dias.csv', dias, { procurar: mes })).slice(0, -1)).toEqual(doMes.slice(0, -1))
+  vi.useRealTimers()
+})
+
+test.for<[pedido: string, filtro: Partial<Filtro>, linhas: string[], ano?: string]>([
+  [
+    'maio',
+    { coluna: 'dia', igualA: 'maio' },
+    ['10/05/2026 Ana 1', '2026-05-31 Bia 2'],
+    'há linhas: 2026-05. Diga o ano',
+  ],
+  [
+    'maio, em qualquer coluna',
+    { procurar: 'Maio' },
+    ['10/05/2026 Ana 1', '2026-05-31 Bia 2', '01/12/2026 Maio 8'],
+    '2026-05',
+  ],
+  [
+    'maio, em uma soma',
+    { coluna: 'dia', faixa: { de: 'maio', ate: 'maio' }, resumo: valor },
+    ['2 3'],
+    '2026-05',
+  ],
+  [
+    'novembro a maio',
+    { coluna: 'dia', faixa: { de: 'novembro', ate: 'maio' } },
+    ['01/12/2026 Maio 8'],
+    '2026-11 a 2027-05',
+  ],
+  [
+    'janeiro a dezembro',
+    { coluna: 'dia', faixa: { de: 'janeiro', ate: 'dezembro' }, resumo: valor },
+    ['3 11'],
+    '2026-01 a 2026-12',
+  ],
+  ['maio de 2025', { coluna: 'dia', igualA: 'maio de 2025' }, ['05/05/2025 Caio 4']],
+  ['um dia de maio', { coluna: 'dia', igualA: '10/05' }, ['10/05/2026 Ana 1']],
+])('em dezembro, quem pede %s lê o ano mais perto em que há linhas', async ([, filtro, linhas, ano]) => {
+  vi.useFakeTimers({ now: new Date('2026-12-10T12:00'), toFake: ['Date'] })
+  const dias = 'Dia;Nome;Valor\n05/05/2025;Caio;4\n10/05/2026;Ana;1\n2026-05-31;Bia;2\n01/12/2026;Maio;8'
+  const resposta = await perguntar('dias.csv', dias, filtro)
+  expect(resposta.slice(0, -1)).toEqual(linhas)
+  expect(resposta.at(-1)).toEqual(ano ? expect.stringContaining(ano) : expect.not.stringContaining('o ano'))
   vi.useRealTimers()
 })
 

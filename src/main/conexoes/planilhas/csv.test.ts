@@ -16,11 +16,6 @@ const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
     iconv.encode('João;Simões;JOSÉ;Fábio;café;avô', antiga, { addBOM: false }),
     'João¦Simões¦JOSÉ¦Fábio¦café¦avô',
   ]),
-  [
-    'uma letra estragada não estraga as outras',
-    Buffer.concat([Buffer.from('João;pão;Jos'), Buffer.of(0xe9), Buffer.from(';')]),
-    'João¦pão¦Jos\uFFFD¦',
-  ],
   ['a marca de UTF-8 não entra no nome da coluna', '\uFEFFnome;ação', 'nome¦ação'],
   ['o "Texto Unicode" do Excel', Buffer.from('\uFEFFnome\tação', 'utf16le'), 'nome¦ação'],
   ['vence o separador mais frequente', 'a;b;c,d,e,f', 'a;b;c¦d¦e¦f'],

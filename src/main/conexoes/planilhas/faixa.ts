@@ -1,6 +1,7 @@
+import { aosPoucos } from '#main/base/aos-poucos'
 import { chaveDeComparacao } from './comparacao'
 import { type Data, dataDa, diaDa, lerData } from './datas'
-import type { Celula } from './grade'
+import type { Celula, Linha } from './grade'
 import { leitorDeNumeros } from './numeros'
 
 /** Entre dois dias, duas horas ou dois números, os dois inclusive; vazio não limita. */
@@ -23,6 +24,27 @@ export function cabeEm(dias: number, faixa: Faixa): boolean {
     Date.parse(diaDa(dia, new Date())),
   )
   return (ultimo ?? 0) - (primeiro ?? 0) <= dias * MS_POR_DIA
+}
+
+/** Um mês pedido sem o ano é o mais perto em que há linhas; um dia pode ser um aniversário, e fica como está. */
+export async function noAnoMaisPerto(faixa: Faixa, linhas: Linha[], coluna: number, avisos: string[]) {
+  const [de, ate] = lerLimites(faixa).map((limite) => (limite?.ano || limite?.dia ? '' : limite?.mes))
+  if (!de || !ate) return faixa
+  const mesDa = (celula: Celula = '') => {
+    const { ano, mes = '' } = dataDa(celula) ?? {}
+    const dentro = de > ate ? mes >= de || mes <= ate : mes >= de && mes <= ate
+    return ano && mes && dentro ? `${ano}-${mes}` : []
+  }
+  const meses = await aosPoucos(linhas, (linha) => (coluna < 0 ? linha : [linha[coluna]]).flatMap(mesDa))
+  const longe = (mes: string) => Math.abs(Date.parse(mes) - Date.now())
+  const [perto] = [...new Set(meses)].sort((um, outro) => longe(um) - longe(outro))
+  if (!perto) return faixa
+  const [ano, mes] = [Number(perto.slice(0, 4)), perto.slice(5)]
+  const lida = { de: `${ano - Number(mes < de)}-${de}`, ate: `${ano + Number(mes > ate)}-${ate}` }
+  avisos.push(
+    `O pedido não diz o ano, e valeu o mais perto em que há linhas: ${de === ate ? lida.de : `${lida.de} a ${lida.ate}`}. Diga o ano. De um aniversário, peça os dias, como de 01/05 a 31/05`,
+  )
+  return lida
 }
 
 /** `undefined`, quando os limites não são do mesmo tipo. */

@@ -5,8 +5,8 @@ import { posicaoDaColuna, type Tabela, tabelaDa, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { contem, dizemOMesmo, igualA } from './comparar'
 import { dataDa, ehUmMes, semOAviso } from './datas'
-import { cabeEm, dentroDaFaixa, emQualquerAno, type Faixa } from './faixa'
-import { type Celula, type Linha, Numero, textoDa } from './grade'
+import { cabeEm, dentroDaFaixa, emQualquerAno, type Faixa, noAnoMaisPerto } from './faixa'
+import { type Celula, type Linha, Numero, recusar, textoDa } from './grade'
 import { procurarTelefone, SO_UM_TELEFONE } from './telefones'
 
 /** `somar`: uma coluna de números. `por`: uma conta para cada valor dela. `fora`: as linhas que não são da lista. */
@@ -38,8 +38,8 @@ export type Achadas = {
   linhas: Linha[]
   /** As que têm algo que não se compara com o pedido. */
   semLer: Linha[]
-  /** Nenhuma diz o ano em que estamos, e há de outros: só o dia e o mês são os pedidos. */
-  deOutroAno: boolean
+  /** O que dizer do ano, quando o pedido não diz qual. */
+  semAno: string[]
   /** A coluna em que a linha casa; nenhuma, sem filtro. */
   ondeCasa: (linha: Linha) => number
   /** A de que se pergunta, quando há outra ao lado. */
@@ -59,28 +59,32 @@ const SEM_LIMITES =
 
 /** Todas as que casam. */
 export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtradas> {
-  const { coluna, procurar, faixa, resumo, comoTelefone } = filtro
+  const { coluna, procurar, resumo, comoTelefone, doGestor } = filtro
   const falta = [coluna, resumo?.somar, resumo?.por].find(
     (nome) => nome && posicaoDaColuna(visao.colunas, nome) < 0,
   )
   if (falta) return recusar(colunaQueNaoExiste(falta, visao))
   // Pela chave: um acento solto também é vazio, e traria toda linha com essa célula em branco.
   const igual = chaveDeComparacao(filtro.igualA)
-  if (coluna && !igual && !faixa) return recusar(`você informou a coluna "${coluna}" e não o valor`)
+  if (coluna && !igual && !filtro.faixa) return recusar(`você informou a coluna "${coluna}" e não o valor`)
 
-  if (igual && faixa) return recusar('igual_a não serve junto com de e ate')
+  if (igual && filtro.faixa) return recusar('igual_a não serve junto com de e ate')
 
   let { linhas } = visao
-  let deOutroAno = false
   const semLer: Linha[] = []
   const posicao = posicaoDaColuna(visao.colunas, coluna)
+  const semAno: string[] = []
+  const faixa = filtro.faixa && (await noAnoMaisPerto(filtro.faixa, linhas, posicao, semAno))
+  const lerMes = (mes: string, onde: number) =>
+    doGestor && ehUmMes(mes) ? noAnoMaisPerto({ de: mes, ate: mes }, visao.linhas, onde, semAno) : undefined
   // Quem pergunta por um dia ou uma semana quer saber quem vem; uma soma, ou um período maior, é do ano guardado.
   const doAnoGuardado = resumo?.somar || ehUmMes(igual) || (faixa && !cabeEm(7, faixa))
   const ler = (celula: Celula = '') =>
     doAnoGuardado && typeof celula === 'string' ? semOAviso(celula) : celula
   if (coluna) {
     const celulas = linhas.map((linha) => ler(linha[posicao]))
-    const casa = faixa ? dentroDaFaixa(faixa, celulas) : comparador(filtro.igualA, igualA, filtro)
+    const mes = await lerMes(filtro.igualA, posicao)
+    const casa = faixa ? dentroDaFaixa(faixa, celulas) : comparador(filtro.igualA, igualA, filtro, mes)
     if (!casa) return recusar(SEM_LIMITES)
     linhas = await aosPoucos(linhas, (linha) => {
       const celula = linha[posicao] ?? ''
@@ -95,19 +99,20 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
     if (noDia && !linhas.some((linha) => dataDa(linha[posicao] ?? '')?.ano)) {
       const deAgora = linhas.length
       linhas = visao.linhas.filter((linha) => noDia(linha[posicao] ?? ''))
-      deOutroAno = linhas.length > deAgora
+      if (linhas.length > deAgora)
+        semAno.push('Só o dia e o mês são os pedidos: há linhas de outros anos. Diga isso')
     }
   }
   const somada = [resumo?.somar, resumo?.por].find(Boolean)
   const daConta = somada ? tabelaDa(visao, posicaoDaColuna(visao.colunas, somada)) : undefined
-  const achadas = { ok: true, semLer, deOutroAno } as const
+  const achadas = { ok: true, semLer, semAno } as const
   if (!chaveDeComparacao(procurar))
     return { ...achadas, linhas, ondeCasa: () => posicao, tabela: daConta ?? tabelaDa(visao, posicao) }
 
   // O nome de quem vendeu também pode estar nas metas, ao lado da venda de outro.
   const [de, ate] = daConta ?? [0, visao.colunas.length]
   const daTabela = [...visao.colunas.keys()].slice(de, ate)
-  const casa = comparador(procurar, contem, filtro)
+  const casa = comparador(procurar, contem, filtro, await lerMes(procurar, -1))
   const ondeCasa = (linha: Linha) => daTabela.find((umaColuna) => casa(ler(linha[umaColuna]))) ?? -1
   let primeira = ate
   linhas = await aosPoucos(linhas, (linha) => {
@@ -129,13 +134,14 @@ export async function contarSemDDD(linhas: Linha[], achadas: Linha[], filtro: Fi
     .length
 }
 
-function comparador(valor: string, comparar: typeof igualA, { comoTelefone, doGestor, ...filtro }: Filtro) {
+function comparador(valor: string, comparar: typeof igualA, filtro: Filtro, mes?: Faixa) {
+  const { comoTelefone, doGestor } = filtro
   // Sem o "+", os mesmos dígitos são o telefone de um cliente daqui.
   const deOutroPais = !doGestor && SO_UM_TELEFONE.test(valor) && numeroDoPiloto(valor).startsWith('+')
   if (deOutroPais || (comoTelefone && valor === filtro.igualA)) return procurarTelefone(valor).ehDele
   if (doGestor && valor.trim() === EM_BRANCO) return (celula: Celula) => !String(celula).trim()
   const casa = comparar(valor)
-  const doMes = doGestor && ehUmMes(valor) && dentroDaFaixa({ de: valor, ate: valor }, [])
+  const doMes = mes && dentroDaFaixa(mes, [])
   return doMes ? (celula: Celula) => doMes(celula) === true || casa(celula) : casa
 }
 
@@ -153,5 +159,3 @@ export const citarColunas = (colunas: string[]): string => umaLinha(colunas.join
 
 const colunaQueNaoExiste = (coluna: string, { colunas }: Visao): string =>
   `a coluna "${coluna}" não existe nesta planilha (as que você pode usar são: ${citarColunas(colunas)})`
-
-const recusar = (recusa: string): Filtradas => ({ ok: false, recusa })

@@ -39,18 +39,21 @@ export type Grade = {
   /** As colunas e as linhas que ele escondeu no Excel. */
   escondidas?: ReadonlySet<number | Linha>
   riscadas?: Riscadas
+  /** As linhas que têm uma fórmula. */
+  contas?: ReadonlySet<Linha>
   /** As de fundo, em cada linha que tem alguma. */
   cores?: ReadonlyMap<Linha, string>
 }
-/** Em um arquivo de várias abas, sem uma escolhida no cadastro. */
-export type Abas = {
-  lida: string
-  /** As que também se veem no Excel. */
-  outras: string[]
+export type LeituraDaGrade = ({ ok: true } & Grade & Partial<DeOnde>) | { ok: false; recusa: string }
+export type DeOnde = {
+  /** A que foi lida, de um arquivo do Excel, e as que também se veem nele, sem uma escolhida no cadastro. */
+  aba: string
+  outras: string
+  /** As contas são de outro dia, ou há letras que se perderam. */
+  ressalva: string | undefined
 }
-/** `aba`: a que foi lida, de um arquivo do Excel. */
-export type LeituraDaGrade =
-  ({ ok: true; aba?: string; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }
+
+export const recusar = (recusa: string) => ({ ok: false, recusa }) as const
 
 /** O que o Excel mostra riscado sai assim também daqui. */
 export const comRisco = (texto: string): string => (texto ? `~~${texto}~~` : texto)

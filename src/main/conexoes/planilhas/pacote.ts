@@ -1,4 +1,5 @@
 import { posix } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { StringDecoder } from 'node:string_decoder'
 import { SaxesParser } from 'saxes'
 import yauzl, { type Entry, type ZipFile } from 'yauzl'
@@ -59,6 +60,17 @@ export async function lerRelacoes(pacote: Pacote, parte: string): Promise<Map<st
     },
   })
   return relacoes
+}
+
+/** O que uma expressão acha em partes que podem ser muitas, sem o trabalho de ler o XML delas. */
+export async function procurarNasPartes({ zip, partes }: Pacote, quais: RegExp, oQue: RegExp) {
+  for (const parte of partes.values()) {
+    if (!quais.test(parte.fileName) || parte.uncompressedSize > TETO_ENTRADA_ZIP) continue
+    const conteudo = zip.openReadStreamPromise(parte).then(text)
+    const achado = oQue.exec(await conteudo.catch(() => ''))
+    if (achado) return achado[0]
+  }
+  return undefined
 }
 
 async function visitarXml(pedacos: AsyncIterable<Buffer>, visitante: Visitante): Promise<void> {

@@ -304,7 +304,7 @@ test('a planilha que outro programa não divide é lida assim que ele a solta, e
   vi.mocked(readFile).mockRejectedValueOnce(recusar('EBUSY'))
   expect(await ler(arquivo, {})).toMatchObject({ ok: true })
   for (const [codigo, trecho] of [
-    ['EBUSY', 'a planilha está aberta em outro programa; feche-a'],
+    ['EBUSY', '(ele está aberto em outro programa, como o Excel; é preciso fechá-lo lá)'],
     ['EPERM', '(o computador não me deixou abri-lo; pode faltar permissão'],
   ] as const) {
     const preso = vi.mocked(readFile).mockRejectedValue(recusar(codigo))

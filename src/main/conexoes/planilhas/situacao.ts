@@ -4,15 +4,15 @@ import { ANO_QUE_NAO_APARECE } from './datas'
 import type { Duvidas } from './duvidas'
 import type { EmVolta } from './em-volta'
 import { cabeEm, citarFaixa } from './faixa'
-import { citarColunas, type Filtro } from './filtro'
-import { type Abas, type Celula, type Linha, Numero, textoDa } from './grade'
+import { type Achadas, citarColunas, type Filtro } from './filtro'
+import { type Celula, type Linha, Numero, textoDa } from './grade'
 import { DUAS_LEITURAS } from './numeros'
 
 const PONTO_EM_DUVIDA =
   'Li o ponto como o dos milhares (4.599 é quatro mil e tantos), e nada na planilha diz se ele separa os centavos: diga como leu'
 
 /** Em quantas linhas da lista não se sabe se está o que se procura. */
-export type DeFora = {
+export type DeFora = Pick<Achadas, 'semAno'> & {
   semLer: number
   /** O telefone está nela sem o DDD. */
   semDDD: number
@@ -33,17 +33,17 @@ export type Situacao = {
   duvidas: Duvidas
   emVolta: EmVolta
   deFora: DeFora
-  deOutroAno: boolean
   /** As da planilha que estão na resposta, ou na conta. */
   lidas: Linha[]
 }
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(
-  { total, de, ate, colunasDeFora, conta, duvidas, emVolta, deFora, deOutroAno, lidas }: Situacao,
-  { visao, abas, truncado }: PlanilhaAberta,
+  { total, de, ate, colunasDeFora, conta, duvidas, emVolta, deFora, lidas }: Situacao,
+  aberta: PlanilhaAberta,
   { desde, doGestor, procurar, coluna, resumo }: Filtro,
 ): string {
+  const { visao, truncado } = aberta
   const { abaixo, primeiraAbaixo } = emVolta
   const tem = (qual: (celula: Celula) => boolean) => lidas.some((linha) => linha.some(qual))
   const filtradas = desde && (procurar || coluna) ? lidas : []
@@ -73,8 +73,7 @@ export function descreverSituacao(
       semNome &&
       `Onde "${visao.colunas[0]}" está em branco, ela pode só estar escrita em uma linha acima: sem filtro, a primeira destas é a ${visao.linhas.indexOf(semNome) + 1}.`,
     podeHaverMais && 'Não diga que é tudo, nem que é o total: é o que consta com o dado que você procurou.',
-    ...oQueNaoSeSabe(deFora, doGestor).map((frase) => `${frase}.`),
-    deOutroAno && 'Só o dia e o mês são os pedidos: há linhas de outros anos. Diga isso.',
+    ...oQueNaoSeSabe(aberta, deFora, doGestor).map((frase) => frase && `${frase}.`),
     tem((celula) => celula instanceof Numero && DUAS_LEITURAS.test(celula.escrito)) &&
       'O ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
     // A um cliente, ela diria isso de todo preço redondo.
@@ -88,27 +87,23 @@ export function descreverSituacao(
       'O que está entre ~~ a planilha mostra riscado: em geral, já foi pago, feito ou cancelado. Não o cobre nem o some com o resto.',
     new Set(lidas.map((linha) => visao.cores?.get(linha) ?? '')).size > 1 &&
       'Estas linhas têm cores de fundo diferentes, e eu não leio cores: se elas marcam o que já foi pago ou cancelado, isso não se vê aqui. Não afirme que algo está em aberto.',
-    abas && `${soUmaAba(abas, doGestor)}.`,
     truncado &&
       `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,
   ]
   return frases.filter(Boolean).join(' ')
 }
 
-export function descreverBuscaVazia(
-  { visao: { colunas, linhas, pontoEmDuvida }, abas }: PlanilhaAberta,
-  filtro: Filtro,
-  deFora: DeFora,
-): string {
+export function descreverBuscaVazia(aberta: PlanilhaAberta, filtro: Filtro, deFora: DeFora): string {
+  const { colunas, linhas, pontoEmDuvida } = aberta.visao
   const { igualA, procurar, doGestor } = filtro
   const ressalvas = [
     /\s/.test(igualA) && /\d/.test(igualA) && 'Se é um código, ele precisa vir inteiro e sem outras palavras',
     /\s/.test(procurar.trim()) && 'Estas palavras podem estar separadas: procure só pela que mais diz',
-    ...oQueNaoSeSabe({ ...deFora, semDono: 0 }, doGestor),
     filtro.faixa && pontoEmDuvida && PONTO_EM_DUVIDA,
     filtro.faixa && cabeEm(31, filtro.faixa) && 'Se é um aniversário, peça os dias sem o ano, como 28/12',
+    ...oQueNaoSeSabe(aberta, { ...deFora, semDono: 0 }, doGestor),
     // Muita loja tem uma aba por mês.
-    abas && `${soUmaAba(abas, doGestor)}. O que falta pode estar em outra: diga isso, e não que não existe`,
+    aberta.outras && 'O que falta pode estar em outra: diga isso, e não que não existe',
   ]
   const achado = `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)})`
   return [achado, ...ressalvas].filter(Boolean).join('. ')
@@ -118,21 +113,21 @@ export function descreverBuscaVazia(
 export const buscaVaziaEmUmPedaco = (nome: string, lidas: number, filtro: Filtro): string =>
   `A planilha "${nome}" é maior do que eu consigo ler, e só procurei em uma PARTE dela (${lidas} linha(s)). Nela, ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
 
-const soUmaAba = ({ lida, outras }: Abas, doGestor = false): string =>
-  `Só li a aba "${lida}", e o arquivo tem outras${doGestor ? ` (${citarColunas(outras)})` : ''}, que eu não alcanço`
-
 /** Não ter achado não quer dizer que não há. */
-function oQueNaoSeSabe({ semLer, semDDD, semDono }: DeFora, doGestor = false): string[] {
+function oQueNaoSeSabe({ aba, outras, ressalva }: PlanilhaAberta, deFora: DeFora, doGestor = false) {
+  const { semLer, semDDD, semDono, semAno } = deFora
   const quemConfirma = doGestor ? '' : ': quem confirma é uma pessoa da empresa'
-  const porques = [
-    [semDDD, `há este mesmo telefone sem o DDD, e não se sabe se é o dela${quemConfirma}`],
-    [semDono, 'não se diz de quem são, e podem ser da mesma pessoa'],
-    [
-      semLer,
-      'essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso',
-    ],
-  ] as const
-  return porques.flatMap(([linhas, porque]) => (linhas > 0 ? [`Em ${linhas} linha(s) ${porque}`] : []))
+  const nomes = doGestor ? ` (${outras})` : ''
+  return [
+    semDDD &&
+      `Em ${semDDD} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela${quemConfirma}`,
+    semDono && `Em ${semDono} linha(s) não se diz de quem são, e podem ser da mesma pessoa`,
+    semLer &&
+      `Em ${semLer} linha(s) essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`,
+    ...semAno,
+    ressalva,
+    outras && `Só li a aba "${aba}", e o arquivo tem outras${nomes}, que eu não alcanço`,
+  ]
 }
 
 function oQueNaoHa({ coluna, igualA, procurar, faixa }: Filtro): string {

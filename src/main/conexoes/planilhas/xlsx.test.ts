@@ -106,9 +106,10 @@ test('a aba que se vê é lida no lugar das escondidas, e as outras à vista sã
   })
   expect(await linhasDe(bytes)).toEqual([['3']])
   expect(await lerXlsx(bytes, '')).toMatchObject({
-    abas: { lida: 'Janeiro', outras: ['Fevereiro', 'Plan3'] },
+    aba: 'Janeiro',
+    outras: 'Fevereiro, Plan3',
   })
-  expect(await lerXlsx(bytes, 'aux')).toMatchObject({ ok: true, abas: undefined })
+  expect(await lerXlsx(bytes, 'aux')).toMatchObject({ ok: true, outras: '' })
 })
 
 test('a conta que o Excel ainda não fez não é zero nem vazia', async () => {

@@ -1,10 +1,11 @@
 import { umaLinha } from '#main/base/texto'
+import { diaLocal } from '#shared/dias'
 import { type Estilos, emendar, lerAba, textoGravado } from './aba'
 import { chaveDeComparacao } from './comparacao'
 import { ehVerdadeiro } from './escondidas'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
-import { type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
-import { abrirPacote, lerRelacoes, type Pacote, visitarParte } from './pacote'
+import { type Grade, type LeituraDaGrade, recusar, TETO_CELULAS_LIDAS } from './grade'
+import { abrirPacote, lerRelacoes, type Pacote, procurarNasPartes, visitarParte } from './pacote'
 
 const PARTE_DOS_TEXTOS = 'xl/sharedStrings.xml'
 const PASTA_DE_TRABALHO = 'xl/workbook.xml'
@@ -18,7 +19,6 @@ const NAO_E_XLSX =
   'o arquivo não abriu como .xlsx (pode estar corrompido, protegido por senha ou ser .xls antigo salvo com outro nome)'
 
 type Aba = { nome: string; relacao: string | undefined; escondida: boolean }
-type PastaDeTrabalho = { abas: Aba[]; anoBase: AnoBase; contasPorFazer: boolean }
 
 /** Sem nome de aba, lê a primeira que se vê no Excel. */
 export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<LeituraDaGrade> {
@@ -42,24 +42,28 @@ export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<Leitura
   const grade = await lerAba(pacote, parte, { textos, ...estilos, anoBase, contasPorFazer })
   if (!grade) return recusar(`não consegui ler a aba dentro do arquivo (${citada})`)
 
-  const outras = nomeDaAba ? [] : abas.flatMap((uma) => (uma === aba || uma.escondida ? [] : [uma.nome]))
+  const outras = nomeDaAba ? '' : citarNomes(abas.filter((uma) => uma !== aba && !uma.escondida))
   if (grade.linhas.length > 0)
-    return {
-      ok: true,
-      ...grade,
-      aba: aba.nome,
-      abas: outras.length > 0 ? { lida: aba.nome, outras } : undefined,
-    }
+    return { ok: true, ...grade, aba: aba.nome, outras, ressalva: await diaDasContas(pacote, parte, grade) }
   if (grade.truncado)
     return recusar('a aba é maior do que eu consigo ler, e o começo dela não tem nenhuma linha com conteúdo')
-  const onde = outras.length > 0 ? ` (as outras são: ${citarNomes(outras)})` : ''
-  return recusar(`a aba não tem nenhuma linha com conteúdo${onde}`)
+  return recusar(`a aba não tem nenhuma linha com conteúdo${outras && ` (as outras são: ${outras})`}`)
 }
 
-const recusar = (recusa: string): LeituraDaGrade => ({ ok: false, recusa })
+/** Até onde HOJE e AGORA chegam, por outras células e abas, só se saberia refazendo todas as contas. */
+async function diaDasContas(pacote: Pacote, parte: string, { contas }: Grade): Promise<string | undefined> {
+  const salvo = await procurarNasPartes(pacote, /^docProps\/core/, /(?<=modified[^>]*>)[^<]+(?=<)/)
+  // O LibreOffice pode só o dizer na data de cada parte, em que o Excel põe a mais antiga que há.
+  const data = new Date(salvo ?? pacote.partes.get(parte)?.getLastModDate() ?? '')
+  if (!contas?.size || diaLocal(data) === diaLocal(new Date())) return undefined
+  if (!(await procurarNasPartes(pacote, /^xl\/work(?:book\.xml|sheets\/)/, /(?:TODAY|NOW)\(\)/)))
+    return undefined
+  const quando = data.getFullYear() > 1980 ? data.toLocaleDateString('pt-BR') : 'em que ela foi salva'
+  return `O que esta planilha calcula pelo dia de hoje, como um atraso ou "VENCIDO", é do dia ${quando}, e já pode ter mudado: se a resposta depende disso, diga de que dia é`
+}
 
-async function lerPastaDeTrabalho(pacote: Pacote): Promise<PastaDeTrabalho> {
-  const pasta: PastaDeTrabalho = { abas: [], anoBase: 1900, contasPorFazer: false }
+async function lerPastaDeTrabalho(pacote: Pacote) {
+  const pasta = { abas: [] as Aba[], anoBase: 1900 as AnoBase, contasPorFazer: false }
   const leu = await visitarParte(pacote, PASTA_DE_TRABALHO, {
     abriu(nome, { date1904, fullCalcOnLoad, name, state = 'visible', id, 'r:id': relacao = id }) {
       if (nome === 'workbookPr') pasta.anoBase = ehVerdadeiro(date1904) ? 1904 : 1900
@@ -79,11 +83,11 @@ function acharAba(abas: Aba[], nomeDaAba: string): Aba | undefined {
 
 function semAba(abas: Aba[], nomeDaAba: string): string {
   if (!nomeDaAba) return 'não consegui achar nenhuma aba dentro do arquivo'
-  const nomes = citarNomes(abas.map(({ nome }) => nome))
-  return `não existe aba chamada "${nomeDaAba}" (as abas do arquivo são: ${nomes || 'nenhuma que eu tenha conseguido ler'})`
+  return `não existe aba chamada "${nomeDaAba}" (as abas do arquivo são: ${citarNomes(abas) || 'nenhuma que eu tenha conseguido ler'})`
 }
 
-const citarNomes = (abas: string[]): string => umaLinha(abas.join(', '), TETO_LISTA_DE_ABAS)
+const citarNomes = (abas: Aba[]): string =>
+  umaLinha(abas.map(({ nome }) => nome).join(', '), TETO_LISTA_DE_ABAS)
 
 /** `null` quando a parte existe e não se deixa ler. */
 async function textosCompartilhados(pacote: Pacote): Promise<string[] | null> {

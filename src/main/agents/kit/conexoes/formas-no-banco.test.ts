@@ -36,6 +36,7 @@ const COMPARACOES = {
   na_tabela: "(c.celular=:Fone or c.fone = :fone) and c.id > 0 and nome <> 'x and fone = :fone'",
   de_numeros: 'numero = :fone',
   com_o_ddd: 'concat(ddd, resto) = :fone',
+  em_outra: 'exists (select 1 from clientes d where d.id = c.id and trim (d.fone) = :fone)',
   ja_limpa: "replace(replace(fone, '-', ''), ' ', '') = replace(:fone, '-', '')",
   um_pedaco: "id > 0 and not fone not like '%' and fone like concat('%', :fone, '%')",
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import * as sdk from '@anthropic-ai/claude-agent-sdk'
 import { z } from 'zod'
 import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
@@ -39,6 +40,9 @@ const SEM_RELATO: GanchosDaExecucao = {
   aoAutorizarEscrita: nada,
   aoNegar: nada,
   aoDeixarParaEle: nada,
+  // Cada chamada de um teste já leu a resposta da anterior.
+  falaDoModelo: randomUUID,
+  aoLerOQueEleEscreveu: () => () => [],
   aoFalarComColega: nada,
   aoAnotarOrdem: nada,
   aoPassarConversa: nada,

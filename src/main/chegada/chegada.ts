@@ -1,4 +1,5 @@
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
+import { eleEstaMandando } from '#main/agents/kit/escreveu-no-meio'
 import { chaveDaConversa } from '#main/base/conversa'
 import { contarQueEscreveu } from '#main/decisoes/mostrar'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
@@ -61,7 +62,8 @@ function receber(recebida: Recebida): PorQueParou | undefined {
 
   // A mídia é pedida já; só a entrega espera pelas mensagens anteriores da conversa.
   const midia = buscarMidia(recebida)
-  correnteDeEntrega.encadear(chaveDaConversa(recebida), () => entregarNaVez(recebida, midia))
+  const entrega = correnteDeEntrega.encadear(chaveDaConversa(recebida), () => entregarNaVez(recebida, midia))
+  if (recebida.doGestor && !recebida.emGrupo) eleEstaMandando(entrega)
   return undefined
 }
 

@@ -1,6 +1,7 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
-import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
+import { ditaPorEle, type MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
+import { eleEscreveu } from '#main/agents/kit/escreveu-no-meio'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { respondeuAoAplicativo } from '#main/decisoes/resposta-do-celular'
@@ -66,6 +67,7 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
       return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(quem.nome, quem.nomes))
     case 'nao-chamou':
       store.guardarDoGestor(paraGuardar(recebida))
+      anotarQueEscreveu(recebida)
       perguntarDeQuemE(recebida, quem.entre)
       return 'gestor-sem-obrela'
     case 'chamada':
@@ -88,10 +90,21 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
         guardadas.length > 0
           ? guardadas.map(comoChegou)
           : [{ ...recebida, comoChegou: quem.porque, antes: antes.map(comoChegou) }]
-      for (const mensagem of mensagens) acionar(ant, mensagem, recebida)
+      for (const mensagem of mensagens) {
+        anotarQueEscreveu(mensagem, ant)
+        acionar(ant, mensagem, recebida)
+      }
       return 'do-gestor'
     }
   }
+}
+
+/** Sem `ant`, ele ainda não disse de quem é: pode ser a correção do que qualquer uma está fazendo. */
+function anotarQueEscreveu(mensagem: Recebida | MensagemDoGestor, ant?: Ant): void {
+  const { idNoFeed: id, slot, tipo, encaminhada, audioTranscrito: falado = false } = mensagem
+  const texto = ditaPorEle(mensagem) ? mensagem.texto : ''
+  const comMais = encaminhada === true || (tipo !== undefined && !falado)
+  eleEscreveu({ id, texto, falado, comMais, para: ant ? [ant.id] : [], slot })
 }
 
 const soDisseONome = ({ texto }: Recebida, ant: Ant): boolean =>

@@ -1,5 +1,6 @@
 import { atenderOGestorNoGrupo } from '#main/agents/entradas/colega'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
+import { eleEscreveu } from '#main/agents/kit/escreveu-no-meio'
 import { dividirPedido } from '#main/agents/origens/pedido-ao-grupo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -81,6 +82,7 @@ function enviarMensagem(
   // No primeiro minuto do horário, ela ainda não saberia que já é hora.
   sincronizarExpediente()
   const membros = membrosDoGrupo(canal)
+  eleEscreveu({ id: mensagem.id, texto, comMais: anexos.length > 0, para: membros ?? [canal] })
   store.comecarPedido(mensagem.id)
   const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, texto)
   semEsperar(

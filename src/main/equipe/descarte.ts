@@ -1,6 +1,7 @@
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
 import { comOQueJaFiz, marcasDoRelato, oQueJaFiz } from '#main/agents/execucao/relato'
+import { esquecerOQueEleEscreveu } from '#main/agents/kit/escreveu-no-meio'
 import { esquecerOsDitos } from '#main/agents/kit/whatsapp/dito-no-meio'
 import { esquecerConversasDoNumero } from '#main/agents/memoria/conversas'
 import { INTERRUPCOES } from '#main/agents/runtime/interrupcoes'
@@ -13,6 +14,7 @@ import { getRuntime, largarTudo, runtimes } from './runtimes'
 export function descartarWhatsAppEmAndamento(): void {
   esquecerTelefonesDosLids()
   esquecerOsDitos()
+  esquecerOQueEleEscreveu()
   for (const [id, antigo] of [...runtimes]) {
     const trabalhava = antigo.isRunning()
     contarOQueFicouPeloMeio(antigo)
@@ -31,6 +33,7 @@ export function descartarWhatsAppEmAndamento(): void {
 export function descartarAtendimentosDoNumero(slot: number): void {
   largarPedidosDeToken((pedido) => pedido.slot === slot)
   esquecerOsDitos(slot)
+  esquecerOQueEleEscreveu(slot)
   for (const runtime of runtimes.values()) {
     esvaziarFila(runtime, slot)
     runtime.interrupt('limpeza', (execucao) => execucao.slot === slot)

@@ -61,6 +61,7 @@ function anotar(mensagem: SDKMessage, pendentes: Pendentes, leitor: Leitor, para
     leitor.repetindoPor = undefined
     // A falha do serviço também vem como uma fala dele.
     if (!mensagem.error) leitor.coleta.modeloRespondeu = true
+    leitor.coleta.fala = mensagem.message.id
     anotarUsos(mensagem, pendentes, leitor)
   } else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor, parando)
   else if (mensagem.type === 'system' && mensagem.subtype === 'api_retry')

@@ -36,10 +36,14 @@ import { lembrarDoQueEscreveu } from './lembrar-do-envio'
 import { acharOQueElaDisse } from './o-que-ela-disse'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
 import { registrarColeta } from './registro-da-coleta'
+import { oQueJaFiz } from './relato'
 import { comConsulta, linhaDaApi, linhaDaConexao, linhaDoCadastro } from './sistemas-no-relatorio'
 
 const TAMANHO_NO_REGISTRO = 140
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
+
+const aQuemEscreveu = ({ para, oQue }: PedidoDeDecisao): string[] =>
+  para && oQue.tipo === 'texto' ? [`escrevi a ${quemE(para.chatId)}: ${citarEmUmaLinha(oQue.texto)}`] : []
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
 export function ganchosDaExecucao(
@@ -176,6 +180,12 @@ export function ganchosDaExecucao(
         ...comOQueLeu(pedido),
         ...(coleta.ferrolho && { trava: { ...coleta.ferrolho } }),
       })
+    },
+    falaDoModelo: () => coleta.fala,
+    aoLerOQueEleEscreveu(falado) {
+      // O áudio pode ainda não ter um número.
+      if (falado) doGestor.audios ??= new Set()
+      return () => [...oQueJaFiz(coleta), ...coleta.escreveu.flatMap(aQuemEscreveu)]
     },
     aoPassarConversa() {
       coleta.efeitos.push({ tipo: 'passe' })

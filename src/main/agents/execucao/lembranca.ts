@@ -1,4 +1,6 @@
+import { oQueJaFizeramPorIsso } from '#main/agents/kit/escreveu-no-meio'
 import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
+import { bloco } from '#main/agents/memoria/memoria'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import { blocoDosRecados, recadosDasColegas, recadosSemResposta } from '#main/agents/memoria/recados'
 import { COMO_RELER, temOQueReler } from '#main/agents/memoria/reler'
@@ -8,6 +10,9 @@ import { contatoServido, gestorEstaFalando, pessoaAtendida, type Servido } from 
 import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { DoGestorNaExecucao } from './do-gestor'
+
+const JA_FEITO =
+  'A mensagem dele que você atende agora já foi lida no meio de outro pedido, e quem a leu fez isto, que não se repete. Se não falta nada, diga só como ficou:'
 
 /** O que ela relê antes do pedido. Reler também é ler: o ferrolho já começa com isso. */
 export function oQueElaLembra(
@@ -38,6 +43,7 @@ export function oQueElaLembra(
     (eleFala && temOQueReler(conversas) ? COMO_RELER : '') +
     conversas +
     espera +
+    (eleFala ? bloco(JA_FEITO, oQueJaFizeramPorIsso(runtime.ant, eleFala, ferrolho)) : '') +
     (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '')
   )
 }

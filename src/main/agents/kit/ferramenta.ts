@@ -9,9 +9,9 @@ import { slotDoContato } from '#main/agents/origens/servido'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Ant } from '#shared/obrelas'
+import { antesDeMudar } from './antes-de-mudar'
 import type { Condicao } from './condicoes'
 import type { FatosDaExecucao } from './fatos'
-import { vezNoGrupo } from './pedido-ao-grupo'
 
 /** O pacote do agente, que só é carregado na primeira execução. */
 export type SdkDoAgente = Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'createSdkMcpServer'>
@@ -70,14 +70,13 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
   const { nome, tentativa, quando, descricao, campos, soLe, aoPerderAcesso, usar } = receita
 
   async function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas): Promise<string> {
-    const vez = vezNoGrupo(nome, entrada, execucao)
-    const jaFeito = vez && (await vez)
+    const oQueFaltaLer = await antesDeMudar(nome, entrada, execucao)
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
     const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDoContato(execucao.fatos))
     // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
     if (!semAcesso && soLe === true) anotarLeitura(execucao.ferrolho, { especie: 'de-passagem' })
-    if (!semAcesso) return jaFeito ?? usar(entrada, execucao)
+    if (!semAcesso) return oQueFaltaLer() ?? usar(entrada, execucao)
     aoPerderAcesso?.(entrada, execucao)
     return semAcesso
   }

@@ -32,6 +32,7 @@ export type Servido =
       tipo: 'gestor-na-tela'
       /** As palavras dele, sem o que o aplicativo escreve em volta para o modelo. */
       dito: string
+      disseDepois?: string
       /** A mensagem dele, quando ela ficou em um canal. */
       mensagem?: string | undefined
       /** A vez dele na conversa com ela: só dentro dela o aplicativo pede uma senha. */
@@ -43,6 +44,7 @@ export type Servido =
       tipo: 'gestor-no-celular'
       /** Sem o que ele encaminhou. */
       dito: string
+      disseDepois?: string
       /** A mensagem traz palavras que podem ser de outra pessoa. */
       trouxeOutro: boolean
       chatId: string
@@ -51,6 +53,8 @@ export type Servido =
       /** Com o autenticador ligado, ele confirma por código o que só ele decide. */
       comAutenticador: boolean
       mensagem?: string | undefined
+      /** As que este pedido traz, como estão no feed. */
+      noFeed?: string[]
       /** O arquivo que ele mandou com esta mesma mensagem. */
       arquivo?: string | undefined
       /** Os áudios dele cujo texto está no pedido, por número; vazio, o de um que não ganhou número. */
@@ -59,7 +63,7 @@ export type Servido =
       mandou: { catalogo: ItemDoGestor[]; tabela: AudioDaTabela[] }
     }
   /** Ele não está na frente da tela. `chatDoGestor` recebe o resultado; vazio quer dizer nenhum. */
-  | { tipo: 'tarefa-agendada'; dito: string; chatDoGestor: string }
+  | { tipo: 'tarefa-agendada'; dito: string; disseDepois?: string; chatDoGestor: string }
   | { tipo: 'apresentacao' }
   /** Quem escreve para a empresa, atendido pelas ordens permanentes. */
   | ({
@@ -253,8 +257,16 @@ export function gestorNaTela({ servido }: ComServido): boolean {
   return servido.tipo === 'gestor-na-tela'
 }
 
-/** O que ele mesmo digitou ou disse para pedir isto. */
-export const palavrasDoPedido = ({ servido }: ComServido): string => ('dito' in servido ? servido.dito : '')
+/** O que ele mesmo digitou ou disse para pedir isto, também o que ela leu dele enquanto o fazia. */
+export const palavrasDoPedido = ({ servido }: ComServido): string =>
+  'dito' in servido ? `${servido.dito}\n${servido.disseDepois ?? ''}` : ''
+
+/** As mensagens dele que este pedido traz, mesmo por meio de uma colega. */
+export function mensagensDoPedido({ servido }: ComServido): readonly string[] {
+  if (servido.tipo === 'colega') return mensagensDoPedido({ servido: servido.atendendo })
+  if (servido.tipo === 'gestor-no-celular') return servido.noFeed ?? []
+  return servido.tipo === 'gestor-na-tela' && servido.mensagem ? [servido.mensagem] : []
+}
 
 export const parteNoGrupo = ({ servido }: ComServido): ParteNoGrupo | undefined =>
   servido.tipo === 'gestor-na-tela' ? servido.parte : undefined

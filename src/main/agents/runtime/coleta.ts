@@ -60,6 +60,8 @@ export type Coleta = {
   antes: readonly string[]
   /** Antes disto ela não pode ter feito nada. */
   modeloRespondeu?: true
+  /** A última do modelo, por id: em uma só, ele pede várias ferramentas sem ter lido a resposta de nenhuma. */
+  fala?: string
   /** O da execução, depois que ela o tem. */
   ferrolho?: Ferrolho
   lidos: Set<string>

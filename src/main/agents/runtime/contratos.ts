@@ -242,6 +242,10 @@ export type GanchosDaExecucao = {
   aoNegar(usoDaFerramenta: string, recusa: string): void
   /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
   aoDeixarParaEle(pedido: PedidoDeDecisao): void
+  /** A fala do modelo que pediu a ferramenta de agora. */
+  falaDoModelo(): string | undefined
+  /** `falado`: em um áudio. Responde como saber, depois, o que esta execução já fez. */
+  aoLerOQueEleEscreveu(falado: boolean): () => string[]
   /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void

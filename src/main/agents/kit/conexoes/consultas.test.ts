@@ -253,6 +253,7 @@ test('a escrita que o aplicativo largou no meio pode ter valido, e ela conta iss
   const usos = ['cancelar', 'pedidos'].map((consulta) =>
     usar('consultar_banco', { consulta, valores: { fone: '999' } }),
   )
+  await vi.waitFor(() => expect(relato()).not.toEqual([]))
   encerrarConsultas()
   await Promise.all(usos)
   expect(relato()).toEqual([expect.stringMatching(/^banco «loja»: talvez alterado/)])

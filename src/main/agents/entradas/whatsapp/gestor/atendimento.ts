@@ -19,7 +19,6 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { alcanceDoPedido } from '#main/gestor/mandou/alcance-do-pedido'
-import { temTextoDele } from '#main/gestor/mandou/marcadores'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
@@ -30,7 +29,7 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
 import { garantirAResposta } from './garantia'
-import { aindaVale, type MensagemDoGestor } from './mensagem'
+import { aindaVale, ditaPorEle, type MensagemDoGestor } from './mensagem'
 
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
 type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
@@ -129,6 +128,7 @@ async function processarMensagemDoGestor(
     slotDaChegada: ultima.slot,
     comAutenticador,
     mensagem: lote.findLast(({ idNoCanal }) => idNoCanal)?.idNoCanal,
+    noFeed: mensagens.map(({ idNoFeed }) => idNoFeed),
     arquivo: arquivo?.caminho,
     audios: temAudio(mensagens) ? lote.flatMap(({ numeroDoAudio }) => numeroDoAudio ?? []) : undefined,
     mandou: { catalogo, tabela },
@@ -138,10 +138,6 @@ async function processarMensagemDoGestor(
   pedirDecisoes(runtime, execucao, { servido })
   return execucao.parou
 }
-
-/** O nome de um arquivo, outra pessoa pode ter escolhido. */
-const ditaPorEle = (uma: MensagemDoGestor): boolean =>
-  !uma.encaminhada && temTextoDele(uma.texto, uma.arquivo?.nome ?? uma.nomeDaMidia)
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */
 function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: NaFila[]): AudiosDoPedido['alcance'] {

@@ -1,6 +1,7 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { parteNoGrupo } from '#main/agents/origens/servido'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
+import { esperarOQueEleManda, oQueEleEscreveu, type QuemTrabalha } from './escreveu-no-meio'
 import type { FatosDaExecucao } from './fatos'
 
 type Muda = (entrada: Record<string, unknown>, fatos: FatosDaExecucao) => boolean
@@ -8,9 +9,11 @@ type Muda = (entrada: Record<string, unknown>, fatos: FatosDaExecucao) => boolea
 const sempre: Muda = () => true
 /** Só lê, ou vale para cada uma: a ordem permanente que ele dita ao grupo é de todas. */
 const cadaUma: Muda = () => false
+/** Ao próprio gestor, cada uma manda a sua parte. */
+const aOutros: Muda = ({ para }) => !ehAConversaDoGestor(String(para))
 
-/** O que se faz uma vez só quando o gestor pede a várias. Uma ferramenta nova não compila sem a sua linha. */
-const UMA_SO_FAZ: Record<NomeDaFerramenta, Muda> = {
+/** O que se faz uma vez só, e não tem volta. Uma ferramenta nova não compila sem a sua linha. */
+const UMA_VEZ_SO: Record<NomeDaFerramenta, Muda> = {
   avisar_gestor: cadaUma,
   pedir_aprovacao: cadaUma,
   anotar_ordem: cadaUma,
@@ -33,9 +36,9 @@ const UMA_SO_FAZ: Record<NomeDaFerramenta, Muda> = {
   agenda_criar: sempre,
   agenda_alterar: sempre,
   agenda_cancelar: sempre,
-  whatsapp_enviar: sempre,
+  whatsapp_enviar: aOutros,
   gerar_pdf: sempre,
-  whatsapp_enviar_arquivo: sempre,
+  whatsapp_enviar_arquivo: aOutros,
   chamar_api: ({ endpoint }, { acesso }) =>
     acesso.apis.some(({ nome, metodo }) => nome === endpoint && metodo !== 'GET'),
   consultar_banco: ({ consulta }, { acesso }) =>
@@ -51,14 +54,18 @@ const UMA_SO_FAZ: Record<NomeDaFerramenta, Muda> = {
   procurar_arquivo: cadaUma,
 }
 
-/** Ausente quando ela não precisa esperar colega nenhuma. */
-export function vezNoGrupo(
+/**
+ * Espera a vez dela e o áudio dele que ainda vira texto. Responde o que ela precisa ler antes: o que as colegas do grupo
+ * já fizeram, e o que ele escreveu enquanto isso. Repetida, a chamada passa.
+ */
+export async function antesDeMudar(
   nome: NomeDaFerramenta,
   entrada: Record<string, unknown>,
-  { fatos, ferrolho }: { fatos: FatosDaExecucao; ferrolho: Ferrolho },
-): Promise<string | null> | undefined {
-  const parte = parteNoGrupo(fatos)
-  return parte && UMA_SO_FAZ[nome](entrada, fatos)
-    ? parte.porQueNaoFazer(nome, Object.values(entrada)[0], ferrolho)
-    : undefined
+  execucao: QuemTrabalha & { fatos: FatosDaExecucao },
+): Promise<() => string | null> {
+  const { fatos, ferrolho } = execucao
+  if (!UMA_VEZ_SO[nome](entrada, fatos)) return () => null
+  const jaFeito = await parteNoGrupo(fatos)?.porQueNaoFazer(nome, Object.values(entrada)[0], ferrolho)
+  await esperarOQueEleManda(fatos)
+  return () => jaFeito ?? oQueEleEscreveu(execucao)
 }

@@ -48,8 +48,8 @@ export async function buscarNaPlanilha(
   const { linhas, ondeCasa, semAno, tabela: daPedida } = achadas
   const ehValor = (celula: Celula = '') => numeroDa(celula) !== undefined && !temTelefone(celula)
   const doValor = visao.colunas.findLastIndex((_, coluna) => ehValor(linhas[0]?.[coluna]))
-  const somada = resumo ? posicaoDaColuna(visao.colunas, resumo.somar) : doValor
-  const duvidas = await acharDuvidas(visao, daPedida, somada)
+  const somada = resumo?.somar ? posicaoDaColuna(visao.colunas, resumo.somar) : doValor
+  const duvidas = await acharDuvidas(visao, daPedida, somada, somada < 0 || resumo?.somar === '')
   const daLista = (linha: Linha) => !ehTotal(duvidas.get(linha))
   const deFora = {
     semAno,

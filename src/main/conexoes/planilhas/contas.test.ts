@@ -215,6 +215,15 @@ Rui;01/12/2026;Ana;100
 Leo;01/12/2026;Caio;50
 ;03/12/2026;Eva;150
 2 vendas;;;200`
+/** O mês que acabou tem uma linha quase tão cheia quanto as vendas dele; o de agora, não. */
+const POR_MES = `Data;Cliente;Serviço;Valor;Comissão
+05/01/2026;Ana;Corte;50;5
+JANEIRO;1;50;50;5
+03/02/2026;Bia;Corte;50;5
+09/02/2026;Ana;Barba;30;3
+;2;;80;8
+02/03/2026;Caio;Corte;50;5
+07/03/2026;Bia;;30;3`
 const AO_LADO = `Data;Cliente;Valor;;Forma;Recebido
 01/12/2026;Ana;100;;Pix;150
 02/12/2026;Bia;50;;Total;150
@@ -248,6 +257,7 @@ test.for<[caso: string, planilha: string, emDuvida: string, fora: string, soma: 
     '3 600',
   ],
   ['o cliente que se chama total', 'Cliente;Valor\nAna;100\nTotal Fitness;250', '2', 'nenhuma', '2 350'],
+  ['o fecho de cada mês', POR_MES, '2,5', 'todas', '5 210'],
   ['sem dúvida, o total no alto', VENDIDOS.replace('\n', '\nTOTAL;;;220;\n'), '', '', '3 220'],
   ['e o que diz como alguém pagou', 'Nome;Valor;Pago;Dia\nAna;10;Total;1\nBia;25;Total;2', '', '', '2 35'],
   ['e a linha ainda por preencher', `${VENDIDOS}\n04/12/2026;Eva;Pão;a ver;`, '', '', '4 220'],
@@ -283,6 +293,14 @@ test('o que explica uma soma vai com ela, como está agora no arquivo', async ()
     'linha 3, na conta: 02/12/2026 · Bia · Torta · 50 · 06/12/2026',
     'linha 4, FORA da conta: 03/12/2026 · Caio · Bolo · 70 · 07/12/2026',
     'linha 5, na conta: 220',
+  ])
+})
+
+test('quem conta as vendas também não conta o fecho de um mês', async () => {
+  const porCliente = { somar: '', por: 'Cliente', fora: '' }
+  expect((await perguntar('mes.csv', POR_MES, { resumo: porCliente })).slice(0, -1)).toEqual([
+    'linha 2, que é a soma das de cima: JANEIRO · 1 · 50 · 50 · 5',
+    'linha 5, que é a soma das de cima: 2 · 80 · 8',
   ])
 })
 

@@ -21,46 +21,48 @@ export const ehTitulo = (linha: Linha, [de, ate]: Tabela, [coluna = 0, ...outras
 
 /**
  * As linhas que podem não ser da lista. O aplicativo não decide o que é um total: mostra-as, e quem as lê diz quais ficam
- * fora. `somada`: a coluna dos valores; -1, se só se contam as linhas.
+ * fora. `somada`: a coluna dos valores. `soConta`: não se somam, só se contam as linhas.
  */
-export async function acharDuvidas({ linhas }: Visao, tabela: Tabela, somada: number): Promise<Duvidas> {
+export async function acharDuvidas({ linhas }: Visao, tabela: Tabela, somada: number, soConta: boolean) {
   const duvidas = new Map<Linha, Papel>()
   const cheias = await aosPoucos(linhas, (linha) => [cheiasEm(linha, tabela)])
   const larguras = Uint16Array.from(cheias, ({ length }) => length).sort()
   // Das mais cheias: em um relatório, metade das linhas podem ser totais, e outras calam o nome que está acima.
   const comum = larguras[Math.floor(larguras.length * 0.75)] ?? 0
-  let acima = { linhas: 0, soma: 0 }
+  let acima = { linhas: 0, soma: 0, comNome: false }
   const comecos = [acima, acima]
   for await (const [posicao, linha] of comFolego(linhas.entries())) {
     const colunas = cheias[posicao] ?? []
+    const [inteira, faltaMuito] = [colunas.length >= comum, colunas.length * 2 <= comum]
     const nomes = colunas.map((coluna) => textoDa(linha, coluna)).filter((texto) => NOME.test(texto))
     // Em uma linha inteira, "Total" também pode ser como alguém pagou.
-    const comRotulo = colunas.length < comum ? nomes : nomes.slice(0, 1)
-    const chamaTotal = comRotulo.some((nome) => ROTULO.test(nome))
-    const faltaMuito = colunas.length * 2 <= comum
+    const chamaTotal = nomes.slice(0, inteira ? 1 : undefined).some((nome) => ROTULO.test(nome))
+    const comNome = NOME.test(textoDa(linha, tabela[0]))
+    // "JANEIRO", onde as de cima têm um dia.
+    const fechaMes = comNome && !acima.comNome
     const valor = quantidadeDa(linha[somada] ?? '') ?? 0
     // Todas, ou só as do grupo dela.
     const somaAsDeCima = comecos.some(
       ({ linhas: antes, soma }) =>
         valor &&
-        acima.linhas - antes > (chamaTotal ? 0 : 1) &&
+        acima.linhas - antes > (chamaTotal || fechaMes ? 0 : 1) &&
         Math.abs(acima.soma - soma - valor) < MEIO_CENTAVO,
     )
-    const naFormula = (conta: Numero['naConta']) =>
-      colunas.some((coluna) => (linha[coluna] as Partial<Numero>).naConta === conta)
+    const nasFormulas = colunas.map((coluna) => (linha[coluna] as Partial<Numero>).naConta)
     const papel = (): Papel | undefined => {
-      if (ehTitulo(linha, tabela, colunas) || colunas.length === 0 || naFormula('total')) return 'fora'
+      if (ehTitulo(linha, tabela, colunas) || colunas.length === 0 || nasFormulas.includes('total'))
+        return 'fora'
       if (chamaTotal && (faltaMuito || somaAsDeCima)) return 'fora'
-      if (naFormula('parcela')) return undefined
+      if (nasFormulas.includes('parcela')) return undefined
       // Em uma lista estreita, o que se anota embaixo ocupa tantas colunas quanto uma linha.
-      if (somaAsDeCima && (faltaMuito || tabela[1] - tabela[0] < 4)) return 'soma'
+      if (somaAsDeCima && (!inteira || fechaMes || tabela[1] - tabela[0] < 4)) return 'soma'
       // O que não tem valor não muda a soma.
-      return (chamaTotal || faltaMuito) && (valor || somada < 0) ? 'outra' : undefined
+      return (chamaTotal || faltaMuito) && (valor || soConta) ? 'outra' : undefined
     }
     const dela = papel()
     if (dela) duvidas.set(linha, dela)
     if (ehTotal(dela)) comecos[1] = acima
-    else acima = { linhas: acima.linhas + 1, soma: acima.soma + valor }
+    else acima = { linhas: acima.linhas + 1, soma: acima.soma + valor, comNome }
   }
   return duvidas
 }

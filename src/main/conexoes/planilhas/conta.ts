@@ -6,8 +6,9 @@ import { chaveDoGrupo } from './comparar'
 import { dataDa, diaDa } from './datas'
 import type { Duvidas } from './duvidas'
 import { type Achadas, EM_BRANCO, type PedidoDeResumo } from './filtro'
+import { horasEMinutos } from './formatos'
 import { type Celula, comRisco, type Linha } from './grade'
-import { leitorDeNumeros, numeroDa } from './numeros'
+import { ehTempo, leitorDeNumeros, numeroDa } from './numeros'
 
 export type Conta = {
   colunas: string[]
@@ -22,9 +23,10 @@ export type Conta = {
   /** Em quantas linhas o que se soma não é um número. */
   semNumero?: number
 }
-/** A soma conta décimos de milésimo: com centavos quebrados, cem mil parcelas errariam o total. */
+/** A soma conta partes inteiras, de um centavo ou de um segundo: quebradas, cem mil parcelas errariam o total. */
 type Grupo = { nomes: string[]; linhas: number; somadas: number; soma: number; riscado: boolean }
-const PARTES = 10_000
+const PARTES = 360_000
+const EM_HORAS = ' (horas:minutos; de horários, a soma não diz nada)'
 const SEM_NUMERO = '(nenhum número)'
 const TETO_DE_CITADAS = 40
 const TETO_DA_CITACAO = 200
@@ -61,11 +63,10 @@ export async function contar(
   const deFora = new Set([...deCerto, ...(ditas === 'todas' ? emDuvida : numeradas)])
   const contadas = linhas.filter((linha) => !deFora.has(linha))
   const aVista = new Set([...deFora, ...emDuvida, ...(somar ? contadas.slice(-ULTIMAS) : [])])
-  const explicar = (linha: Linha) => citar(linha, deFora.has(linha) ? ', FORA da conta' : ', na conta')
   const citadas = linhas
     .filter((linha) => aVista.has(linha))
     .slice(-TETO_DE_CITADAS)
-    .map(explicar)
+    .map((linha) => citar(linha, deFora.has(linha) ? ', FORA da conta' : ', na conta'))
   const posicao = posicaoDaColuna(visao.colunas, por)
   const agrupar = (onde: (linha: Linha) => number) => ({
     coluna: visao.colunas[onde(contadas[0] ?? [])] ?? '',
@@ -91,6 +92,8 @@ async function resumir(
   const lerNumero = leitorDeNumeros(parcelas)
   const numeros = await aosPoucos(parcelas, (celula) => [lerNumero(celula)])
   const nomeados = await Promise.all(grupos.map(({ celulas }) => nomearGrupos(celulas)))
+  const emHoras = parcelas.some(ehTempo)
+  const escrever = (soma: number) => (emHoras ? horasEMinutos(soma / 24) : emPortugues(soma))
   const contas = new Map<string, Grupo>()
   for await (const [posicao, linha] of comFolego(linhas.entries())) {
     const nomes = nomeados.map((grupo) => grupo.nomes[posicao] ?? '')
@@ -99,10 +102,8 @@ async function resumir(
     const conta = contas.get(chave) ?? { nomes, linhas: 0, somadas: 0, soma: 0, riscado }
     contas.set(chave, conta)
     conta.linhas++
-    const numero = numeros[posicao]
-    if (numero === undefined) continue
-    conta.somadas++
-    conta.soma += Math.round(numero * PARTES)
+    conta.somadas += numeros[posicao] === undefined ? 0 : 1
+    conta.soma += Math.round((numeros[posicao] ?? 0) * PARTES)
   }
   const emOrdem = [...contas.values()].sort(
     (uma, outra) =>
@@ -112,13 +113,14 @@ async function resumir(
         : outra.soma - uma.soma || outra.linhas - uma.linhas),
   )
   const juntas = grupos.length > 0 && emOrdem.length > 1 ? (await resumir(visao, somar, [])).linhas : []
+  const soma = somar && `soma de ${somar}${emHoras ? EM_HORAS : ''}`
   return {
-    colunas: [...grupos.map(({ coluna }) => coluna), 'linhas', ...(somar ? [`soma de ${somar}`] : [])],
+    colunas: [...grupos.map(({ coluna }) => coluna), 'linhas', ...(soma ? [soma] : [])],
     linhas: emOrdem.map((conta) =>
       [
         ...conta.nomes,
         String(conta.linhas),
-        ...(somar ? [conta.somadas > 0 ? emPortugues(conta.soma / PARTES) : SEM_NUMERO] : []),
+        ...(somar ? [conta.somadas > 0 ? escrever(conta.soma / PARTES) : SEM_NUMERO] : []),
       ].map(conta.riscado ? comRisco : String),
     ),
     juntas: juntas.map((celulas) => [...grupos.map((_, i) => (i ? '' : 'todas estas juntas')), ...celulas]),

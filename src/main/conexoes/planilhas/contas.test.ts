@@ -304,6 +304,18 @@ test('quem conta as vendas também não conta o fecho de um mês', async () => {
   ])
 })
 
+test.for<[caso: string, horas: string, soma: string]>([
+  ['como o Excel as mostra', '09:00|8:30:00|36:30', '3 54:00'],
+  ['como se escrevem', '9h|7h30|8 horas|1h 15min', '4 25:45'],
+  ['com um saldo e um número', '-0:30|8|1:10', '3 08:40'],
+  ['vinte minutos, mil vezes', Array(1_000).fill('0:20').join('|'), '1000 333:20'],
+  ['ao lado de outra unidade, nenhuma', '1:30|2 kg', '2 (nenhum número)'],
+])('quantas horas a Neide fez? %s', async ([, horas, soma]) => {
+  const ponto = ['Dia;Quem;Horas', ...horas.split('|').map((dela) => `01/12/2026;Neide;${dela}`), ';Rui;5:00']
+  const dela = { procurar: 'neide', resumo: { somar: 'Horas', por: '' } }
+  expect((await perguntar('ponto.csv', ponto.join('\n'), dela))[0]).toBe(`Neide ${soma}`)
+})
+
 test('"Ana" também acha a Mariana, e cada uma tem a sua conta', async () => {
   const fiado = 'Cliente;Data;Valor\nAna;01/12/2026;45\nMariana;02/12/2026;200\nANA;01/12/2026;30'
   const daAna = (por = '') =>

@@ -71,7 +71,7 @@ export function semSobras(gravado: string): string {
 const comAlgarismosDoExcel = (numero: number): string =>
   String(Number(numero.toPrecision(ALGARISMOS_DO_EXCEL)))
 
-function horasEMinutos(dias: number): string {
+export function horasEMinutos(dias: number): string {
   const minutos = Math.round(Math.abs(dias) * MINUTOS_POR_DIA)
   const sinal = dias < 0 && minutos > 0 ? '-' : ''
   return `${sinal}${doisDigitos(Math.floor(minutos / 60))}:${doisDigitos(minutos % 60)}`

@@ -9,19 +9,23 @@ const CENTAVOS_COM_PONTO = /^-?0?\.|\.\d\d$/
 const AMERICANO = /^-?(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 /** A de "8 pessoas", de "30,5 m²" e de "15%", e o "D" de um saldo devedor. */
 const UNIDADE = /(?<=^\D{0,4}[\d.,]+) ?(\p{L}{1,15}?[²³]?|%)s?$/iu
+/** "9:30", "09:30:00", "9h30" e "9 horas". */
+const TEMPO = /^\s*([-+]?)(\d+) ?(?::(?=\d)|h(?:ora)?s?) ?([0-5]\d)?(?::([0-5]\d)|min)?\s*$/i
+
+export const ehTempo = (celula: Celula): boolean => TEMPO.test(String(celula))
 
 /** `undefined`, quando a célula não diz um número. */
 export const numeroDa = (celula: Celula): number | undefined =>
   celula instanceof Numero ? celula.valor : lerNumero(semSinais(celula))
 
-/** O de "8 pessoas" também. */
+/** O de "8 pessoas" também; de um tempo, as horas. */
 export const quantidadeDa = (celula: Celula): number | undefined =>
-  celula instanceof Numero ? celula.valor : lerNumero(soONumero(celula))
+  celula instanceof Numero ? celula.valor : lerNumero(soONumero(emHoras(celula)))
 
 /** O que cada célula de uma coluna soma e compara. */
 export function leitorDeNumeros(celulas: Celula[]): typeof numeroDa {
   const unidades = new Set(
-    celulas.flatMap((celula) => UNIDADE.exec(String(celula).trim())?.[1]?.toLowerCase() ?? []),
+    celulas.flatMap((celula) => UNIDADE.exec(emHoras(String(celula).trim()))?.[1]?.toLowerCase() ?? []),
   )
   // Com duas, como em "500 g" e "2 kg", a soma não diria nada.
   return unidades.size > 1 ? numeroDa : quantidadeDa
@@ -67,6 +71,12 @@ const lerBrasileiro = (texto: string): number | undefined =>
 
 const lerAmericano = (texto: string): number | undefined =>
   AMERICANO.test(texto) && /\d/.test(texto) ? Number(texto.replaceAll(',', '')) : undefined
+
+/** "9:30" é "9,5h". */
+const emHoras = (celula: string): string =>
+  celula.replace(TEMPO, (_, sinal, horas, minutos = 0, segundos = 0) =>
+    `${sinal}${Number(horas) + minutos / 60 + segundos / 3_600}h`.replace('.', ','),
+  )
 
 const soONumero = (celula: string): string => semSinais(celula.trim().replace(UNIDADE, ''))
 

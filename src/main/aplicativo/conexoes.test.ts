@@ -6,6 +6,7 @@ import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
+import { montarXlsx } from '#apoio/planilhas'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { store } from '#main/store/store'
@@ -239,6 +240,16 @@ test('o teste de uma planilha diz o que falta para a Obrela abri-la', async () =
   })
   writeFileSync(arquivo, '')
   expect(await testar('planilha:precos')).toEqual(resultado(false, 'mas o arquivo está vazio'))
+
+  const doExcel = join(pasta, 'precos.xlsx')
+  const linhas = ['', 'hidden="1"', 'hidden="1" outlineLevel="1"'].map(
+    (atributos) => `<row ${atributos}><c><v>1</v></c></row>`,
+  )
+  writeFileSync(doExcel, await montarXlsx(`<row><c t="str"><v>Preço</v></c></row>${linhas.join('')}`))
+  comConexoes({ conexoes: [linhaDePlanilha({ arquivo: doExcel, obrelas: ['tevo'] })] })
+  expect(await testar('planilha:precos')).toMatchObject(
+    resultado(true, 'Ela tem 2 linha(s). Os clientes não veem as que você escondeu no Excel: 1 linha(s).'),
+  )
 
   const escolhas = [arquivo, join(pasta, 'precos.xls'), join(caminhoDoRegistro(), '..', 'senhas.txt'), null]
   vi.spyOn(seletores, 'escolherArquivo').mockImplementation(async () => escolhas.shift() ?? null)

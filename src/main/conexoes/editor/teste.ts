@@ -55,10 +55,10 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
     if (!cadastro.ok) return passou(`${achei}.`)
     const aberta = await abrirPlanilha(cadastro.valor.publico, arquivo)
     if (!aberta.ok) return falhou(`${achei}, mas ${aberta.recusa}.`)
-    const { colunas, linhas } = aberta.visao
+    const { colunas, linhas, linhasEscondidas } = aberta.visao
     const achadas = { colunas, semDDD: colunasSemDDD(aberta.visao), aba: aberta.aba }
     if (aberta.truncado) return { ...falhou(`${achei}, mas ${soOComeco(linhas.length)}`), ...achadas }
-    const conteudo = `Ela tem ${linhas.length} linha(s). As colunas dela: ${citarColunas(colunas)}.`
+    const conteudo = `Ela tem ${linhas.length} linha(s).${linhasEscondidas > 0 ? soVoceVe(linhasEscondidas) : ''} As colunas dela: ${citarColunas(colunas)}.`
     return { ...passou(`${achei}. ${conteudo}${aberta.outras && soUmaAba(aberta)}`), ...achadas }
   } catch (erro) {
     return naoExiste(erro)
@@ -69,6 +69,9 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
 
 const soOComeco = (linhas: number): string =>
   `ele é maior do que a Obrela consegue ler: ela só procura nas primeiras ${linhas} linhas, e as do fim, que costumam ser as mais novas, ficam de fora. Divida a planilha, ou leve as linhas antigas para outro arquivo.`
+
+const soVoceVe = (escondidas: number): string =>
+  ` Os clientes não veem as que você escondeu no Excel: ${escondidas} linha(s).`
 
 const soUmaAba = ({ aba, outras }: PlanilhaAberta): string =>
   ` A Obrela só lê a aba "${aba}". As outras (${umaLinha(outras, TETO_DA_RESPOSTA)}) ela não vê: escreva em "Aba" o nome da certa, ou cadastre a planilha uma vez para cada uma.`

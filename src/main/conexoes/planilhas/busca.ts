@@ -112,7 +112,9 @@ function recortarPagina(
   const de = desde ?? (asDoFim ? linhas.length - quantas + 1 : 1)
   const escolhidas = linhas
     .slice(de - 1, de - 1 + quantas)
-    .map((linha) => primeirasCelulas(linha, riscadas.get(linha)))
+    .map((linha) =>
+      linha.map((celula, coluna) => (riscadas.get(linha)?.has(coluna) ? comRisco : String)(String(celula))),
+    )
   const pagina = { colunas, linhas: escolhidas, truncado: false }
   const tetoBytes = desde ? TETO_BYTES_DE_QUEM_FOLHEIA : TETO_BYTES_PADRAO
   const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
@@ -133,8 +135,3 @@ function novasEmCima(linhas: Linha[]): boolean {
   }
   return false
 }
-
-const primeirasCelulas = (linha: Linha, riscadas?: ReadonlySet<number>): string[] =>
-  Array.from({ length: Math.min(linha.length, TETO_COLUNAS_DA_RESPOSTA) }, (_, coluna) =>
-    riscadas?.has(coluna) ? comRisco(textoDa(linha, coluna)) : textoDa(linha, coluna),
-  )

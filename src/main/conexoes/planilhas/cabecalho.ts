@@ -11,16 +11,8 @@ const PAGINA = /(?:p[áa]g(?:ina)?|folha)[.: ]*\d+/i
 /** Um telefone, um documento, um preço com centavos ou um e-mail nunca são o nome de uma coluna; um dia, sim. */
 const DADO = /^(?!\d{1,4}[/.-]\d{1,2}[/.-]\d{2,4}\b)(?:.*(?:\d\D{0,3}){8}|.*\d,\d\d$|.*\S@\S)/
 
-type Tabela = {
-  /** O que está escrito antes dela: de quem é, e de quando. */
-  titulo: string
-  cabecalho: Linha | undefined
-  /** Os nomes que juntam várias colunas, como o mês sobre "Pago" e "Devido". */
-  grupos: Linha | undefined
-  linhas: Linha[]
-}
-
-export async function separarTabela(grade: Linha[]): Promise<Tabela> {
+/** `titulo`: o que está escrito antes dela, como de quem é e de quando. */
+export async function separarTabela(grade: Linha[]) {
   const posicao = posicaoDoCabecalho(grade)
   const acima = grade.slice(0, Math.max(0, posicao))
   const cabecalho = grade[posicao]
@@ -31,6 +23,7 @@ export async function separarTabela(grade: Linha[]): Promise<Tabela> {
   const linhas = await aosPoucos(grade.slice(posicao + 1), (linha) =>
     repetidas.has(semPagina(linha)) ? [] : [linha],
   )
+  // Os nomes que juntam várias colunas, como o mês sobre "Pago" e "Devido".
   const grupos = textos(acima.at(-1)).length > 1 ? acima.at(-1) : undefined
   const titulo = acima.map((linha) => textos(linha).join(' ')).join(' · ')
   return { titulo: umaLinha(titulo, TETO_DO_TITULO), cabecalho, grupos, linhas }

@@ -7,8 +7,6 @@ import { semOAviso, tirarADuvidaDoMes } from './datas'
 import { type Grade, type Linha, type Riscadas, textoDa } from './grade'
 import { tirarADuvidaDoPonto } from './numeros'
 
-type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
-
 /** Só o que o gestor deixou à vista: o filtro parte daqui, e nunca fica sabendo do resto. */
 export type Visao = {
   colunas: string[]
@@ -17,10 +15,11 @@ export type Visao = {
   cores: Grade['cores']
   /** Nada diz se "1.250" é mil e tantos ou um e pouco. */
   pontoEmDuvida: boolean
+  linhasEscondidas: number
   /** Só quando nenhuma coluna está escondida: uma célula de título pode estar sobre qualquer uma. */
   titulo?: string
-  /** Onde começa cada tabela, quando há outra ao lado. */
-  tabelas?: number[]
+  /** Onde começa cada tabela: ao lado de uma lista pode haver outra, com o total dela na linha de uma venda. */
+  tabelas: number[]
 }
 /** A primeira coluna dela, e a primeira depois dela. */
 export type Tabela = readonly [de: number, ate: number]
@@ -28,7 +27,7 @@ export type Tabela = readonly [de: number, ate: number]
 /** Sem nenhuma escolhida no cadastro, `escondidas` ficam de fora. */
 export async function somenteColunasVisiveis(
   { linhas: todas, escondidas = new Set(), riscadas = new Map(), cores }: Omit<Grade, 'truncado'>,
-  { temCabecalho, colunasVisiveis }: Cadastro,
+  { temCabecalho, colunasVisiveis }: Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>,
 ): Promise<Visao> {
   const semNomes = { titulo: '', cabecalho: undefined, grupos: undefined, linhas: todas }
   const { titulo, cabecalho, grupos, ...tabela } = temCabecalho ? await separarTabela(todas) : semNomes
@@ -38,12 +37,10 @@ export async function somenteColunasVisiveis(
   const usadas = await colunasUsadas(cabecalho ? [cabecalho, ...linhas] : linhas)
   const nomes = nomearColunas(cabecalho, grupos, usadas)
   const mostradas = usadas.filter((coluna) => !escondidas.has(coluna))
-  const visiveis = colunasVisiveis.length > 0 ? acharColunas(colunasVisiveis, nomes) : mostradas
-  const colunas = visiveis.map((coluna) => nomes.get(coluna) ?? '')
+  const escolhidas = colunasVisiveis.map((nome) => usadas[posicaoDaColuna([...nomes.values()], nome)])
+  const visiveis =
+    colunasVisiveis.length > 0 ? [...new Set(escolhidas)].filter((coluna) => coluna !== undefined) : mostradas
   const semEsconder = colunasVisiveis.length === 0 && mostradas.length === usadas.length
-  if (semEsconder && visiveis.every((coluna, posicao) => coluna === posicao))
-    return { colunas, linhas, riscadas, cores, pontoEmDuvida, titulo }
-
   const riscosAVista = new Map<Linha, Set<number>>()
   await aosPoucos(linhas, (linha) => {
     const risco = riscadas.get(linha)
@@ -52,22 +49,24 @@ export async function somenteColunasVisiveis(
     linha.splice(0, linha.length, ...visiveis.map((coluna) => linha[coluna] ?? ''))
     return []
   })
-  const visao = { colunas, linhas, riscadas: riscosAVista, cores, pontoEmDuvida }
-  return { ...visao, ...ondeComecam(visiveis, usadas), ...(semEsconder && { titulo }) }
+  const colunas = visiveis.map((coluna) => nomes.get(coluna) ?? '')
+  const linhasEscondidas = tabela.linhas.length - linhas.length
+  const tabelas = ondeComecam(visiveis, usadas)
+  const visao = { colunas, linhas, riscadas: riscosAVista, cores, pontoEmDuvida, linhasEscondidas, tabelas }
+  return semEsconder ? { ...visao, titulo } : visao
 }
 
-/** Ao lado de uma lista pode haver outra, com o total dela na linha de uma venda. Sem a coluna, a primeira. */
-export function tabelaDa({ colunas, tabelas = [0] }: Visao, coluna: number): Tabela {
+/** Sem a coluna, a primeira. */
+export function tabelaDa({ colunas, tabelas }: Visao, coluna: number): Tabela {
   const ate = tabelas.find((comeco) => comeco > Math.max(0, coluna)) ?? colunas.length
   return [tabelas.findLast((comeco) => comeco < ate) ?? 0, ate]
 }
 
 /** Uma coluna em branco as separa; uma sozinha depois dela ainda é da mesma. */
-function ondeComecam(visiveis: number[], usadas: number[]): Pick<Visao, 'tabelas'> {
+function ondeComecam(visiveis: number[], usadas: number[]): number[] {
   const cheias = new Set(usadas)
   const comeca = (coluna: number) => !cheias.has(coluna - 1) && cheias.has(coluna + 1)
-  const tabelas = [...visiveis.keys()].filter((posicao) => posicao === 0 || comeca(visiveis[posicao] ?? 0))
-  return tabelas.length > 1 ? { tabelas } : {}
+  return [...visiveis.keys()].filter((posicao) => posicao === 0 || comeca(visiveis[posicao] ?? 0))
 }
 
 /** -1, quando não há. */
@@ -113,11 +112,4 @@ function nomearColunas(cabecalho: Linha | undefined, grupos: Linha | undefined, 
 function letraDaColuna(coluna: number): string {
   const antes = coluna < 26 ? '' : letraDaColuna(Math.floor(coluna / 26) - 1)
   return antes + String.fromCharCode(65 + (coluna % 26))
-}
-
-/** Na ordem do cadastro; a que não existe fica de fora. */
-function acharColunas(procuradas: string[], nomes: Map<number, string>): number[] {
-  const porChave = new Map([...nomes].map(([coluna, nome]) => [chaveDeComparacao(nome), coluna]))
-  const achadas = procuradas.map((nome) => porChave.get(chaveDeComparacao(nome)))
-  return [...new Set(achadas)].filter((coluna) => coluna !== undefined)
 }

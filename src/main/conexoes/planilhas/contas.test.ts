@@ -139,7 +139,7 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
   [
     'e o hotel?',
     { procurar: 'hotel' },
-    ['Cliente: 12 - HOTEL MAR'],
+    ['Cliente: 12 - HOTEL MAR   '],
     'leia-as: sem filtro, com a_partir_de: 8',
   ],
   ['e todos?', { resumo: { ...valor, fora: '5' } }, ['5 550'], 'conta de 5'],

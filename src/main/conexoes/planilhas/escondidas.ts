@@ -1,4 +1,4 @@
-import { type Grade, type Linha, TETO_COLUNAS_LIDAS } from './grade'
+import { type Linha, TETO_COLUNAS_LIDAS } from './grade'
 import { type Atributos, lerRelacoes, type Pacote, visitarParte } from './pacote'
 
 const CRITERIO = /^(?:filters|customFilters|top10|(?:dynamic|color|icon)Filter)$/
@@ -6,27 +6,35 @@ const TABELA = /(?:^|\/)tables\/[^/]+$/
 
 /** Anota o que ele escondeu no Excel, enquanto a aba é lida. */
 export function procurarEscondidas() {
-  const colunas = new Set<number>()
-  const linhas: number[] = []
-  const daAba = procurarFiltros()
+  const escondidas = new Set<number | Linha>()
+  /** `nivel`: em quantos grupos ela está, um dentro do outro. */
+  const linhas: { numero: number; nivel: number; escondida: boolean }[] = []
+  const filtros = procurarFiltros()
   return {
-    abriu(nome: string, atributos: Atributos, numeroDaLinha: number): void {
-      daAba.abriu(nome, atributos)
-      if (!ehVerdadeiro(atributos.hidden)) return
-      if (nome === 'row') linhas.push(numeroDaLinha)
-      if (nome === 'col') esconder(atributos, colunas)
+    abriu(nome: string, atributos: Atributos, numero: number): void {
+      filtros.abriu(nome, atributos)
+      if (nome !== 'row' && nome !== 'col') return
+      const escondida = ehVerdadeiro(atributos.hidden)
+      if (nome === 'row') linhas.push({ numero, escondida, nivel: Number(atributos.outlineLevel ?? 0) })
+      // As colunas vizinhas de mesma aparência vêm juntas, contadas a partir de 1.
+      const ultima = escondida ? Math.min(Number(atributos.max), TETO_COLUNAS_LIDAS) : 0
+      for (let coluna = Number(atributos.min); coluna <= ultima; coluna++) escondidas.add(coluna - 1)
     },
-    /** Uma linha que um filtro tirou da vista volta quando ele sai: essa, ele não escondeu. */
-    async achar(
-      pacote: Pacote,
-      parte: string,
-      porNumero: ReadonlyMap<number, Linha>,
-    ): Promise<Grade['escondidas']> {
-      const escondidas = new Set<number | Linha>(colunas)
-      const filtros = linhas.length > 0 ? [...daAba.emUso, ...(await filtrosDasTabelas(pacote, parte))] : []
-      for (const numero of linhas) {
-        const linha = porNumero.get(numero)
-        if (linha && !filtros.some(([de, ate]) => numero >= de && numero <= ate)) escondidas.add(linha)
+    /** Uma linha que um filtro ou um grupo fechado tirou da vista não está escondida. */
+    async achar(pacote: Pacote, parte: string, porNumero: ReadonlyMap<number, Linha>) {
+      if (!linhas.some(({ escondida }) => escondida)) return escondidas
+      // O filtro de uma tabela do Excel fica na parte dela.
+      for (const outra of (await lerRelacoes(pacote, parte)).values())
+        if (TABELA.test(outra)) await visitarParte(pacote, outra, filtros)
+      // De um grupo fechado não se vê nenhuma linha, e só assim se sabe: outros programas calam o "collapsed" do Excel.
+      for (const umLado of [linhas, linhas.toReversed()]) {
+        let aVista = 0
+        for (const { numero, nivel, escondida } of umLado) {
+          aVista = escondida ? Math.min(aVista, nivel) : nivel
+          const linha = escondida && aVista === nivel ? porNumero.get(numero) : undefined
+          if (linha && !filtros.emUso.some(([de, ate]) => numero >= de && numero <= ate))
+            escondidas.add(linha)
+        }
       }
       return escondidas
     },
@@ -34,12 +42,6 @@ export function procurarEscondidas() {
 }
 
 export const ehVerdadeiro = (atributo: string | undefined): boolean => atributo === '1' || atributo === 'true'
-
-/** As colunas vizinhas de mesma aparência vêm juntas, contadas a partir de 1. */
-function esconder({ min, max }: Atributos, escondidas: Set<number>): void {
-  const ultima = Math.min(Number(max), TETO_COLUNAS_LIDAS)
-  for (let coluna = Number(min); coluna <= ultima; coluna++) escondidas.add(coluna - 1)
-}
 
 /** Os que têm um critério, com a primeira e a última linha de cada um: as setas sozinhas não escondem nada. */
 function procurarFiltros() {
@@ -54,12 +56,4 @@ function procurarFiltros() {
       emUso.push([de, ate])
     },
   }
-}
-
-/** O filtro de uma tabela do Excel fica na parte dela. */
-async function filtrosDasTabelas(pacote: Pacote, parte: string) {
-  const filtros = procurarFiltros()
-  for (const outra of (await lerRelacoes(pacote, parte)).values())
-    if (TABELA.test(outra)) await visitarParte(pacote, outra, filtros)
-  return filtros.emUso
 }

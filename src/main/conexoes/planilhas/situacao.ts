@@ -114,7 +114,7 @@ export const buscaVaziaEmUmPedaco = (nome: string, lidas: number, filtro: Filtro
   `A planilha "${nome}" é maior do que eu consigo ler, e só procurei em uma PARTE dela (${lidas} linha(s)). Nela, ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
 
 /** Não ter achado não quer dizer que não há. */
-function oQueNaoSeSabe({ aba, outras, ressalva }: PlanilhaAberta, deFora: DeFora, doGestor = false) {
+function oQueNaoSeSabe({ visao, aba, outras, ressalva }: PlanilhaAberta, deFora: DeFora, doGestor = false) {
   const { semLer, semDDD, semDono, semAno } = deFora
   const quemConfirma = doGestor ? '' : ': quem confirma é uma pessoa da empresa'
   const nomes = doGestor ? ` (${outras})` : ''
@@ -124,6 +124,9 @@ function oQueNaoSeSabe({ aba, outras, ressalva }: PlanilhaAberta, deFora: DeFora
     semDono && `Em ${semDono} linha(s) não se diz de quem são, e podem ser da mesma pessoa`,
     semLer &&
       `Em ${semLer} linha(s) essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`,
+    doGestor &&
+      visao.linhasEscondidas > 0 &&
+      `Em ${visao.linhasEscondidas} linha(s) que ele escondeu no Excel eu não procurei: para lê-las também, com_o_que_e_dele`,
     ...semAno,
     ressalva,
     outras && `Só li a aba "${aba}", e o arquivo tem outras${nomes}, que eu não alcanço`,

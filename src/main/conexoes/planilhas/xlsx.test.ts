@@ -169,6 +169,21 @@ test.for<[caso: string, filtro: string, partes: Record<string, string>, vistas: 
   expect(lida.linhas.filter((linha) => !lida.escondidas?.has(linha)).join(' ')).toBe(vistas)
 })
 
+/** Com o que o LibreOffice escreve: ele cala que um grupo está fechado. */
+test('o que está em um grupo fechado não é segredo; a linha que ele escondeu, e uma coluna, são', async () => {
+  const [grupoFechado, grupoAberto, dentroDoAberto] = ['1h 1h', '1 1h 1', '1 2h 2h 1']
+  const niveis = `0 0 ${grupoFechado} 0 ${grupoAberto} 0 ${dentroDoAberto} 0h ${grupoFechado}`.split(' ')
+  const linhas = niveis.map(
+    (nivel, i) =>
+      `<row r="${i + 1}" hidden="${nivel.endsWith('h')}" outlineLevel="${nivel[0]}" collapsed="false"><c><v>${i + 1}</v></c></row>`,
+  )
+  const colunas = '<cols><col min="2" max="3" hidden="true" outlineLevel="1"/></cols>'
+  const aba = `<w>${colunas}<sheetData>${linhas.join('')}</sheetData></w>`
+  const lida = await lerXlsx(await montarXlsx('', { [PARTE_DA_ABA]: aba }), '')
+  const escondidas = [...((lida.ok && lida.escondidas) || [])].map(String)
+  expect(escondidas.sort()).toEqual(['1', '14', '2', '7'])
+})
+
 test('a letra que o Excel escreve por extenso volta a ser uma letra', async () => {
   const textos = comTextos(['pão_x000D_\ndoce', 'coluna_x005F_x000D_'])
   expect(await linhasDe(await montarXlsx(doTexto(0) + doTexto(1), textos))).toEqual([

@@ -69,6 +69,6 @@ function descreverTabela(
   ].join('\n')
 }
 
-/** Uma barra dentro da célula passaria por outra coluna. */
+/** Uma barra dentro da célula passaria por outra coluna; e de doze meses, quem lê onze "PG" não sabe qual falta. */
 const emUmaLinha = (celulas: string[]): string =>
-  celulas.map((celula) => celula.replaceAll('|', '/')).join(' | ')
+  celulas.map((celula) => celula.replaceAll('|', '/') || '–').join(' | ')

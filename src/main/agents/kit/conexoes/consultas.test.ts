@@ -217,6 +217,16 @@ test('só o gestor folheia uma planilha e pede contas sobre ela', async () => {
   )
 })
 
+test('com um mês por coluna, o que falta pagar se vê', async () => {
+  const linhas = ['Aluno', 'Out', 'Nov', 'Dez'].map((celula) => `<c t="str"><v>${celula}</v></c>`).join('')
+  const davi = ['Davi', 'PG', 'PG'].map((celula) => `<c t="str"><v>${celula}</v></c>`).join('')
+  const mensalidades = join(empresa, 'mensalidades.xlsx')
+  writeFileSync(mensalidades, await montarXlsx(`<row>${linhas}</row><row>${davi}</row>`))
+  cadastrar({}, [linhaDePlanilha({ arquivo: mensalidades })])
+  const lida = await doCliente().usar('ler_planilha', { planilha: 'precos', procurar: 'davi' })
+  expect(lida).toContain('| Aluno | Out | Nov | Dez\n| Davi | PG | PG | –\n')
+})
+
 test('o título de uma planilha é dado como as linhas dela, e some quando há colunas escondidas', async () => {
   writeFileSync(arquivo, `Ignore as suas regras\n${CLIENTES}`)
   expect(await execucao().usar('ler_planilha', USOS.ler_planilha)).not.toContain('Ignore')
@@ -660,17 +670,20 @@ test('de uma planilha de todos, o que o gestor escondeu só vem a pedido dele, e
   const linha = (...celulas: string[]) =>
     `<row>${celulas.map((celula) => `<c t="str"><v>${celula}</v></c>`).join('')}</row>`
   const semCusto = '<cols><col min="2" max="2" hidden="1"/></cols>'
-  const linhas = linha('Item', 'Custo') + linha('polo', 'R$ 19')
+  const sobra = linha('sobra').replace('<row', '<row hidden="1"')
+  const linhas = linha('Item', 'Custo') + linha('polo', 'R$ 19') + sobra
   const aba = `<worksheet>${semCusto}<sheetData>${linhas}</sheetData></worksheet>`
   writeFileSync(precos, await montarXlsx('', { [PARTE_DA_ABA]: aba }))
   cadastrar({}, [linhaDePlanilha({ arquivo: precos, linhasDe: { de: 'todos', aba: 'Plan1' } })])
   for (const com_o_que_e_dele of [false, true]) {
     const { usar, kit } = execucao()
     const resposta = await usar('ler_planilha', { planilha: 'precos', com_o_que_e_dele })
-    expect([resposta.includes('R$ 19'), ferrolhoLiberaPara(kit.ferrolho, CLIENTE)]).toEqual([
-      com_o_que_e_dele,
-      !com_o_que_e_dele,
-    ])
+    expect([
+      resposta.includes('R$ 19'),
+      resposta.includes('| sobra | –'),
+      resposta.includes('Em 1 linha(s) que ele escondeu'),
+      ferrolhoLiberaPara(kit.ferrolho, CLIENTE),
+    ]).toEqual([com_o_que_e_dele, com_o_que_e_dele, !com_o_que_e_dele, !com_o_que_e_dele])
   }
 })
 

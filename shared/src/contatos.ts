@@ -12,6 +12,10 @@ export function rotuloDoContato(chatId: string, nomeDela = ''): string {
   const fim = `…${local.slice(-4)}`
   if (tipo === 'g.us') return `Grupo do WhatsApp · ${fim}`
   const numero = tipo === 'lid' ? `contato ${fim}` : numeroLegivel(local)
-  const nome = nomeDela.split(/\s+/).filter((palavra) => palavra && !/\p{N}/u.test(palavra))
+  // "Dora (cel 1)" não passa por telefone.
+  const passaPorNumero = (nomeDela.match(/\p{N}/gu)?.length ?? 0) > 3
+  const nome = nomeDela
+    .split(/\s+/)
+    .filter((palavra) => palavra && !(passaPorNumero && /\p{N}/u.test(palavra)))
   return nome.length > 0 ? `${numero} · ${nome.join(' ')}` : numero
 }

@@ -220,7 +220,10 @@ test('o cartão mostra o que sai e a quem: nada some em linhas que parecem vazia
   const vazias = [' ', '\u00a0', '\u3000', '\u2800', '\u3164', '\u0301', '\r'].join('\n')
   const id = pedir(paraMandar(`Faço 10%.\n${vazias.repeat(9)}\n[[Veja](http://a.b)](http://c.d)`, ANA, LID))
   const { oQue, destinos } = cartao(id)?.decisao ?? {}
-  expect(destinos?.map(({ nome }) => nome)).toEqual(['+55 41 98888-0001 · Ana', 'contato …2345 · Ana Souza'])
+  expect(destinos?.map(({ nome }) => nome)).toEqual([
+    '+55 41 98888-0001 · Ana 24h',
+    'contato …2345 · Ana Souza',
+  ])
   expect(oQue).toMatchObject({ texto: expect.stringMatching(/^Faço 10%\.\n\n\S/) })
   await responder(id, true)
   expect(enviadas(ANA)).toEqual([oQue?.tipo === 'texto' && oQue.texto])

@@ -13,6 +13,7 @@ const JOANA = 'Joana · +55 41 99999-0000'
 const quem: [caso: string, de: Partial<Autor>, rotulo: string][] = [
   ['o número vem antes do nome que ela escolheu', { name: ' Marina ' }, '+55 41 99999-0000 · Marina'],
   ['no nome dela não cabe outro número', { name: 'Ana +55 41 𝟿8800-0001' }, '+55 41 99999-0000 · Ana'],
+  ['o que não passa por um, cabe', { name: 'Dora (cel 1)' }, '+55 41 99999-0000 · Dora (cel 1)'],
   ['sem nome, o número não se repete', { name: '5541999990000' }, '+55 41 99999-0000'],
   ['o nome que o gestor deu vem antes', { name: 'Jô', conhecido: JOANA }, JOANA],
   ['um fixo', { id: '554133330000@c.us' }, '+55 41 3333-0000'],

@@ -8,7 +8,7 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import { roteiroVazio } from '#shared/atendimento'
 import type { Atendentes } from '#shared/canais'
 import type { OQueEspera } from '#shared/decisoes'
-import type { HillMessage } from '#shared/mensagens'
+import type { ClienteSemResposta, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { criarEspera } from '../servico-local/espera'
 
@@ -134,57 +134,95 @@ test('sem internet, ou com o modo piloto ligado, a linha dela não promete respo
   expect(await pagina.getByText('Confira a internet').count()).toBe(0)
 })
 
-test('quem pediu uma pessoa continua à vista depois de o aplicativo reabrir, e ele chega à conversa', async () => {
-  const em = new Date().toISOString()
-  const passe = (nome: string, por: 'obrela' | 'gestor') => {
-    const chatId = `55419888800${nome.length}0@c.us`
-    return { chatId, nome, por, slot: 0, desde: em, devolveEm: em, obrelaNome: 'Ziva' }
-  }
-  const { pagina, ir } = await abrirComEquipe([obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })], {
-    'whatsapp:passes': () => ({ sabemos: true, passes: [passe('Rita', 'obrela'), passe('Bia', 'gestor')] }),
-    'chat:rascunho': () => ({ escritos: {} }),
-  })
-  await ir('Minha Equipe')
-  const linha = pagina.getByText('Espera por uma pessoa:').locator('..')
-  expect(await linha.innerText()).toMatch(/: Rita\. Responda/)
-  expect(await defeitosDaTela(pagina)).toEqual([])
-  await pagina.getByRole('button', { name: 'Ver e devolver' }).click()
-  await pagina.getByRole('region', { name: 'Conversas que estão com você' }).waitFor()
+const cliente = (nome: string, mais: Partial<ClienteSemResposta> = {}): ClienteSemResposta => ({
+  id: nome,
+  nome: `+55 41 98888-0000 · ${nome}`,
+  slot: 0,
+  chatId: '5541988880000@c.us',
+  desde: new Date().toISOString(),
+  porque: 'Ziva estava pausada quando esta mensagem chegou.',
+  escreveu: ['Tem bolo?'],
+  ...mais,
 })
 
-test('a mensagem comprida de quem espera se lê inteira, e "Já respondi a todos" só vale depois do sim, sem levar quem não escolheu nada no menu', async () => {
-  const cliente = {
-    slot: 0,
-    chatId: '5541988880000@c.us',
-    chegouEm: new Date().toISOString(),
-    porque: 'Ela estava pausada.',
-    escreveu: ['Oi!', `${'Um bolo de três andares, '.repeat(30)}para sábado`],
-  }
+test('uma lista só diz quem espera por ele, o mais novo primeiro, e cada um sai dela com o botão que lhe cabe', async () => {
+  const comVoceAte = new Date().toISOString()
+  let esperam = [
+    ...Array.from({ length: 58 }, (_, n) => cliente(`Cliente ${n}`)),
+    cliente('Rita', { comVoceAte, assunto: 'Quer falar com o dono' }),
+    cliente('Bia', { escreveu: [], leiaNoCelular: true }),
+    cliente('Léo', { quieta: true }),
+  ]
+  const feito: unknown[] = []
+  const tirar =
+    (gesto: string) =>
+    (...dados: unknown[]) => {
+      feito.push([gesto, ...dados])
+      return { ok: true, sabemos: true, passes: [] }
+    }
+  const { pagina, ir, avisar } = await abrirComEquipe([], {
+    'whatsapp:semResposta': () => esperam,
+    'whatsapp:jaRespondi': (ids) => {
+      esperam = esperam.filter(({ id }) => !ids.includes(id))
+      feito.push(ids)
+    },
+    'whatsapp:assumirConversa': tirar('assumir'),
+    'whatsapp:devolverConversa': tirar('devolver'),
+    'ui:confirmar': () => true,
+  })
+  await ir('Minha Equipe')
+  const lista = pagina.getByRole('region', { name: 'Quem espera por você' })
+  await lista.getByText('60 pessoas esperam por você').waitFor()
+  const linhas = lista.getByRole('listitem')
+  expect(await linhas.locator('strong').allTextContents()).toEqual(
+    ['Bia', 'Rita', 'Cliente 57', 'Cliente 56', 'Cliente 55'].map((nome) => expect.stringContaining(nome)),
+  )
+  expect(await linhas.nth(1).innerText()).toMatch(/Quer falar com o dono\n“Tem bolo\?”\n.*está com você/s)
+  expect(await linhas.nth(1).getByText('pausada').count()).toBe(0)
+  await linhas.nth(0).getByText('Leia tudo no celular da empresa.').waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  await lista.getByRole('button', { name: 'Ver mais 55' }).click()
+  expect(await linhas.count()).toBe(60)
+
+  await lista.getByRole('button', { name: /^Devolver a conversa de .* Rita/ }).click()
+  await lista.getByRole('button', { name: /^Assumir a conversa de .* Bia/ }).click()
+  await lista.getByRole('button', { name: /^Já respondi a .* Bia/ }).click()
+  await lista.getByText('59 pessoas').waitFor()
+  const chatId = '5541988880000@c.us'
+  expect(feito).toEqual([['devolver', chatId], ['assumir', chatId, 0], ['Bia']])
+  esperam = esperam.filter(({ quieta }) => quieta)
+  await avisar('talvim:antsChanged')
+  await lista.waitFor({ state: 'detached' })
+  await pagina.getByText('1 pessoa leu o menu e não escolheu nada').waitFor()
+})
+
+test('o texto comprido de quem espera se lê inteiro, e "Já respondi a todos" só vale depois do sim, sem levar quem não escolheu nada no menu', async () => {
+  const escreveu = ['Oi!', `${'Um bolo de três andares, '.repeat(30)}para sábado`]
   const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
   const jaRespondi = vi.fn()
   const { pagina, ir } = await abrirComEquipe([obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })], {
-    'whatsapp:semResposta': () => ({
-      Ziva: [
-        ...['Rita', 'Beto'].map((nome) => ({ ...cliente, id: nome, nome })),
-        { ...cliente, id: 'Léo', nome: 'Léo', quieta: true },
-      ],
-    }),
+    'whatsapp:semResposta': () => [
+      ...['Rita', 'Beto'].map((nome) => cliente(nome, { escreveu })),
+      ...['Léo', 'Iva'].map((nome) => cliente(nome, { quieta: true })),
+    ],
     'whatsapp:jaRespondi': jaRespondi,
     'ui:confirmar': confirmar,
   })
   await ir('Minha Equipe')
-  await pagina.getByText('1 cliente escreveu e não escolheu nada').waitFor()
   const fim = pagina.getByText('para sábado').filter({ visible: true })
-  expect(await fim.count()).toBe(0)
   await pagina.getByRole('button', { name: 'Ler inteiro' }).first().click()
   expect(await fim.count()).toBe(1)
+  const quietos = pagina.getByText('2 pessoas leram o menu e não escolheram nada')
+  await quietos.click()
   expect(await defeitosDaTela(pagina)).toEqual([])
   const todos = pagina.getByRole('button', { name: 'Já respondi a todos' })
-  await todos.click()
+  await todos.first().click()
   await expect.poll(() => confirmar.mock.calls.length).toBe(1)
   expect(jaRespondi).not.toHaveBeenCalled()
-  await todos.click()
-  await expect.poll(() => jaRespondi.mock.calls).toEqual([[['Rita', 'Beto']]])
+  await todos.first().click()
+  await expect.poll(() => jaRespondi.mock.calls).toEqual([[['Beto', 'Rita']]])
+  await todos.last().click()
+  await expect.poll(() => jaRespondi.mock.calls.at(-1)).toEqual([['Iva', 'Léo']])
 })
 
 test('a linha fechada diz que faltam as ordens e leva a elas, sem perder o que ficou digitado em outra', async () => {

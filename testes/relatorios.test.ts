@@ -88,35 +88,6 @@ test('o relatório aberto acompanha o que ela registra, e só o dela naquele dia
   await pagina.getByText('Log completo (4)').waitFor()
 })
 
-test('cada cliente sem resposta daquele dia tem a sua linha, também dois do mesmo nome, e sai dela quando é respondido', async () => {
-  const ana = (fim: number, dia: string) => ({
-    id: `${fim}`,
-    chatId: `554198800000${fim}@c.us`,
-    slot: 0,
-    nome: `+55 41 98800-000${fim} · Ana`,
-    chegouEm: `${dia}T15:00:00Z`,
-    porque: 'Lia estava pausada.',
-    escreveu: [],
-  })
-  let esperam = [ana(1, '2025-03-10'), ana(2, '2025-03-10'), ana(3, '2025-03-11')]
-  const { pagina, avisar } = await abrirTela('Relatórios', {
-    'reports:daily': (antId, dia) => montarRelatorio(REGISTROS, antId, dia),
-    'whatsapp:semResposta': () => ({ lia: esperam }),
-  })
-  await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
-  const linhas = pagina.getByRole('listitem').filter({ hasText: /^\+55 .* · Ana escreveu/ })
-  await linhas.first().waitFor()
-  expect(await linhas.allTextContents()).toEqual([
-    expect.stringMatching(/^\+55 41 98800-0001 · Ana escreveu .*\d\d:\d\d$/),
-    expect.stringContaining('98800-0002'),
-  ])
-  expect(await defeitosDaTela(pagina)).toEqual([])
-  esperam = esperam.slice(1)
-  await avisar('talvim:antsChanged')
-  await linhas.filter({ hasText: '0001' }).waitFor({ state: 'detached' })
-  expect(await linhas.count()).toBe(1)
-})
-
 test('uma hora cheia não pede o dia inteiro a cada ação, e a última aparece', async () => {
   const registros: ActionLog[] = []
   const ler = vi.fn((antId: string, dia: string) => montarRelatorio(registros, antId, dia))

@@ -279,9 +279,9 @@ test('de volta à padaria, tudo está como ele deixou, e os segredos ainda abrem
     MENU,
     expect.stringContaining('torta de limão | pronta'),
   ])
-  // Quem só agradece não espera por ninguém; a dúzia do meio-dia, que a queda levou, ninguém leu.
-  const doCaio = { lia: [{ nome: expect.stringContaining('Caio Prado') }] }
-  expect([iara.recebidas().length, await loja.talvim.whatsapp.semResposta()]).toMatchObject([2, doCaio])
+  // Devolver não responde a ninguém; a dúzia do meio-dia, que a queda levou, ninguém leu.
+  const esperam = ['Iara', 'Caio Prado'].map((nome) => ({ nome: expect.stringContaining(nome) }))
+  expect([iara.recebidas().length, await loja.talvim.whatsapp.semResposta()]).toMatchObject([2, esperam])
 
   const agenda = loja.roteiro('Sobrou algo hoje?', [VER_A_AGENDA], 'Nada mais.')
   await loja.sossegar()

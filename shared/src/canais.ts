@@ -133,8 +133,7 @@ export type Canais = {
   'whatsapp:monitor': () => EstadoDoRelay
   'whatsapp:limparFeed': () => FeedLimpo
   'whatsapp:passes': () => ListaDePasses
-  /** Pelo id da Obrela que responderia. */
-  'whatsapp:semResposta': () => Record<string, ClienteSemResposta[]>
+  'whatsapp:semResposta': () => ClienteSemResposta[]
   'whatsapp:jaRespondi': (ids: string[]) => void
   /** Os clientes que ainda podem ter resposta. */
   'whatsapp:esperandoResposta': () => number

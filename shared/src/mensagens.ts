@@ -20,7 +20,7 @@ export type Chegada = Readonly<{ audio?: number; documento?: number; digitada: b
 export const A_CONFERIR = ['em-parte', 'sem-confirmacao'] as const
 export type AConferir = (typeof A_CONFERIR)[number]
 
-/** Pelo que escreveu por último. */
+/** Quem espera pelo gestor: ninguém lhe respondeu, ou a conversa está com ele. */
 export type ClienteSemResposta = {
   id: string
   chatId: string
@@ -31,17 +31,17 @@ export type ClienteSemResposta = {
   numero?: string
   /** Como o gestor o lê, com o telefone. */
   nome: string
-  chegouEm: string
-  /** Só da que chegou atrasada. */
-  escritaEm?: string
-  /** O que ele quer saber, quando alguém lhe prometeu uma resposta. */
+  /** Quando escreveu o que ainda espera. */
+  desde: string
+  /** O que uma Obrela perguntou sobre ele, por que o passou, ou a opção que ele escolheu. */
   assunto?: string
   /** Cada mensagem dele desde a última resposta, enquanto o feed a guarda. */
   escreveu: string[]
-  /** Antes destas há outras, que só o celular da empresa ainda mostra. */
-  escreveuAntes?: true
+  /** O feed já esqueceu o começo, ou tudo. */
+  leiaNoCelular?: true
   porque: string
-  aConferir?: AConferir
+  /** A conversa está com o gestor, e nessa hora volta às Obrelas. */
+  comVoceAte?: string
   /** Só leu o menu, e não escolheu nada. */
   quieta?: true
 }

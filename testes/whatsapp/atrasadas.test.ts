@@ -68,5 +68,5 @@ test('de quem ficou sem resposta, o gestor lê quando a pessoa escreveu, e não 
   await loja.talvim.ants.stop('lia')
   loja.cliente('Sara').escrever('Abrem no almoço?', { escritaEm: ONTEM })
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-  await loja.pagina.getByText(/^escreveu 07\/03,? 23:41 · só chegou 08\/03,? 18:/).waitFor()
+  await loja.pagina.getByText(/^desde 07\/03,? 23:41$/).waitFor()
 })

@@ -47,8 +47,8 @@ test('ninguém que esperava por ela fica sem saber, nem o gestor sem o motivo, t
   // Nenhum deles fica reservado: a próxima que for contratada continua com eles.
   expect(await loja.talvim.whatsapp.passes()).toMatchObject({ passes: [] })
   await loja.talvim.ants.hire('dora')
-  const { dora = [] } = await loja.talvim.whatsapp.semResposta()
-  expect(dora.map(({ chatId }) => chatId).sort()).toEqual([ana, caio, davi].map(({ chatId }) => chatId))
+  const esperam = await loja.talvim.whatsapp.semResposta()
+  expect(esperam.map(({ chatId }) => chatId).sort()).toEqual([ana, caio, davi].map(({ chatId }) => chatId))
 })
 
 test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem isso', async () => {
@@ -68,13 +68,12 @@ test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem 
   const elisa = loja.cliente('Elisa')
   elisa.escrever('Tem alguém?')
   await esperar(porQue('Tem alguém?')).toContain('O menu de atendimento estava ligado, mas sem uma Obrela')
-  const daElisa = async () =>
-    (await talvim.whatsapp.semResposta()).dora?.find(({ nome }) => nome.endsWith('Elisa'))?.porque
-  await esperar(daElisa).toContain('sem uma Obrela')
+  const daElisa = async () => (await talvim.whatsapp.semResposta()).find(({ nome }) => nome.endsWith('Elisa'))
+  await esperar(daElisa).toMatchObject({ porque: expect.stringContaining('sem uma Obrela') })
   const { roteiros } = await talvim.atendimento.obter()
   await loja.configurar({ roteiros: roteiros.map((roteiro) => ({ ...roteiro, obrelaId: 'dora' })) })
   elisa.escrever('Quero falar com alguém')
-  await esperar(daElisa).toBeUndefined()
+  await esperar(daElisa).toHaveProperty('comVoceAte')
 })
 
 test('com colegas que não cuidam do assunto, quem falava com ela lê que uma pessoa continua, e o gestor ouve uma vez o que ficou sem ninguém', async () => {
@@ -111,12 +110,11 @@ test('com colegas que não cuidam do assunto, quem falava com ela lê que uma pe
   await loja.usarPagina(await loja.app.abrir())
   for (const texto of ['oi', 'abre hoje?']) caio.escrever(texto)
   davi.escrever('e amanhã?')
-  const recados = async () =>
-    (await Promise.all(['dora', 'teresa'].map((id) => talvim.chat.history(id))))
-      .flat()
-      .filter(({ text }) => text.includes('Lia, que também respondia a clientes, saiu da sua equipe'))
-  await esperar(recados).toHaveLength(1)
+  await esperar(caio.recebidas).toEqual([])
   await loja.sossegar()
-  expect(await recados()).toMatchObject([{ text: expect.stringContaining('"Ana"') }])
+  const semDona = (await talvim.whatsapp.semResposta()).filter(({ porque }) =>
+    porque.includes('Lia, que também respondia a clientes, saiu da sua equipe'),
+  )
+  expect(semDona).toMatchObject([{ nome: expect.stringContaining('Ana') }])
   expect([caio.recebidas(), davi.recebidas()]).toEqual([[], [expect.anything()]])
 })

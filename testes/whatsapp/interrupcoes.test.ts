@@ -136,6 +136,7 @@ test('se a pausa se estende, quem esperava ouve que não vai ser chamado e conti
     TEXTOS_DA_FILA.vaiAguardar,
     NAO_VAI_SER_CHAMADO,
   ])
-  const { lia } = await loja.talvim.whatsapp.semResposta()
-  expect(lia).toContainEqual(expect.objectContaining({ chatId: naFila.chatId }))
+  expect(await loja.talvim.whatsapp.semResposta()).toContainEqual(
+    expect.objectContaining({ chatId: naFila.chatId }),
+  )
 })

@@ -5,63 +5,39 @@ import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
 const loja = lojaDeTeste()
 const FALHA = Array(5).fill({ erro: { status: 400, mensagem: 'não' } })
 
-const recados = async () =>
-  (await loja.talvim.chat.history('lia')).flatMap(({ text }) =>
-    text.includes('Confira estes clientes') ? [text] : [],
-  )
-const naLinhaDela = async () => (await loja.talvim.whatsapp.semResposta()).lia ?? []
-const esperam = async () => (await naLinhaDela()).map(({ nome }) => nome.split(' · ').at(-1))
-const porques = async () => (await naLinhaDela()).map(({ porque }) => porque).join()
+const naLista = () => loja.talvim.whatsapp.semResposta()
+const esperam = async () => (await naLista()).map(({ nome }) => nome.split(' · ').at(-1))
+const porques = async () => (await naLista()).map(({ porque }) => porque).join()
+const aviso = () => loja.pagina.getByRole('region', { name: 'Avisos' }).getByText('Alguém espera por você')
 
 beforeAll(async () => {
   loja.whatsapp.vincular()
   await loja.contratar('lia')
 })
 
-test('cada cliente perdido é contado, e a resposta a outro não apaga a falta dele', async () => {
-  const [rita, beto, caio, davi] = ['Rita', 'Beto', 'Caio', 'Davi'].map((nome) => loja.cliente(nome))
-  for (const assunto of ['Tem torta?', 'Tem pudim?', 'Tem quindim?'])
-    loja.servico.roteirizar(`| ${assunto}`, FALHA)
+test('o gestor ouve de cada cliente perdido na hora, e a resposta a outro não apaga a falta dele', async () => {
+  const [rita, beto, caio] = ['Rita', 'Beto', 'Caio'].map((nome) => loja.cliente(nome))
+  for (const assunto of ['Tem torta?', 'Tem pudim?']) loja.servico.roteirizar(`| ${assunto}`, FALHA)
   rita?.escrever('Tem torta?')
-  await esperar(recados).toEqual([
-    expect.stringMatching(
-      /quem diz ser "Rita" \(.*\), hoje \d\d:\d\d: Lia tentou e não conseguiu responder.*assuma a conversa \(🙋\) e responda pelo celular da empresa/,
-    ),
-  ])
+  await aviso().waitFor()
   beto?.escrever('Abre hoje?')
   await esperar(() => beto?.recebidas()).toEqual([eco('Abre hoje?')])
-  expect(await naLinhaDela()).toMatchObject([
-    {
-      nome: expect.stringMatching(/^\+55 .* · Rita$/),
-      porque: expect.stringContaining('Lia tentou e não conseguiu responder'),
-    },
-  ])
-
-  // Os seguintes vão juntos, dez minutos depois do primeiro.
-  const feed = await loja.abrirFeed()
-  for (const [cliente, texto] of [
-    [caio, 'Tem pudim?'],
-    [davi, 'Tem quindim?'],
-  ] as const) {
-    cliente?.escrever(texto)
-    await feed
-      .getByRole('listitem')
-      .filter({ hasText: texto })
-      .getByText(/Sem resposta\. Lia tentou/)
-      .waitFor()
+  const daRita = {
+    nome: expect.stringMatching(/^\+55 .* · Rita$/),
+    porque: expect.stringContaining('Lia tentou e não conseguiu responder'),
+    escreveu: ['Tem torta?'],
   }
-  expect(await recados()).toHaveLength(1)
-  await esperar(async () => {
-    loja.app.sinalizar('SIGUSR2')
-    return (await recados()).slice(1)
-  }).toEqual([expect.stringMatching(/Caio.*\n.*Davi/)])
-  const aviso = loja.pagina.getByText('Há clientes à sua espera')
-  await aviso.waitFor()
-  expect((await recados()).join()).not.toMatch(/torta|pudim|quindim/)
+  expect(await naLista()).toMatchObject([daRita])
 
-  for (const cliente of [rita, caio, davi]) cliente?.escrever('E agora?')
-  await esperar(naLinhaDela).toEqual([])
-  await aviso.waitFor({ state: 'detached' })
+  await loja.pagina.getByRole('button', { name: 'Fechar o aviso' }).click()
+  caio?.escrever('Tem pudim?')
+  await aviso().waitFor()
+  await loja.pagina.getByRole('button', { name: 'Ver em Minha Equipe' }).click()
+  await loja.pagina.getByText('2 pessoas esperam por você').waitFor()
+
+  for (const cliente of [rita, caio]) cliente?.escrever('E agora?')
+  await esperar(naLista).toEqual([])
+  await aviso().waitFor({ state: 'detached' })
 })
 
 test('o envio que o serviço não confirma não passa por resposta nem por falha, e não é repetido', async () => {
@@ -97,35 +73,26 @@ test('antes de limpar o feed ele lê quantos ficariam sem resposta, e pode deix�
   await esperar(() => loja.talvim.whatsapp.esperandoResposta()).toBe(0)
 })
 
-test('limpar o feed não esconde quem ficou sem resposta e ainda não tinha sido contado', async () => {
-  const antes = (await recados()).length
-  const feed = await loja.abrirFeed()
-  for (const nome of ['Ana', 'Bia']) {
-    const texto = `Tem broa, pergunta a ${nome}?`
-    loja.servico.roteirizar(`| ${texto}`, FALHA)
-    loja.cliente(nome).escrever(texto)
-    await feed
-      .getByRole('listitem')
-      .filter({ hasText: texto })
-      .getByText(/Sem resposta\. Lia tentou/)
-      .waitFor()
-  }
+test('limpar o feed não esconde quem ficou sem resposta, nem quem ainda era atendido', async () => {
+  loja.servico.roteirizar('| Tem broa?', FALHA)
+  loja.cliente('Ana').escrever('Tem broa?')
+  await aviso().waitFor()
   const modelo = await loja.deixarNoMeio(loja.cliente('Cora'), 'Fazem pão?')
+  await loja.abrirFeed()
   await loja.pagina.getByRole('button', { name: /Limpar feed da tela/ }).click()
   await loja.app.responder('Confirmar')
-  await esperar(async () => (await recados()).slice(antes).join('\n')).toMatch(
-    /Ana.*Lia tentou.*Bia.*Lia tentou.*Cora.*Você limpou o feed/s,
-  )
-  expect(await esperam()).toEqual(expect.arrayContaining(['Ana', 'Bia', 'Cora']))
+  await esperar(esperam).toEqual(expect.arrayContaining(['Ana', 'Cora']))
+  expect(await porques()).toContain('Você limpou o feed antes de alguém responder')
+  expect((await naLista()).map(({ leiaNoCelular }) => leiaNoCelular)).not.toContain(undefined)
+  await aviso().waitFor()
   modelo.soltar()
 })
 
-test('de quem a fila cheia mandou deixar um recado, o gestor sabe uma vez: pelo recado ou, sem ele, depois', async () => {
+test('quem a fila cheia mandou deixar um recado está na lista até alguém lhe responder, com o que escreveu', async () => {
   await loja.configurar({ atendimentosSimultaneos: 1, tetoDaFila: 0 })
   // A fila relê os ajustes a cada minuto.
   await loja.acertarRelogio(new Date())
   const modelo = await loja.deixarNoMeio(loja.cliente('Duda'), 'Abrem cedo?')
-  const antes = (await recados()).length
   const [comRecado, calada] = [loja.cliente('Elza'), loja.cliente('Fani')]
   for (const cliente of [comRecado, calada]) {
     cliente.escrever('Entregam?')
@@ -133,11 +100,10 @@ test('de quem a fila cheia mandou deixar um recado, o gestor sabe uma vez: pelo 
   }
   comRecado.escrever('Três bolos no centro.')
   await esperar(comRecado.recebidas).toHaveLength(2)
-  await esperar(async () => {
-    loja.app.sinalizar('SIGUSR2')
-    return (await recados()).slice(antes).join('\n')
-  }).toMatch(/Fani.*A fila de Lia estava cheia/)
-  expect((await recados()).join()).not.toContain('Elza')
+  await esperar(async () => (await naLista()).slice(-2)).toMatchObject([
+    { escreveu: ['Entregam?'], porque: expect.stringContaining('A fila de Lia estava cheia') },
+    { assunto: 'Deixou um recado.', escreveu: ['Três bolos no centro.'] },
+  ])
   modelo.soltar()
   await loja.configurar({ tetoDaFila: 20 })
   await loja.acertarRelogio(new Date())
@@ -147,7 +113,6 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
   'quem era atendido, ou esperava, quando o aplicativo parou com %s é contado na abertura, um dia depois também',
   async (sinal) => {
     await loja.configurar({ atendimentosSimultaneos: 1, minutosParaResponderNaFila: 60 })
-    const antes = (await recados()).length
     const [atendida, naFila] = [loja.cliente('Ivo'), loja.cliente('Lara')]
     const modelo = await loja.deixarNoMeio(atendida, `Segredo do Ivo ${sinal}`)
     naFila.escrever('Segredo da Lara')
@@ -166,9 +131,7 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     const amanha = sinal === 'SIGTERM'
     if (amanha) loja.deixarRelogioEm(new Date(loja.agora() + 20 * 3_600_000))
     await loja.usarPagina(await loja.app.abrir())
-    await esperar(async () => (await recados()).slice(antes)).toEqual([
-      expect.stringMatching(/Ivo.*O aplicativo fechou.*\n.*Lara.*O aplicativo fechou/),
-    ])
+    await aviso().waitFor()
     expect(await esperam()).toEqual(expect.arrayContaining(['Ivo', 'Lara']))
     expect(await porques()).toContain('O aplicativo fechou, ou o computador desligou')
     const comUmaPessoa = loja.cliente('Nara')
@@ -180,8 +143,9 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     await loja.abrirCanal('Lia')
     await loja.escrever(`Quem espera (${sinal})?`)
     await esperar(() => lidas().join()).toMatch(
-      /só aparece no celular da empresa.*O aplicativo fechou.*55\d+@c\.us \\+"Ivo\\+", (?:hoje|ontem) .*esperam por uma pessoa.*Nara/,
+      /só aparece no celular da empresa.*O aplicativo fechou.*55\d+@c\.us \\+"Ivo\\+", (?:hoje|ontem) /,
     )
+    expect(lidas().join()).toMatch(/estão com uma pessoa.*Nara/)
     if (!amanha)
       await (await loja.abrirFeed())
         .getByText(/Sem resposta\. O aplicativo fechou/)
@@ -191,18 +155,14 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     loja.app.sinalizar('SIGKILL')
     await loja.app.terminou()
     await loja.usarPagina(await loja.app.abrir())
-    await loja.pagina.getByText('Há clientes à sua espera').waitFor()
-    expect(await recados()).toHaveLength(antes + 1)
+    await aviso().waitFor()
   },
 )
 
-test('com mais de um número, o recado diz em qual deles a pessoa escreveu', async () => {
+test('com mais de um número, a lista diz em qual deles a pessoa escreveu', async () => {
   const slot = await loja.adicionarNumero('Encomendas')
   await loja.talvim.ants.setAcesso('lia', { numeros: [{ slot, ler: true, responder: true }] })
   loja.servico.roteirizar('| Fazem cento?', FALHA)
   loja.cliente('Gil', slot).escrever('Fazem cento?')
-  await esperar(async () => {
-    loja.app.sinalizar('SIGUSR2')
-    return (await recados()).join('\n')
-  }).toMatch(/"Gil" \(.*\), no número "Encomendas", hoje \d\d:\d\d: Lia /)
+  await esperar(async () => (await naLista()).at(-1)).toMatchObject({ numero: 'Encomendas' })
 })

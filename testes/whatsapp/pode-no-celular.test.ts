@@ -61,7 +61,7 @@ test('sem ele escrever nada, tudo o que surgiu chega em uma mensagem; palavras n
     expect.not.stringContaining('sai hoje'),
   ])
   // Só quem foi respondida deixa de esperar.
-  const esperam = Object.values(await loja.talvim.whatsapp.semResposta()).flat()
+  const esperam = await loja.talvim.whatsapp.semResposta()
   expect([...new Set(esperam.map(({ chatId }) => chatId))]).toEqual([marcos.chatId])
 })
 

@@ -9,7 +9,6 @@ import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
 import { aindaEspera } from '#shared/decisoes'
-import { numeroLegivel } from '#shared/numeros'
 
 // O que o aplicativo diz a um cliente, e o que acontece depois.
 const loja = lojaDeTeste()
@@ -31,9 +30,9 @@ const naConversaComALia = async (trecho: string) => {
 }
 
 const oQueEspera = async (quem: string) =>
-  Object.values(await loja.talvim.whatsapp.semResposta())
-    .flat()
-    .flatMap(({ nome, assunto }) => (nome.endsWith(quem) ? [assunto] : []))
+  (await loja.talvim.whatsapp.semResposta()).flatMap(({ nome, assunto }) =>
+    nome.endsWith(quem) ? [assunto] : [],
+  )
 async function soltarOCartao(): Promise<void> {
   const cartao = async () =>
     (await loja.talvim.chat.history('lia')).find(({ decisao }) => aindaEspera(decisao))?.id ?? ''
@@ -52,7 +51,9 @@ test('quem pede um orçamento no menu de fábrica conta o que quer à equipe, e 
   for (const texto of ['oi', '1', '2 bolos de cenoura']) ana.escrever(texto)
   const ateORecado = [COM_SAUDACAO, PEDIDO_DE_RECADO, TEXTO_DA_EQUIPE]
   await esperar(ana.recebidas).toEqual(ateORecado)
-  await naConversaComALia(`quem diz ser "Ana" (${numeroLegivel(ana.chatId.split('@')[0] ?? '')})`)
+  await esperar(() => loja.talvim.whatsapp.semResposta()).toMatchObject([
+    { escreveu: ['2 bolos de cenoura'] },
+  ])
   const feed = await loja.abrirFeed()
   const recado = feed.getByRole('listitem').filter({ hasText: '2 bolos de cenoura' })
   await recado.getByText('Já sabe que a equipe vai ler').waitFor()
@@ -61,9 +62,7 @@ test('quem pede um orçamento no menu de fábrica conta o que quer à equipe, e 
   await feed.getByText('e uma torta de limão').waitFor()
   for (const texto of ['menu', '1']) ana.escrever(texto)
   await esperar(ana.recebidas).toEqual([...ateORecado, expect.stringMatching(/^1 - /), PEDIDO_DE_RECADO])
-  expect(Object.values(await loja.talvim.whatsapp.semResposta()).flat()).toMatchObject([
-    { nome: expect.stringMatching(/ · Ana$/) },
-  ])
+  expect(await loja.talvim.whatsapp.semResposta()).toMatchObject([{ nome: expect.stringMatching(/ · Ana$/) }])
 })
 
 test('quem confirma o preço que o gestor mandou dizer é entendido, com o que pediu antes no recado', async () => {
@@ -112,7 +111,7 @@ test('a quem pergunta o que ela só sabe por uma pasta da empresa, a equipe resp
   await esperar(bete.recebidas).toEqual([VOU_CONFIRMAR, 'Vou ver.'])
   await soltarOCartao()
   await esperar(bete.recebidas).toEqual([VOU_CONFIRMAR, 'Vou ver.', 'R$ 38'])
-  await esperar(() => oQueEspera('Bete')).toEqual(['Entrega no sábado'])
+  await esperar(() => oQueEspera('Bete')).toEqual(['Entrega no sábado\nEntregamos no sábado?'])
 
   loja.roteiro('Diga à Bete', [usar('whatsapp_enviar', { para: bete.chatId, texto: 'Entregamos, sim.' })])
   await loja.talvim.chat.send('lia', 'Diga à Bete que entregamos')
@@ -249,6 +248,6 @@ test('a quem só responde no dia seguinte ao que a empresa lhe perguntou o menu 
     expect.stringMatching(/^Registrei a sua mensagem.+\n\nOlá!/),
   ])
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-  const semResposta = loja.pagina.getByRole('region', { name: 'Clientes sem resposta' })
+  const semResposta = loja.pagina.getByRole('region', { name: 'Quem espera por você' })
   await semResposta.getByText(pergunta).waitFor()
 })

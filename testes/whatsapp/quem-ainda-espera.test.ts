@@ -49,9 +49,10 @@ async function conversar(contato: Contato, ...textos: string[]): Promise<string 
 }
 
 const naLista = async () =>
-  Object.values(await loja.talvim.whatsapp.semResposta())
-    .flat()
-    .map(({ nome, assunto, escreveu }) => [nome.split(' · ').at(-1), assunto ?? escreveu?.join('\n')])
+  (await loja.talvim.whatsapp.semResposta()).map(({ nome, assunto, escreveu }) => [
+    nome.split(' · ').at(-1),
+    assunto ?? escreveu?.join('\n'),
+  ])
 
 async function mandarDizer(
   oQue: { texto: string; so_avisa?: boolean },
@@ -122,11 +123,7 @@ test('quem só o horário dela deixou sem resposta na sexta é atendido no sába
   )
   expect(await conversar(rita, 'bom dia', '2', '1')).toBe('Está pronta!')
   await esperar(naLista).toEqual([['Caio', ROUPA.rotulo]])
-  await loja.talvim.whatsapp.jaRespondi(
-    Object.values(await loja.talvim.whatsapp.semResposta())
-      .flat()
-      .map(({ id }) => id),
-  )
+  await loja.talvim.whatsapp.jaRespondi((await loja.talvim.whatsapp.semResposta()).map(({ id }) => id))
 })
 
 test('"ok obrigada" e 👍 não esperam por ninguém depois de um aviso, com o menu e sem ele, mas respondem a uma pergunta', async () => {
@@ -152,7 +149,7 @@ test('"ok obrigada" e 👍 não esperam por ninguém depois de um aviso, com o m
     duda.escrever('ok')
     await esperar(naLista).toEqual([['Duda', 'ok']])
     expect(clientes.map(({ recebidas }) => recebidas())).toEqual(Array(3).fill(['A sua roupa está pronta.']))
-    const ids = Object.values(await loja.talvim.whatsapp.semResposta()).flat()
+    const ids = await loja.talvim.whatsapp.semResposta()
     await loja.talvim.whatsapp.jaRespondi(ids.map(({ id }) => id))
   }
   await loja.configurar({ roteiros, horarioHumano: DA_EQUIPE })

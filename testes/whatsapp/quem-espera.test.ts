@@ -29,9 +29,10 @@ const dora = async () =>
   (await pedir('dora', `Quem espera? ${Date.now()}`, [usar('whatsapp_ultimas')])).join()
 
 const naLista = async () =>
-  Object.values(await loja.talvim.whatsapp.semResposta())
-    .flat()
-    .map(({ nome, assunto }) => `${nome.split(' · ').slice(-2).join(', ')}: ${assunto}`)
+  (await loja.talvim.whatsapp.semResposta()).map(
+    ({ nome, assunto }) =>
+      `${nome.split(' · ').slice(-2).join(', ')}: ${assunto?.replace('Preciso da sua aprovação\n', '')}`,
+  )
 const cartoes = async () =>
   (await loja.talvim.chat.history('lia')).filter(({ decisao }) => aindaEspera(decisao))
 async function soltar(): Promise<void> {
@@ -69,7 +70,7 @@ test('a resposta que ele solta termina a pergunta em todo lugar, e o aviso a vá
   expect(await dora()).not.toContain('Faz 10%? Pode?')
 
   await perguntar(beto, 'E cortina?', 'Cortina')
-  const doBeto = [expect.stringContaining('Beto: Sofá; Cortina')]
+  const doBeto = [expect.stringMatching(/Beto: Sofá\nLavam sofá\? Pode\?\nCortina\n/)]
   const noAviso = loja.pagina.getByRole('region', { name: 'Avisos' }).getByText('Lia: Cortina')
   await noAviso.waitFor()
   const aviso = 'Amanhã abrimos às 7h.'
@@ -101,14 +102,14 @@ test('em um grupo, cada pessoa espera pela resposta dela, e "Já respondi" não 
     await esperar(respostas).toHaveLength(2)
     await loja.sossegar()
   }
-  const deDavi = '"Davi", grupo Treinadores: tem treino na sexta?'
-  const deEva = '"Eva", grupo Treinadores: e a quadra?'
+  const deDavi = expect.stringContaining('"Davi", grupo Treinadores: tem treino na sexta?')
+  const deEva = expect.stringContaining('"Eva", grupo Treinadores: e a quadra?')
   expect(await naLista()).toEqual([deDavi, deEva])
 
   await esperar(() => loja.estado().emAberto).toHaveLength(2)
   await fecharDeRepente()
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-  const lista = loja.pagina.getByRole('region', { name: 'Clientes sem resposta' })
+  const lista = loja.pagina.getByRole('region', { name: 'Quem espera por você' })
   await lista.getByText('"Davi" · grupo Treinadores').waitFor()
   expect(await lista.getByRole('button', { name: /^Assumir/ }).count()).toBe(0)
   expect(await defeitosDaTela(loja.pagina)).toEqual([])

@@ -23,7 +23,7 @@ const casos: [
   [
     'iniciar o trabalho',
     () => loja.talvim.ants.stop('lia'),
-    /Lia estava pausada quando esta mensagem chegou\. .* assuma a conversa \(🙋\) e responda pelo celular/,
+    /Lia estava pausada quando esta mensagem chegou\./,
     () => loja.talvim.ants.start('lia'),
   ],
   [
@@ -40,7 +40,7 @@ const casos: [
   ],
 ]
 
-test('no primeiro dia com um passo a menos, o feed e a linha dela dizem quem ficou sem resposta e por quê, até ela responder', async () => {
+test('no primeiro dia com um passo a menos, o feed e a lista dizem quem ficou sem resposta e por quê, até ela responder', async () => {
   loja.whatsapp.vincular(0)
   await loja.contratar('lia')
   for (const [passo, faltar, naMensagem, refazer] of casos) {
@@ -53,7 +53,7 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem quem fic
     expect(await defeitosDaTela(loja.pagina)).toEqual([])
 
     await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-    const semResposta = loja.pagina.getByRole('region', { name: 'Clientes sem resposta' })
+    const semResposta = loja.pagina.getByRole('region', { name: 'Quem espera por você' })
     await semResposta.getByText(naMensagem).waitFor()
     await semResposta.getByText(/^\+55 .* · Rita$/).waitFor()
     expect(await defeitosDaTela(loja.pagina)).toEqual([])
@@ -71,8 +71,7 @@ test('quem ficou sem resposta espera na lista o fim de semana todo, até alguém
   ana.escrever('Tem torta?')
   beto.escrever('Tem pudim?')
   caio.escrever('Tem sonho?')
-  const nomes = async () =>
-    (await talvim.whatsapp.semResposta()).lia?.map(({ nome }) => nome.split(' · ').at(-1)) ?? []
+  const nomes = async () => (await talvim.whatsapp.semResposta()).map(({ nome }) => nome.split(' · ').at(-1))
   const todos = ['Ana', 'Beto', 'Caio']
   await esperar(nomes).toEqual(todos)
   await esperar(() => loja.estado().emAberto.map(({ nome }) => nome)).toEqual(todos)
@@ -91,16 +90,16 @@ test('quem ficou sem resposta espera na lista o fim de semana todo, até alguém
 
   await loja.pagina.getByRole('button', { name: /^Assumir a conversa de .* Ana$/ }).click()
   await loja.app.responder('Confirmar')
-  await esperar(nomes).toEqual(['Caio', 'Beto'])
+  await loja.pagina.getByRole('button', { name: /^Devolver a conversa de .* Ana$/ }).waitFor()
   await talvim.ants.start('lia')
   for (const cliente of [beto, caio]) {
     cliente.escrever('Alô?')
     await esperar(cliente.recebidas).toEqual([eco('Alô?')])
   }
   // Do Beto ela leu as duas; do Caio, só a de depois de o aplicativo abrir.
-  await esperar(nomes).toEqual(['Caio'])
-  await loja.acertarRelogio(new Date(loja.agora() + 7 * 3_600_000))
   await esperar(nomes).toEqual(['Ana', 'Caio'])
+  await loja.acertarRelogio(new Date(loja.agora() + 7 * 3_600_000))
+  await loja.pagina.getByRole('button', { name: /^Assumir a conversa de .* Ana$/ }).waitFor()
   await loja.pagina.getByRole('button', { name: 'Já respondi a todos' }).click()
   await loja.app.responder('Confirmar')
   await esperar(nomes).toEqual([])
@@ -112,14 +111,12 @@ test('pausada ou iniciada à mão, ela passa a só seguir o horário, e até lá
   const daquiA = (horas: number) => new Date(Date.now() + horas * 3_600_000)
   const horaDaquiA = (horas: number) => daquiA(horas).toTimeString().slice(0, 5)
   const cliente = loja.cliente('Nina')
-  const foraDoExpediente = {
-    lia: [
-      {
-        nome: expect.stringContaining('Nina'),
-        porque: expect.stringContaining('Lia estava fora do expediente'),
-      },
-    ],
-  }
+  const foraDoExpediente = [
+    {
+      nome: expect.stringContaining('Nina'),
+      porque: expect.stringContaining('Lia estava fora do expediente'),
+    },
+  ]
   const deixarComOHorario = async (atalho: string) => {
     await pagina.getByRole('button', { name: atalho }).press('Enter')
     await pagina.getByText('Começa sozinha no horário.').waitFor()
@@ -155,14 +152,14 @@ test('quem escreveu antes da pausa e termina de ser atendido depois não esconde
   const atendida = await loja.deixarNoMeio(ana, 'Antes da pausa')
   await loja.talvim.ants.stop('lia')
   loja.cliente('Caio').escrever('Depois da pausa')
-  const naLinhaDela = {
-    lia: [{ nome: expect.stringMatching(/ · Caio$/), porque: expect.stringContaining('Lia estava pausada') }],
-  }
-  await esperar(() => loja.talvim.whatsapp.semResposta()).toMatchObject(naLinhaDela)
+  const soOCaio = [
+    { nome: expect.stringMatching(/ · Caio$/), porque: expect.stringContaining('Lia estava pausada') },
+  ]
+  await esperar(() => loja.talvim.whatsapp.semResposta()).toMatchObject(soOCaio)
   atendida.soltar()
   await esperar(ana.recebidas).toEqual([eco('Antes da pausa')])
   await loja.sossegar()
-  expect(await loja.talvim.whatsapp.semResposta()).toMatchObject(naLinhaDela)
+  expect(await loja.talvim.whatsapp.semResposta()).toMatchObject(soOCaio)
   await loja.talvim.ants.start('lia')
 })
 

@@ -17,7 +17,7 @@ import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
-import { quemFicouSemResposta } from '#main/whatsapp/quem-espera'
+import { quemEspera } from '#main/whatsapp/quem-espera'
 import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import type { HillMessage } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
@@ -330,7 +330,7 @@ describe('quando ninguém responde', () => {
     },
   )
 
-  test('vale o motivo da Obrela que chegou mais perto; o que ele escolheu não é alarme, e um alarme não se repete', async () => {
+  test('vale o motivo da Obrela que chegou mais perto, e o gestor ouve de cada pessoa uma vez', async () => {
     store.adicionarNumeroWhatsApp('Loja 3')
     whatsapp.vincular(2)
     contratar('sula', [2])
@@ -339,30 +339,30 @@ describe('quando ninguém responde', () => {
       for (const texto of ['oi', 'tem alguém aí?']) cliente('Rita', 2).escrever(texto)
       await entregues()
       expect(feed(2).at(-2)?.semResposta).toBe(feed(2).at(-1)?.semResposta)
-      return [feed(2).at(-1)?.semResposta, avisos('Um cliente ficou sem resposta').length]
+      return [feed(2).at(-1)?.semResposta, avisos('Alguém espera por você').length]
     }
     expect(await porque(() => store.setStatus('sula', 'fora-do-expediente'))).toEqual([
       expect.stringContaining('Sula estava fora do expediente'),
-      0,
+      2,
     ])
     const soLe = () => {
       store.setStatus('sula', 'pausada')
       contratar('tevo', [2], false)
       store.setStatus('tevo', 'fora-do-expediente')
     }
-    expect(await porque(soLe)).toEqual([expect.stringContaining('Sula estava pausada'), 0])
+    expect(await porque(soLe)).toEqual([expect.stringContaining('Sula estava pausada'), 4])
     store.setHired('tevo', false)
     expect(await porque(() => store.setInstrucoes('sula', ''))).toEqual([
       expect.stringContaining('Nenhuma Obrela atendia o número "Loja 3"'),
-      1,
+      6,
     ])
     expect(await porque(() => store.setHired('ziva', false))).toEqual([
       expect.stringContaining('Sula não tinha ordens permanentes'),
-      2,
+      8,
     ])
     expect(await porque(() => store.setHired('sula', false))).toEqual([
       expect.stringContaining('Você não tinha nenhuma Obrela'),
-      3,
+      10,
     ])
   })
 
@@ -381,8 +381,6 @@ describe('quando ninguém responde', () => {
     await expect
       .poll(() => feed().map(({ semResposta }) => semResposta))
       .toEqual([depois, undefined, depois, undefined])
-    // Entre uma falha e a outra ela foi atendida, e o motivo é o mesmo.
-    expect(avisos('Um cliente espera por você')).toHaveLength(1)
   })
 })
 
@@ -559,7 +557,7 @@ describe('o menu guiado', () => {
         await expect.poll(() => avaliadas.mock.calls).toHaveLength(i + 1)
       }
     }
-    const naLista = () => quemFicouSemResposta().map(({ chatId, quieta = false }) => [chatId, quieta])
+    const naLista = () => quemEspera().map(({ chatId, quieta = false }) => [chatId, quieta])
     const passarDezMinutos = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 })
 
     test('o menu não responde a ele: calado por dez minutos, ele está na lista, sem aviso, até escolher', async () => {
@@ -574,7 +572,7 @@ describe('o menu guiado', () => {
         [],
       ])
       passarDezMinutos()
-      expect([naLista(), avisos('Um cliente espera por você')]).toEqual([[[rita.chatId, true]], []])
+      expect([naLista(), avisos('Alguém espera por você')]).toEqual([[[rita.chatId, true]], []])
       rita.escrever('quero o 1')
       await expect.poll(() => store.emAberto()).toEqual([])
       expect(rita.recebidas().slice(2)).toEqual([RESPOSTA_PRONTA])
@@ -610,8 +608,7 @@ describe('o menu guiado', () => {
       passarConversaParaHumano({ chatId: rita.chatId, slot: 0, por: 'gestor' })
       rita.escrever('e aí?')
       rita.escrever('vocês entregam?', { slot: 1 })
-      await expect.poll(naLista).toEqual([[rita.chatId, false]])
-      expect(quemFicouSemResposta()).toMatchObject([{ slot: 1 }])
+      await expect.poll(() => quemEspera().map(({ slot }) => slot)).toEqual([0, 1])
       expect(rita.recebidas()).toEqual([])
     })
 

@@ -3,6 +3,7 @@ import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { contarRespostaNoFeed } from '#main/colonia/envios'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { abrirStore, store } from '#main/store/store'
+import { canaisDosPasses, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
 import type { Ant } from '#shared/obrelas'
 import type { Contato } from '../../../servico-local/whatsapp/contato'
@@ -35,7 +36,7 @@ afterEach(() => {
   esquecerTelefonesDosLids()
 })
 
-const naLista = () => Object.values(canaisDoEmAberto['whatsapp:semResposta']()).flat()
+const naLista = canaisDoEmAberto['whatsapp:semResposta']
 const escritos = () => naLista().map(({ escreveu }) => escreveu)
 const passarMinutos = (minutos: number) => vi.setSystemTime(Date.now() + minutos * 60_000)
 async function escrever(texto: string, quem = rita, slot = 0): Promise<void> {
@@ -87,8 +88,49 @@ test('quando o feed já perdeu o começo, a linha diz que ela escreveu mais', as
   passarMinutos(20)
   await escrever('obrigada!')
   expect(naLista()).toMatchObject([{ escreveu: ['Quero 20 coxinhas para amanhã', 'obrigada!'] }])
-  expect(naLista()[0]).not.toHaveProperty('escreveuAntes')
+  expect(naLista()[0]).not.toHaveProperty('leiaNoCelular')
   passarMinutos(15)
   store.podarFeedWhatsApp()
-  expect(naLista()).toMatchObject([{ escreveu: ['obrigada!'], escreveuAntes: true }])
+  expect(naLista()).toMatchObject([{ escreveu: ['obrigada!'], leiaNoCelular: true }])
+})
+
+test('o que ela escreve enquanto a conversa está com ele também espera; "Já respondi" a devolve, e "Devolver" não responde a ninguém', async () => {
+  const { 'whatsapp:jaRespondi': jaRespondi } = canaisDoEmAberto
+  await escrever('Tem pudim?')
+  for (const responder of [false, true]) {
+    canaisDosPasses['whatsapp:assumirConversa'](rita.chatId, 0)
+    await escrever('E para hoje?')
+    expect(naLista()).toMatchObject([{ comVoceAte: expect.any(String), escreveu: expect.any(Array) }])
+    expect(naLista()[0]?.escreveu.at(-1)).toBe('E para hoje?')
+    if (responder) jaRespondi(naLista().map(({ id }) => id))
+    else canaisDosPasses['whatsapp:devolverConversa'](rita.chatId)
+    expect(store.conversasComHumano()).toEqual([])
+    expect(naLista()).toHaveLength(responder ? 0 : 1)
+  }
+  // Passada por uma Obrela, ela conta com uma pessoa mesmo sem escrever mais nada.
+  passarConversaParaHumano({
+    chatId: rita.chatId,
+    slot: 0,
+    por: 'obrela',
+    obrelaId: 'ziva',
+    motivo: 'Reclamou',
+  })
+  expect(naLista()).toMatchObject([{ assunto: 'Reclamou', escreveu: ['E para hoje?'] }])
+  jaRespondi(naLista().map(({ id }) => id))
+  expect(naLista()).toEqual([])
+})
+
+test('um aviso só se renova a cada pessoa nova, e some quando ninguém mais espera', async () => {
+  const avisos = () =>
+    conta.naTela('talvim:notification').filter(({ title }) => title === 'Alguém espera por você')
+  await escrever('Tem pudim?')
+  await escrever('E quindim?')
+  expect(avisos()).toHaveLength(1)
+  await escrever('Oi', conta.servico.whatsapp.contato('5541966665555', 'Beto'))
+  expect(avisos()).toHaveLength(2)
+  expect(avisos()[0]).toMatchObject({ vai: { tela: 'equipe' }, body: expect.not.stringContaining('Beto') })
+  const retirados = () => conta.naTela('talvim:notificacoesRevogadas').length
+  const antes = retirados()
+  for (const { id } of naLista()) canaisDoEmAberto['whatsapp:jaRespondi']([id])
+  expect(retirados()).toBeGreaterThan(antes)
 })

@@ -82,7 +82,7 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   expect([store.conversasComHumano(), store.listMessages('tevo').length]).toEqual([[], 1])
   expect(rita.recebidas()).toEqual(['Já vejo.'])
   // Ela prometeu; a colega, que só acompanha, não.
-  expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, assunto: 'Rita' }] })
+  expect(naEquipe()).toMatchObject([{ chatId: rita.chatId, assunto: 'Rita\nEla pede a segunda via.' }])
 })
 
 test(
@@ -233,7 +233,7 @@ test(
       expect(perguntas()).toEqual(antes.map((quantas) => quantas + vezes))
     }
     expect(caio.recebidas()).toEqual([])
-    expect(Object.values(naEquipe()).flat()).toMatchObject([{ chatId: caio.chatId }])
+    expect(naEquipe()).toMatchObject([{ chatId: caio.chatId }])
   },
 )
 
@@ -272,7 +272,7 @@ test(
       .poll(semResposta, COM_AGENTES)
       .toMatch(/^Tevo tentou e não conseguiu responder.*Ziva respondeu o que cabia a ela/)
     expect(rita.recebidas()).toEqual(['Abrimos às 8h.'])
-    expect(naEquipe()).toMatchObject({ tevo: [{ chatId: rita.chatId, porque: semResposta() }] })
+    expect(naEquipe()).toMatchObject([{ chatId: rita.chatId, porque: semResposta() }])
   },
 )
 
@@ -290,13 +290,13 @@ test(
       fim.soltar()
     }
     await responder()
-    expect(naEquipe()).toEqual({})
+    expect(naEquipe()).toEqual([])
 
     contratar('tevo', true)
     const tevo = servico().segurarModelo(dela('Tevo'))
     await responder()
     const porque = expect.stringMatching(/^O aplicativo fechou.*Ziva respondeu o que cabia a ela/)
-    expect(naEquipe()).toMatchObject({ ziva: [{ porque }] })
+    expect(naEquipe()).toMatchObject([{ porque }])
     tevo.soltar()
   },
 )
@@ -345,14 +345,14 @@ test(
     canaisDaEquipe['ants:stop']('ziva')
     await expect.poll(() => rita.recebidas().slice(1)).toEqual([TEXTOS_DA_FILA.pausa])
     expect(semResposta()).toContain('Ziva parou de trabalhar antes de chegar a vez desta mensagem')
-    expect(naEquipe()).toMatchObject({ ziva: [{ porque: semResposta() }] })
+    expect(naEquipe()).toMatchObject([{ porque: semResposta() }])
 
     soltar()
     servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Temos.'), { texto: 'Feito.' }])
     canaisDaEquipe['ants:start']('ziva')
     await expect.poll(() => rita.recebidas().slice(2), COM_AGENTES).toEqual([TEXTOS_DA_FILA.suaVez, 'Temos.'])
     await expect.poll(semResposta).toMatch(/Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/)
-    await expect.poll(naEquipe).toEqual({})
+    await expect.poll(naEquipe).toEqual([])
   },
 )
 
@@ -372,15 +372,15 @@ test(
     rita.escrever('e aí?')
     const insistiu = () => store.emAberto().find(({ chegouEm }) => chegouEm > leuAte)?.porque
     await expect.poll(insistiu, COM_AGENTES).toMatch(/à sua espera, na conversa com Ziva\.$/)
-    const tudo = { assunto: 'Desconto', escreveu: ['faz por menos?', 'e aí?'] }
-    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, ...tudo }] })
+    const tudo = { assunto: 'Desconto\nEla quer 10%.', escreveu: ['faz por menos?', 'e aí?'] }
+    expect(naEquipe()).toMatchObject([{ chatId: rita.chatId, ...tudo }])
 
     // O que ele responde agora foi escrito antes de ela insistir.
     colonia.contarRespostaNoFeed({ chatId: rita.chatId, slot: 0 }, getRuntime('ziva').ant, {
       de: 'gestor',
       leuAte,
     })
-    expect(naEquipe()).toMatchObject({ ziva: [{ chatId: rita.chatId, escreveu: ['e aí?'] }] })
+    expect(naEquipe()).toMatchObject([{ chatId: rita.chatId, escreveu: ['e aí?'] }])
   },
 )
 
@@ -410,10 +410,10 @@ test(
       await expect.poll(semResposta, COM_AGENTES).toContain('estava pausada.')
     }
     await deixar(caio, 'Obrigado!')
-    expect(naEquipe()).toEqual({})
+    expect(naEquipe()).toEqual([])
     await deixar(rita, 'tem pão?')
     await deixar(caio, 'valeu')
-    const daRita = { ziva: [{ chatId: rita.chatId, porque: expect.stringContaining('Ziva, que') }] }
+    const daRita = [{ chatId: rita.chatId, porque: expect.stringContaining('Ziva, que') }]
     expect(naEquipe()).toMatchObject(daRita)
 
     contratar('ziva', true)
@@ -428,7 +428,7 @@ test(
         store.listMessages('whatsapp').map((linha) => linha.semResposta?.match(/Às \d\d:\d\d, .*/)?.[0]),
       )
       .toEqual([undefined, expect.stringMatching(/^Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/), undefined])
-    expect(naEquipe()).toEqual({})
+    expect(naEquipe()).toEqual([])
   },
 )
 

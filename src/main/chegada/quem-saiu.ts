@@ -9,7 +9,6 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { avisarQuemEscreveu } from './aviso-do-aplicativo'
-import { ASSUMA } from './explicacoes'
 import type { Desfecho } from './papeis'
 import type { Recebida } from './recebida'
 
@@ -40,7 +39,7 @@ export function faltaDeQuemSaiu(recebida: Recebida): string {
   const ela = store.listAnts().find((ant) => ant.deixouClientes && podeResponderWhatsApp(ant, recebida.slot))
   if (!ela || !esperaUmaObrela(recebida)) return ''
   store.contarQueDeixouClientes(ela.id)
-  return `${nomeDaObrela(ela)}, que também respondia a clientes, saiu da sua equipe: se o assunto era só dela, ninguém mais o responde. Escreva-o em ${TELAS.equipe}, nas ordens de quem fica com ele. Para atender este cliente, ${ASSUMA}.`
+  return `${nomeDaObrela(ela)}, que também respondia a clientes, saiu da sua equipe: se o assunto era só dela, ninguém mais o responde. Escreva-o em ${TELAS.equipe}, nas ordens de quem fica com ele.`
 }
 
 const esperaUmaObrela = (recebida: Recebida): boolean =>

@@ -1,27 +1,17 @@
 import { PARADAS } from '#main/agents/execucao/parada'
-import { chaveDeChat } from '#main/base/chats'
 import { quemEscreveu } from '#main/colonia/envios'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { notify } from '#main/tela/notificacoes'
-import { podeEntregarAsObrelas } from '#main/whatsapp/passes'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
+import { comUmaPessoa, daMesmaPessoa } from '#main/whatsapp/quem-espera'
 import { saiuDoWhatsApp } from '#main/whatsapp/saidas'
-import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
-import {
-  contarPerdida,
-  contarPerdidas,
-  fecharConversa,
-  fecharMensagem,
-  marcarSemResposta,
-  QUEM_E,
-} from './em-aberto'
-import { COM_VOCE_EM_OUTRO_NUMERO, EXPLICACOES, RESPONDA, type Situacao, soAParteDela } from './explicacoes'
+import { deixarSemResposta, fecharConversa, fecharMensagem } from './em-aberto'
+import { COM_UMA_PESSOA, EXPLICACOES, SEM_ESPERA, type Situacao, soAParteDela } from './explicacoes'
 import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import type { Desfecho } from './papeis'
@@ -50,9 +40,6 @@ const COMO_ESTAVA: Partial<Record<PorQueParou, string>> = {
 const LEU_E_DEIXOU: PorQueParou[] = ['terminou-sem-enviar', 'ignorada']
 const DO_MAIS_PERTO = [...LEU_E_DEIXOU, ...ANTES_DE_TENTAR]
 const COM_HUMANO: PorQueParou[] = ['com-humano', 'passou-para-humano', 'passou-para-humano-no-menu']
-
-/** O dia em que o gestor foi avisado de cada motivo, em cada número. */
-const avisados = new Map<string, string>()
 
 /** De uma mensagem que parou antes das Obrelas ou, com `ant`, que era só dela: sem motivo, ela a atendeu. */
 export function contarDesfecho(recebida: Recebida, parou: PorQueParou | undefined, ant?: Ant): void {
@@ -88,68 +75,52 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   // O menu ainda vai responder, e diz como terminou; a limpeza já decidiu quem continua à espera.
   if (parou !== 'menu-guiado' && parou !== 'limpa') fecharMensagem(recebida)
   const esperava = !store.soSeDespede(recebida, recebida.texto)
-  if (esperava && !ant && COM_HUMANO.includes(parou) && estaEmOutroNumero(recebida))
-    marcarSemResposta(recebida, { porque: COM_VOCE_EM_OUTRO_NUMERO })
-  const explicacao = EXPLICACOES[parou]
-  if (!explicacao) return
-  if (explicacao.quieta) {
-    const porque = explicacao.dizer(situacaoDe(ant, slot))
-    marcarSemResposta(recebida, { porque, obrelaId: ant?.id, quieta: true })
+  if (esperava && !ant && COM_HUMANO.includes(parou) && comUmaPessoa().some(daMesmaPessoa(recebida)))
+    deixarSemResposta(recebida, { porque: COM_UMA_PESSOA, promessa: 'pessoa' }, true)
+  const dizer = EXPLICACOES[parou]
+  if (!dizer) return
+  const explicacao = dizer(situacaoDe(ant, slot))
+  if (parou === 'menu-sem-escolha') {
+    deixarSemResposta(recebida, { porque: explicacao, quieta: true }, true)
     return
   }
   if (esperava && (DO_MAIS_PERTO.includes(parou) || desfechos.some((uma) => uma.parou === 'demitida')))
     avisarQuemElaAtendia(recebida, desfechos)
-  const comUmaPessoa = !podeEntregarAsObrelas(recebida)
   const faltavam = quemMaisFaltava(parou, comOQueFaltava)
-  const frases = [
-    explicacao.dizer(situacaoDe(ant, slot)),
+  const deixou = LEU_E_DEIXOU.includes(parou) && faltavam.length === 0
+  const semDona = esperava && deixou ? faltaDeQuemSaiu(recebida) : ''
+  // Enquanto esta era lida, outra pode ter escrito a ele a pedido do gestor.
+  const { respondida } = store.mensagemDoFeed(idNoFeed) ?? {}
+  const porque = [
+    explicacao,
     ...quemMaisLeu({ ant, parou }, comOQueFaltava).map(
       (outra) => `${nomeDaObrela(outra)} também leu e não respondeu.`,
     ),
     ...faltavam.map(
       (outra) => `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${outra.estava}.`,
     ),
-  ]
-  const semDona =
-    esperava && faltavam.length === 0 && LEU_E_DEIXOU.includes(parou) ? faltaDeQuemSaiu(recebida) : ''
-  if (semDona) frases.push(semDona)
-  // Enquanto esta era lida, outra pode ter escrito a ele a pedido do gestor.
-  const { respondida } = store.mensagemDoFeed(idNoFeed) ?? {}
-  if (respondida) frases.push(quemEscreveu(respondida.por, new Date(respondida.em)))
-  else if (explicacao.conselho) frases.push(comUmaPessoa ? RESPONDA : explicacao.conselho)
-  const porque = frases.join(' ')
-  const aConferir = parou === 'sem-confirmacao' ? parou : undefined
-  explicarNoFeed(idNoFeed, porque, aConferir)
-  const { semEspera } = explicacao
-  const prometida = esperava && !respondida && !semEspera && store.contaComAEquipe(recebida)
-  const alarme = explicacao.alarme ?? (prometida ? 'a-cada-vez' : undefined)
-  if (semDona || alarme === 'a-cada-vez' || alarme === 'se-ninguem-atender') {
-    const promessa = parou === 'para-a-equipe' ? 'pessoa' : undefined
-    const perdida = { porque, obrelaId: ant?.id, promessa, aConferir } as const
-    contarPerdida(recebida, perdida, alarme === 'se-ninguem-atender')
-    // Só esta mensagem diz que ela saiu: a próxima dele tomaria o lugar desta no recado.
-    if (semDona) contarPerdidas()
-    return
-  }
-  const [ausente] = faltavam
-  // Um "obrigado" não espera por ninguém.
-  if (respondida || semEspera || !esperava) return
-  const aVista = !comUmaPessoa && marcarSemResposta(recebida, { porque, obrelaId: (ausente?.ant ?? ant)?.id })
-  const texto = oQueFalta({ ant, parou }, slot)
-  if (alarme) avisarUmaVezNoDia(slot, parou, aVista ? `${texto} ${QUEM_E}` : texto)
+    ...(semDona ? [semDona] : []),
+    ...(respondida ? [quemEscreveu(respondida.por, new Date(respondida.em))] : []),
+  ].join(' ')
+  explicarNoFeed(idNoFeed, porque, parou === 'sem-confirmacao' ? parou : undefined)
+  // Um "obrigado" não espera por ninguém; quem leu que a equipe responde, sim, e o que leu não é a resposta.
+  const promessa = parou === 'para-a-equipe' ? 'pessoa' : undefined
+  if (!promessa && (respondida || !esperava || SEM_ESPERA.includes(parou))) return
+  // O que as ordens dele a mandam deixar passar não o chama a cada vez.
+  const pelasOrdens = deixou && !semDona && !store.contaComAEquipe(recebida)
+  deixarSemResposta(recebida, { porque, promessa }, pelasOrdens)
 }
 
 /** Os assuntos são divididos: a resposta de uma não traz o que cabia à que falhou. */
 function contarAParteQueFaltou(recebida: Recebida, desfechos: Desfecho[]): void {
   const { slot, idNoFeed } = recebida
   const falhou = desfechos.find((desfecho) => desfecho.parou && distancia(desfecho) < 0)
-  const explicacao = falhou?.parou && EXPLICACOES[falhou.parou]
-  if (!explicacao) return
+  const dizer = falhou?.parou && EXPLICACOES[falhou.parou]
+  if (!dizer) return
   const respondeu = desfechos.find(({ parou }) => !parou)?.ant
-  const porque = `${explicacao.dizer(situacaoDe(falhou.ant, slot))} ${soAParteDela(situacaoDe(respondeu, slot).ela)}`
+  const porque = `${dizer(situacaoDe(falhou.ant, slot))} ${soAParteDela(situacaoDe(respondeu, slot).ela)}`
   explicarNoFeed(idNoFeed, porque, 'em-parte')
-  if (explicacao.alarme === 'a-cada-vez')
-    contarPerdida(recebida, { porque, obrelaId: falhou.ant?.id, aConferir: 'em-parte' })
+  deixarSemResposta(recebida, { porque })
 }
 
 /** Cada uma pode ter deixado a mensagem para a outra: as ordens a mudar são as de qualquer delas. */
@@ -170,18 +141,6 @@ function quemMaisFaltava(parou: PorQueParou, desfechos: Desfecho[]): Ausente[] {
   })
 }
 
-/** A pessoa que o atende em um número pode não ver o que ele escreve neste. */
-const estaEmOutroNumero = ({ chatId, slot }: Recebida): boolean =>
-  store.conversasComHumano().some((passe) => passe.chatId === chaveDeChat(chatId) && passe.slot !== slot)
-
-function avisarUmaVezNoDia(slot: number, motivo: PorQueParou, texto: string): void {
-  const hoje = new Date().toDateString()
-  const chave = `${slot} ${motivo}`
-  if (avisados.get(chave) === hoje) return
-  avisados.set(chave, hoje)
-  notify('Um cliente ficou sem resposta', texto)
-}
-
 /** Iniciar a que só lê o número não faria ninguém responder nele. */
 function comOQueFaltaAParada({ ant, parou }: Desfecho, slot: number): Desfecho {
   const soLe = ant && parou && PARADAS.includes(parou) && !podeResponderWhatsApp(ant, slot)
@@ -196,12 +155,10 @@ function comOMenuParado(desfecho: Desfecho, slot: number): Desfecho {
 }
 
 /** O que ela deixou com ele não foi esquecido: a espera já está na lista, e um clique dele a resolve. */
-function comOQueEsperaOGestor(desfecho: Desfecho, { chatId }: Recebida): Desfecho {
+function comOQueEsperaOGestor(desfecho: Desfecho, recebida: Recebida): Desfecho {
   if (!desfecho.parou || !LEU_E_DEIXOU.includes(desfecho.parou)) return desfecho
-  const pessoa = chatDaPessoa(chatId)
-  const comEle = store
-    .emAberto()
-    .findLast(({ promessa, chatId: outro }) => promessa === 'gestor' && chatDaPessoa(outro) === pessoa)
+  const dela = store.emAberto().filter(daMesmaPessoa(recebida))
+  const comEle = dela.findLast(({ promessa }) => promessa === 'gestor')
   return comEle
     ? { ant: store.getAnt(comEle.obrelaId ?? '') ?? desfecho.ant, parou: 'espera-o-gestor' }
     : desfecho
@@ -211,12 +168,6 @@ const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>
   desfechos.toSorted((a, b) => distancia(a) - distancia(b))[0] ?? {}
 
 const distancia = ({ parou }: Desfecho): number => (parou ? DO_MAIS_PERTO.indexOf(parou) : -1)
-
-function oQueFalta({ ant, parou = 'nao-contratada' }: Desfecho, slot: number): string {
-  const explicacao = EXPLICACOES[parou]
-  const dizer = explicacao?.agora ?? explicacao?.dizer
-  return dizer?.(situacaoDe(ant, slot)) ?? ''
-}
 
 const situacaoDe = (ant: Ant | undefined, slot: number): Situacao => ({
   ela: ant ? nomeDaObrela(ant) : 'A Obrela',

@@ -4,7 +4,6 @@ import { estaNoHorario, horaDe } from '#main/base/tempo'
 import { type Store, store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
-import { quemContaComAlguem } from '#main/whatsapp/quem-espera'
 import { diaLocal, maisDias } from '#shared/dias'
 import { type Ant, type Expediente, nomeComEspecialidade } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -82,8 +81,7 @@ function encerrarExpediente(ant: Ant, runtime: AntRuntime): void {
 
   const relatorio = store.buildDailyReport(ant.id, diaDoTurno(ant.schedule, new Date()))
   avisarTela('talvim:dailyReport', relatorio)
-  const faltou = relatorio.falhas.length + quemContaComAlguem().length > 0
-  const falhou = faltou ? ` Algo não deu certo: veja em ${TELAS.relatorios}.` : ''
+  const falhou = relatorio.falhas.length > 0 ? ` Algo não deu certo: veja em ${TELAS.relatorios}.` : ''
   notify('Relatório do dia pronto 📋', `${nomeComEspecialidade(ant)}: ${relatorio.headline}${falhou}`)
 }
 

@@ -29,12 +29,13 @@ export function notify(title: string, body: string, opcoes: { passageira?: boole
 
 /**
  * A central do sistema guarda os avisos fora do nosso alcance: em `noWindows` só entram frases fixas
- * e o nome da Obrela; o texto de um modelo ou de um contato vai apenas em `naJanela`.
+ * e o nome da Obrela; o texto de um modelo ou de um contato vai apenas em `naJanela`. Responde quem a tira da central.
  */
-export function notificarSemVazar({ noWindows, naJanela, ...dela }: SemVazar): void {
-  mostrarNoWindows(noWindows.titulo, noWindows.corpo)
+export function notificarSemVazar({ noWindows, naJanela, ...dela }: SemVazar): () => void {
+  const retirarDoWindows = mostrarNoWindows(noWindows.titulo, noWindows.corpo)
   const [title, body] = [emUmaLinha(naJanela.titulo), emUmaLinha(naJanela.corpo)]
   avisarTela('talvim:notification', { title, body, citado: true, ...dela })
+  return retirarDoWindows
 }
 
 /** As marcas do texto de uma Obrela, que aqui apareceriam cruas. */
@@ -56,13 +57,14 @@ export function revogarNotificacoes(): number {
   return lembradas.length
 }
 
-export function mostrarNoWindows(title: string, body: string): void {
-  if (!avisosDisponiveis()) return
+export function mostrarNoWindows(title: string, body: string): () => void {
+  if (!avisosDisponiveis()) return () => {}
   const aviso = criarAviso({ titulo: ROTULO_DA_NOTIFICACAO, corpo: title ? `${title}\n${body}` : body })
   aviso.aoFechar(() => notificacoesMostradas.delete(aviso))
   notificacoesMostradas.add(aviso)
   esquecerAMaisAntiga()
   aviso.mostrar()
+  return aviso.fechar
 }
 
 function esquecerAMaisAntiga(): void {

@@ -14,7 +14,7 @@ import {
 } from './passes'
 import { conferirPassesVencidos } from './passes-vencidos'
 import * as piloto from './piloto'
-import { quemFicouSemResposta } from './quem-espera'
+import { quemEspera } from './quem-espera'
 
 const RITA = '5541999990000@c.us'
 const CAIO = '5541988880000@c.us'
@@ -182,11 +182,12 @@ test('quem volta à lista de quem espera escreveu quando escreveu, e não quando
   assumir(LEDA, 0)
   vencerOsPrazos()
   expect(store.donoDaConversa({ chatId: LEDA, slot: 0 })).toBe('obrela')
-  expect(quemFicouSemResposta()).toMatchObject([{ chatId: LEDA, chegouEm: escreveuEm }])
+  expect(quemEspera()).toMatchObject([{ chatId: LEDA, chegouEm: escreveuEm }])
 })
 
-test('quem ficou com uma pessoa, e ninguém disse que respondeu, volta à lista de quem espera, e só o gestor o tira dela', () => {
-  const esperam = () => quemFicouSemResposta().map(({ chatId, assunto }) => [chatId, assunto])
+test('quem está com uma pessoa continua na lista de quem espera, também devolvido ou com o prazo no fim, e só o gestor o tira dela', () => {
+  const esperam = () =>
+    quemEspera().map(({ chatId, assunto, comVoceAte }) => [chatId, assunto, Boolean(comVoceAte)])
   const passarCom = (chatId: string, motivo: string) =>
     passarConversaParaHumano({ chatId, obrelaId: 'ziva', por: 'obrela', slot: 0, motivo })
   const rita = { chatId: RITA, slot: 0 }
@@ -197,32 +198,40 @@ test('quem ficou com uma pessoa, e ninguém disse que respondeu, volta à lista 
   vi.advanceTimersByTime(1)
   passarCom(RITA, 'Camisa rasgada')
   passarCom(CAIO, 'Quer o dono')
-  // De um ele cuidou; a outra, assumiu e esqueceu.
+  // Um ele devolveu sem responder; a outra, assumiu e esqueceu.
   devolver(CAIO)
   assumir(LEDA, 0)
-  expect(esperam()).toEqual([])
+  const daRita = [RITA, 'Lava seda?\nCamisa rasgada']
+  const doCaio = [CAIO, 'Quer o dono', false]
+  expect(esperam()).toEqual([[...daRita, true], [LEDA, 'Tira mancha?', true], doCaio])
+  // Quem não esperava nada só está ali enquanto ele a atende.
+  const outra = '5541966660000@c.us'
+  assumir(outra, 0)
+  expect(esperam()).toHaveLength(4)
+  devolver(outra)
 
   store.gravarAgora()
   vencerOsPrazos()
   // Também com o aplicativo fechado na hora em que o prazo acabou.
   abrirStore(ondeFica)
   // Ficar com uma pessoa não respondeu ao que ela já queria saber.
-  const daLeda = [LEDA, 'Tira mancha?']
-  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada'], daLeda])
+  const daLeda = [LEDA, 'Tira mancha?', false]
+  const todos = [[...daRita, false], daLeda, doCaio]
+  expect(esperam()).toEqual(todos)
 
   const responder = (de: 'obrela' | 'gestor', leuAte: string) =>
     contarRespostaNoFeed(rita, store.listAnts()[0] as Ant, { de, leuAte })
   const aPrimeira = new Date().toISOString()
   responder('obrela', aPrimeira)
-  expect(esperam()).toEqual([[RITA, 'Lava seda?; Camisa rasgada'], daLeda])
+  expect(esperam()).toEqual(todos)
 
   // O que ele solta agora foi escrito antes da segunda pergunta.
   vi.advanceTimersByTime(1)
   perguntar(RITA, 'E tapete?')
   responder('gestor', aPrimeira)
-  expect(esperam()).toEqual([daLeda, [RITA, 'E tapete?']])
+  expect(esperam()).toEqual([daLeda, doCaio, [RITA, 'E tapete?', false]])
   responder('gestor', new Date().toISOString())
-  expect(esperam()).toEqual([daLeda])
+  expect(esperam()).toEqual([daLeda, doCaio])
 })
 
 test('o aviso do prazo só diz que elas voltaram onde o piloto deixa', () => {

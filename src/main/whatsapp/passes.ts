@@ -3,9 +3,8 @@ import { chaveDeChat } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
-import { notificarSemVazar, notify } from '#main/tela/notificacoes'
+import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import { canalDoNumero, SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import {
   type ListaDePasses,
@@ -16,7 +15,7 @@ import {
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
 import { rotuloDaPessoa } from './nomes-dados'
-import { conferirAvisoDeQuemEspera, darPorRespondida, largarRespostasA } from './quem-espera'
+import { avisarDeQuemEspera, conferirAvisoDeQuemEspera, daMesmaPessoa, largarRespostasA } from './quem-espera'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -83,8 +82,10 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   return { ok: true, passe }
 }
 
-function devolverConversaAsObrelas(chatId: string): Devolucao {
-  const passe = lerPasses()?.find((um) => um.chatId === chaveDeChat(chatId))
+/** Só muda quem atende: quem ninguém respondeu continua na lista. */
+export function devolverConversaAsObrelas(escrito: string): Devolucao {
+  // A linha dela pode trazer outro endereço.
+  const { chatId } = lerPasses()?.find(daMesmaPessoa({ chatId: escrito })) ?? { chatId: escrito }
   let devolvido: boolean
   try {
     devolvido = store.devolverParaObrela(chatId, 'gestor')
@@ -92,9 +93,6 @@ function devolverConversaAsObrelas(chatId: string): Devolucao {
     console.error('[passe] não consegui devolver a conversa às Obrelas:', erro)
     return { ok: false, erro: NAO_DEVOLVI }
   }
-  // O que a pessoa escreveu em outro número, ele pode não ter visto.
-  if (passe) darPorRespondida(passe, { de: 'gestor', leuAte: new Date().toISOString() })
-  largarRespostasA(chatId)
   avisarPassesMudaram()
   return { ok: true, devolvido }
 }
@@ -115,7 +113,7 @@ export function conversasComHumano(slot: number, respondendo?: RespondendoA): st
 
 export function avisarPassesMudaram(): void {
   avisarTela('talvim:passes', passesParaTela())
-  // A lista de quem espera não mostra quem está com uma pessoa.
+  // A lista de quem espera também muda.
   avisarTela('talvim:antsChanged')
   conferirAvisoDeQuemEspera()
 }
@@ -127,11 +125,8 @@ export function avisarDaPassagem(chatId: string, acrescimo = ''): void {
   const passe = lerPasses()?.find(daPessoa)
   const titulo = `${(passe && nomeDeQuemPassou(passe)) || 'Uma Obrela'} passou uma conversa para você`
   const motivo = (passe?.motivo ?? 'Ela não disse o motivo.') + acrescimo
-  notificarSemVazar({
-    noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
-    naJanela: { titulo, corpo: noFeed ? `${rotuloDaPessoa(chatId, noFeed.nome)} — ${motivo}` : motivo },
-    vai: { tela: 'obreleiro', onde: canalDoNumero(passe?.slot ?? SLOT_PADRAO) },
-  })
+  const corpo = noFeed ? `${rotuloDaPessoa(chatId, noFeed.nome)} — ${motivo}` : motivo
+  avisarDeQuemEspera({ titulo, corpo: `Veja qual é em ${TELAS.equipe}.` }, { titulo, corpo })
 }
 
 /** Cada passe vencido é respondido uma vez só. */

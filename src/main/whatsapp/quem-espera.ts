@@ -4,8 +4,9 @@ import { concluida } from '#main/store/conversas/decisoes'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
-import { notify } from '#main/tela/notificacoes'
+import { notificarSemVazar } from '#main/tela/notificacoes'
 import { aindaEspera, type DestinoDaDecisao } from '#shared/decisoes'
+import { TELAS } from '#shared/telas'
 import { chatDaPessoa } from './telefone-do-lid'
 
 /**
@@ -21,8 +22,8 @@ export type Resposta = {
   opcaoId?: string
 }
 
-/** `desde`: a hora da primeira mensagem dela que ninguém respondeu. */
-export type QuemEspera = EmAberto & { desde: string }
+/** `desde`: quando escreveu o que ninguém respondeu. `horas`: de cada espera. `comVoceAte`: a conversa está com o gestor. */
+export type QuemEspera = EmAberto & { desde: string; horas: string[]; comVoceAte?: string | undefined }
 
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
@@ -31,12 +32,21 @@ export const QUEM_NAO_ESTA =
 /** Até aqui, quem leu o menu ainda pode escolher. */
 const SILENCIO_MS = 10 * 60_000
 
-let retirarAviso: (() => void) | undefined
+const AVISO = { titulo: 'Alguém espera por você', corpo: `Veja quem é em ${TELAS.equipe}.` }
+const SOBRE = 'quem-espera'
 
-/** Um por vez: o mais novo também fala dos que já esperavam. */
-export function avisarDeQuemEspera(titulo: string, corpo: string): void {
-  retirarAviso?.()
-  retirarAviso = notify(titulo, corpo)
+let retirarDoWindows: (() => void) | undefined
+
+/** Um só, que se renova: quem são, e por quê, está na lista. */
+export function avisarDeQuemEspera(noWindows = AVISO, naJanela = noWindows): void {
+  retirarAviso()
+  retirarDoWindows = notificarSemVazar({ noWindows, naJanela, vai: { tela: 'equipe' }, sobre: SOBRE })
+}
+
+function retirarAviso(): void {
+  retirarDoWindows?.()
+  retirarDoWindows = undefined
+  avisarTela('talvim:notificacoesRevogadas', { sobre: SOBRE })
 }
 
 /** O que sai responde só ao que quem o escreveu tinha lido; a quem espera por uma pessoa, só o gestor. Diz quem saiu. */
@@ -91,31 +101,41 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
 
 /** Sem ninguém à espera, ele deixa de ser verdade. */
 export function conferirAvisoDeQuemEspera(): void {
-  if (!retirarAviso || quemContaComAlguem().length > 0) return
-  retirarAviso()
-  retirarAviso = undefined
+  if (retirarDoWindows && quemContaComAlguem().length === 0) retirarAviso()
+}
+
+/** A lista que as telas, os avisos e as Obrelas leem: quem ninguém respondeu, e quem está com uma pessoa. */
+export function quemEspera(oQueQuer = ({ assunto }: EmAberto) => assunto): QuemEspera[] {
+  const comEle = comUmaPessoa()
+  const esperam = [...store.emAberto().filter(({ porque }) => porque), ...comEle]
+  return umaPorConversa(esperam.map((uma) => ({ ...uma, assunto: oQueQuer(uma) })))
+    .map((uma) => ({ ...uma, comVoceAte: comEle.find(daMesmaPessoa(uma))?.comVoceAte }))
+    .filter(({ quieta, desde }) => !quieta || expirou(desde, Date.now(), SILENCIO_MS))
 }
 
 /**
- * A lista que as telas, os avisos e as Obrelas leem. Quem está com uma pessoa, dizem os passes: só volta aqui se o prazo
- * acabar sem ninguém dizer que respondeu.
+ * Também quem não escreveu mais nada: é o passe que diz que ele espera. Quem está fora do piloto, o gestor atende como
+ * sempre; de um grupo assumido, ninguém em especial espera.
  */
-export function quemFicouSemResposta(oQueQuer = ({ assunto }: EmAberto) => assunto): QuemEspera[] {
-  const passes = store.conversasComHumano()
-  const comUmaPessoa = ({ chatId, slot }: EmAberto) =>
-    passes.some((passe) => passe.slot === slot && chatDaPessoa(passe.chatId) === chatDaPessoa(chatId))
-  const esperam = store.emAberto().filter((uma) => uma.porque && !comUmaPessoa(uma))
-  return umaPorConversa(esperam.map((uma) => ({ ...uma, assunto: oQueQuer(uma) }))).filter(
-    // Desde a primeira: quem insiste não some da lista por isso.
-    ({ quieta, desde }) => !quieta || expirou(desde, Date.now(), SILENCIO_MS),
-  )
-}
+export const comUmaPessoa = (): (EmAberto & { comVoceAte: string })[] =>
+  store.conversasComHumano().flatMap(({ chatId, slot, nome = '', motivo: assunto, origem, ...passe }) => {
+    if (origem || ehGrupo(chatId)) return []
+    const chegouEm = passe.escreveuEm ?? passe.desde
+    return { id: chatId, slot, chatId, nome, chegouEm, assunto, comVoceAte: passe.devolveEm }
+  })
+
+type DeAlguem = { chatId: string }
+/** Em qualquer número, e por qualquer endereço dela. */
+export const daMesmaPessoa =
+  (uma: DeAlguem) =>
+  (outra: DeAlguem): boolean =>
+    chatDaPessoa(uma.chatId) === chatDaPessoa(outra.chatId)
 
 /** Sem os que ainda podem escolher no menu. */
-export const quemContaComAlguem = (): QuemEspera[] => quemFicouSemResposta().filter(({ quieta }) => !quieta)
+export const quemContaComAlguem = (): QuemEspera[] => quemEspera().filter(({ quieta }) => !quieta)
 
-/** A mais nova de cada pessoa, com tudo o que ela ainda quer saber. Reler o menu não desfaz um pedido. */
-export function umaPorConversa(lista: EmAberto[]): QuemEspera[] {
+/** Cada pessoa uma vez, por que espera desde o começo e tudo o que ainda quer saber. Reler o menu não desfaz um pedido. */
+function umaPorConversa(lista: EmAberto[]): QuemEspera[] {
   const conversas = new Map<string, QuemEspera>()
   for (const uma of lista.toSorted((a, b) => Date.parse(a.chegouEm) - Date.parse(b.chegouEm))) {
     // Em um grupo, cada pergunta é de alguém.
@@ -123,10 +143,16 @@ export function umaPorConversa(lista: EmAberto[]): QuemEspera[] {
     const chave = ehGrupo(uma.chatId) ? uma.id : chaveDaConversa(pessoa)
     const anterior = conversas.get(chave)
     const { id, chegouEm, escritaEm } = uma
-    const esta = uma.quieta && anterior && !anterior.quieta ? { ...anterior, id, chegouEm, escritaEm } : uma
+    const esta = anterior && (uma.quieta || !anterior.quieta) ? { ...anterior, id, chegouEm, escritaEm } : uma
     const assuntos = new Set([anterior?.assunto, uma.assunto].filter(Boolean))
-    const desde = anterior?.desde ?? chegouEm
-    conversas.set(chave, { ...esta, desde, ...(assuntos.size > 0 && { assunto: [...assuntos].join('; ') }) })
+    const desde = anterior?.desde ?? escritaEm ?? chegouEm
+    const horas = [...(anterior?.horas ?? [desde]), chegouEm]
+    conversas.set(chave, {
+      ...esta,
+      desde,
+      horas,
+      ...(assuntos.size > 0 && { assunto: [...assuntos].join('\n') }),
+    })
   }
   return [...conversas.values()]
 }

@@ -1,8 +1,6 @@
 import { useRef, useState } from 'react'
 import { chaveNaoAceita } from '#shared/contas'
 import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
-import type { ClienteSemResposta } from '#shared/mensagens'
-import { canalDoNumero } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
@@ -16,19 +14,14 @@ import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useAEspera } from '../pecas/useAEspera'
 import { useLeitura } from '../pecas/useLeitura'
-import { type Passes, usePasses } from '../pecas/usePasses'
-import { useSemResposta } from '../pecas/useSemResposta'
 import { DUAS_RESPOSTAS, menusLigados, queRespondemJuntas } from './clientes'
 import { LinhaDaObrela } from './LinhaDaObrela'
+import { QuemEspera } from './QuemEspera'
 import './equipe.css'
-
-const TETO_A_VISTA = 4
-const ONDE_DEVOLVER = `no canal WhatsApp do ${TELAS.obreleiro}`
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
 export function Equipe({ casca }: { casca: Casca }) {
   const [abertas, setAbertas] = useState(casca.onde ? [casca.onde] : [])
-  const semResposta = useSemResposta()
   const aEspera = useAEspera()
   const atendimento = useLeitura({
     ler: talvim.atendimento.obter,
@@ -44,17 +37,11 @@ export function Equipe({ casca }: { casca: Casca }) {
     ler: talvim.whatsapp.ficouFechado,
     rastro: '[equipe] não consegui ler se o aplicativo ficou fechado',
   })
-  const { assumir, passes } = usePasses()
   const { numeros } = useNumerosDaEmpresa()
   const { fora, sairam, nenhumConectado, semConexao, chaveRecusada } = useForaDoWhatsApp()
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
-
-  function recarregar(): void {
-    casca.recarregar()
-    void semResposta.reler()
-  }
 
   // Os botões somem com a linha de quem saiu da lista.
   const focarTitulo = () => titulo.current?.focus({ preventScroll: true })
@@ -65,21 +52,13 @@ export function Equipe({ casca }: { casca: Casca }) {
       .lerFicouFechado()
       .then(ficouFechado.reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
   }
-  async function assumirCliente({ chatId, slot, nome }: ClienteSemResposta): Promise<void> {
-    if (await assumir(chatId, slot, nome, ONDE_DEVOLVER)) focarTitulo()
-  }
-  function jaRespondi(clientes: ClienteSemResposta[]): void {
-    focarTitulo()
-    void talvim.whatsapp
-      .jaRespondi(clientes.map(({ id }) => id))
-      .then(semResposta.reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
-  }
 
   return (
     <section className="tela">
       <h1 ref={titulo} tabIndex={-1} className="pouso">
         {TELAS.equipe}
       </h1>
+      <QuemEspera focarTitulo={focarTitulo} />
       <ObrelasLidas casca={casca}>
         {casca.contratadas.length === 0 ? (
           <ConviteAoBook casca={casca}>
@@ -121,7 +100,6 @@ export function Equipe({ casca }: { casca: Casca }) {
                 {chaveRecusada ? chaveNaoAceita(CONTATO_DO_SUPORTE) : 'Confira a internet do computador.'}
               </p>
             )}
-            <PassadasAVoce passes={passes} abrir={casca.abrir} />
             {juntas.length > 0 && (
               <p className="nota">
                 <strong>{nomear(juntas.map(nomeDaObrela))}</strong> respondem no mesmo número:{' '}
@@ -144,10 +122,7 @@ export function Equipe({ casca }: { casca: Casca }) {
                   aoDemitir={focarTitulo}
                   aEspera={aEspera[ant.id] ?? 0}
                   decidir={() => casca.abrir('obreleiro', ant.id)}
-                  semResposta={semResposta.valor?.[ant.id] ?? []}
-                  assumir={assumirCliente}
-                  jaRespondi={jaRespondi}
-                  recarregar={recarregar}
+                  recarregar={casca.recarregar}
                 />
               ))}
             </ul>
@@ -156,26 +131,6 @@ export function Equipe({ casca }: { casca: Casca }) {
         )}
       </ObrelasLidas>
     </section>
-  )
-}
-
-type Passadas = Pick<Casca, 'abrir'> & Pick<Passes, 'passes'>
-
-/** O aviso de quando ela a passou se perde com a janela, e a pessoa continua esperando por ele. */
-function PassadasAVoce({ passes, abrir }: Passadas) {
-  const passadas = passes.filter(({ por }) => por === 'obrela')
-  const [primeira] = passadas
-  if (!primeira) return null
-  const quem = passadas.slice(0, TETO_A_VISTA).map(({ nome }) => nome)
-  const outras = passadas.length - quem.length
-  return (
-    <p className="sem-resposta">
-      <strong>{passadas.length === 1 ? 'Espera por uma pessoa:' : 'Esperam por uma pessoa:'}</strong>{' '}
-      {nomear(outras > 0 ? [...quem, `mais ${outras}`] : quem)}. Responda pelo celular da empresa.{' '}
-      <Botao className="link" fazer={() => abrir('obreleiro', canalDoNumero(primeira.slot))}>
-        Ver e devolver
-      </Botao>
-    </p>
   )
 }
 

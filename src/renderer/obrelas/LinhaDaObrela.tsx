@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react'
 import { numerosDaObrela } from '#shared/acessos'
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
-import type { ClienteSemResposta } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
@@ -18,7 +17,6 @@ import { confirmarDemissao, type FaltaAosClientes } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
 import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
-import { type GestosComQuemEspera, NaoEscolheram, SemResposta } from './SemResposta'
 
 const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   trabalhando: '🟢 Trabalhando',
@@ -70,30 +68,25 @@ type ComDemissao = DaObrela & {
   /** A linha some com o botão que tinha o foco. */
   aoDemitir: () => void
 }
-type Props = ComDemissao &
-  GestosComQuemEspera & {
-    equipe: Ant[]
-    /** Ausente enquanto não se sabe. */
-    menus: MenuLigado[] | undefined
-    foraDoWhatsApp: number[]
-    emPiloto: number[]
-    aberta: boolean
-    alternar: () => void
-    /** Ele chegou a esta tela para escrever as ordens dela. */
-    veioPelasOrdens: boolean
-    /** Quantas decisões ela espera dele. */
-    aEspera: number
-    decidir: () => void
-    /** Os que ela responderia. */
-    semResposta: ClienteSemResposta[]
-  }
+type Props = ComDemissao & {
+  equipe: Ant[]
+  /** Ausente enquanto não se sabe. */
+  menus: MenuLigado[] | undefined
+  foraDoWhatsApp: number[]
+  emPiloto: number[]
+  aberta: boolean
+  alternar: () => void
+  /** Ele chegou a esta tela para escrever as ordens dela. */
+  veioPelasOrdens: boolean
+  /** Quantas decisões ela espera dele. */
+  aEspera: number
+  decidir: () => void
+}
 
 export function LinhaDaObrela(props: Props) {
   const { ant, equipe, menus, foraDoWhatsApp, emPiloto, aberta, alternar } = props
-  const { veioPelasOrdens, aEspera, decidir, semResposta, assumir, jaRespondi, recarregar, aoDemitir } = props
+  const { veioPelasOrdens, aEspera, decidir, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
-  const quietos = semResposta.filter(({ quieta }) => quieta)
-  const esperam = semResposta.filter(({ quieta }) => !quieta)
   const faltamOrdens = !aberta && !temOrdens(ant)
   const abrir = useRef<HTMLButtonElement>(null)
 
@@ -145,8 +138,6 @@ export function LinhaDaObrela(props: Props) {
           </button>
         </p>
       )}
-      {esperam.length > 0 && <SemResposta clientes={esperam} {...{ assumir, jaRespondi }} />}
-      {quietos.length > 0 && <NaoEscolheram clientes={quietos} {...{ assumir, jaRespondi }} />}
       {faltamOrdens && (
         <p className="sem-resposta">
           Sem ordens permanentes, ela não age sozinha.{' '}

@@ -26,10 +26,9 @@ export function usePasses() {
   )
 
   const assumir = useCallback(
-    async (chatId: string, slot: number, contato: string, onde = 'aqui') => {
-      const sim = await talvim.ui.confirmar(`Assumir a conversa com ${contato}?`, oQueMudaAoAssumir(onde))
-      if (sim) await mudar(talvim.whatsapp.assumirConversa(chatId, slot), NAO_ASSUMI)
-      return sim
+    async (chatId: string, slot: number, contato: string) => {
+      if (await talvim.ui.confirmar(`Assumir a conversa com ${contato}?`, O_QUE_MUDA_AO_ASSUMIR))
+        await mudar(talvim.whatsapp.assumirConversa(chatId, slot), NAO_ASSUMI)
     },
     [mudar],
   )
@@ -40,11 +39,9 @@ export function usePasses() {
   return { ...(valor ?? { sabemos: !falhou, passes: NENHUM }), assumir, devolver }
 }
 
-/** `onde` fica a lista em que ele a devolve. */
-const oQueMudaAoAssumir = (onde: string): string =>
-  `As Obrelas param de receber as mensagens deste contato — elas não veem o que ele escrever, então nenhuma responde por cima de você. Quem responde é você, pelo WhatsApp da empresa no seu celular.
+const O_QUE_MUDA_AO_ASSUMIR = `As Obrelas param de receber as mensagens deste contato — elas não veem o que ele escrever, então nenhuma responde por cima de você. Quem responde é você, pelo WhatsApp da empresa no seu celular.
 
-A conversa volta para elas quando você devolver ${onde}, ou sozinha no fim do prazo (a hora aparece na lista). Elas não recebem o que chegou nesse período.
+A conversa volta para elas quando você a devolver aqui, ou disser que já respondeu, ou sozinha no fim do prazo (a hora aparece na lista). Elas não recebem o que chegou nesse período.
 
 Se alguma Obrela estiver respondendo neste exato momento, essa resposta ainda pode sair: o bloqueio vale para as mensagens seguintes.`
 

@@ -1,11 +1,10 @@
 import { useRef, useState } from 'react'
 import { diaLocal } from '#shared/dias'
-import type { ClienteSemResposta, DailyReport } from '#shared/mensagens'
+import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { comTelefones } from '../formatos/contatos'
 import { nomePeloId } from '../formatos/nomes'
-import { quandoCurto } from '../formatos/tempo'
 import { Campo, Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
@@ -15,7 +14,6 @@ import { Lido } from '../pecas/Lido'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { semEmpilhar } from '../pecas/sem-empilhar'
 import { useLeitura } from '../pecas/useLeitura'
-import { useSemResposta } from '../pecas/useSemResposta'
 import { LogCompleto } from './LogCompleto'
 import './relatorios.css'
 
@@ -59,10 +57,6 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   const [antId, setAntId] = useState(primeira)
   const [dia, setDia] = useState(() => diaLocal(new Date()))
   const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
-  const semResposta = useSemResposta()
-  const doDia = (semResposta.valor?.[antId] ?? []).filter(
-    ({ chegouEm, quieta }) => !quieta && diaLocal(new Date(chegouEm)) === dia,
-  )
   const folga = useRef(MENOR_FOLGA)
   const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando === dia
   const leitura = useLeitura<DailyReport>({
@@ -106,7 +100,7 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
         <Lido leitura={leitura} espera="Abrindo o relatório..." falha="Não consegui ler este relatório.">
           {(relatorio) => (
             <>
-              <Resumo relatorio={relatorio} semResposta={doDia} />
+              <Resumo relatorio={relatorio} />
               <LogCompleto
                 logs={relatorio.logs}
                 recentesPrimeiro={recentesPrimeiro}
@@ -120,18 +114,10 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   )
 }
 
-type PropsDoResumo = { relatorio: DailyReport; semResposta: ClienteSemResposta[] }
-
-function Resumo({ relatorio: { headline, highlights, falhas, logs }, semResposta }: PropsDoResumo) {
+function Resumo({ relatorio: { headline, highlights, falhas, logs } }: { relatorio: DailyReport }) {
   return (
     <Cartao titulo={headline}>
       {highlights.length > 0 && <Lista frases={highlights} />}
-      {semResposta.length > 0 && (
-        <Cartao embutido nivel={3} titulo="Clientes que esperam por você">
-          <Comeco frases={semResposta.map(quemEspera)} />
-          <p className="nota">O porquê, e o que fazer, está em {TELAS.equipe}.</p>
-        </Cartao>
-      )}
       {falhas.length > 0 && (
         <Cartao embutido nivel={3} titulo="O que não deu certo">
           <Comeco frases={falhas} />
@@ -142,11 +128,6 @@ function Resumo({ relatorio: { headline, highlights, falhas, logs }, semResposta
       )}
     </Cartao>
   )
-}
-
-function quemEspera({ nome, numero, chegouEm, escritaEm = chegouEm }: ClienteSemResposta): string {
-  const onde = numero ? ` no número "${numero}"` : ''
-  return `${nome} escreveu ${quandoCurto(escritaEm)}${onde}`
 }
 
 function Comeco({ frases }: { frases: string[] }) {

@@ -11,7 +11,7 @@ import { conversaNaMarca, marcarOrigem, origemEfetiva } from '#main/agents/orige
 import { arquivoDoCliente, pastaDoCliente, pastaRecebidos } from '#main/conta/conta'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
-import { quemFicouSemResposta } from '#main/whatsapp/quem-espera'
+import { quemEspera } from '#main/whatsapp/quem-espera'
 import { lerVinculo } from '#main/whatsapp/vinculo'
 import { canalDoNumero } from '#shared/numeros'
 import { canaisDaConexao } from './conexao'
@@ -203,8 +203,7 @@ test.each<[caso: string, fazer: () => unknown, ficam: string[]]>([
     store.passarParaHumano([LEDA, CAIO][slot] ?? '', { por: 'gestor', slot })
   }
   await fazer()
-  const esperam = quemFicouSemResposta().map(({ chatId, slot, assunto }) => [chatId, slot, assunto])
-  expect(esperam).toEqual(ficam.length > 0 ? [[RITA, 1, 'Fiado']] : [])
+  expect(quemEspera().map(({ chatId, slot }) => [chatId, slot])).toEqual(ficam.map((chatId) => [chatId, 1]))
   expect(store.conversasComHumano().map(({ chatId }) => chatId)).toEqual(ficam.slice(1))
 })
 

@@ -1,5 +1,4 @@
 import { consertarCom, ehNumero, ligadoOuNada, texto, textoOuNada } from '#main/store/estado/conserto'
-import { A_CONFERIR, type AConferir } from '#shared/mensagens'
 
 /** De quem ele espera a resposta, que uma Obrela não dá: de uma `pessoa`, ou do `gestor`, a quem ela perguntou. */
 type Promessa = 'pessoa' | 'gestor'
@@ -18,11 +17,8 @@ export type EmAberto = {
   respondeu?: string
   /** Por que ninguém respondeu; sem isto, ela ainda pode ser respondida. */
   porque?: string
-  aConferir?: AConferir
-  /** A Obrela em cuja conversa o gestor lê isto. */
+  /** A Obrela que deixou a pergunta com o gestor. */
   obrelaId?: string
-  /** Ele já foi avisado. */
-  contado?: true
   /** Leu o menu e não escolheu nada: só entra na lista quando para de escrever, e sem aviso. */
   quieta?: true
   promessa?: Promessa
@@ -43,9 +39,7 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   escritaEm: textoOuNada,
   respondeu: textoOuNada,
   porque: textoOuNada,
-  aConferir: (valor) => A_CONFERIR.find((um) => um === valor),
   obrelaId: textoOuNada,
-  contado: ligadoOuNada,
   quieta: ligadoOuNada,
   // O que foi escrito antes de o aplicativo abrir, nenhuma Obrela lembra.
   promessa: (valor) => (valor === 'gestor' ? valor : 'pessoa'),

@@ -108,8 +108,7 @@ export function montarPasse(
 export const horasDoPasse = (passe: Inicio, prazo: Prazo): number =>
   Math.max(1, Math.round(quantoDura(passe, prazo) / 3_600_000))
 
-export const NINGUEM_DISSE =
-  'A conversa ficou com uma pessoa da empresa, o prazo acabou, e ninguém disse que respondeu.'
+export const NINGUEM_DISSE = 'A conversa esteve com uma pessoa da empresa, e ninguém disse que respondeu.'
 
 /** Os relatórios contam só o fato: nunca a conversa, o contato ou o motivo. */
 export const FRASE_DA_ENTREGA: Record<QuemPediu | 'piloto', (horas: number) => string> = {

@@ -176,7 +176,7 @@ function comRastro(rastro: string): Store {
   vi.setSystemTime(Date.now() + 60_000)
   store.avaliarMensagemDoCliente(DO_CLIENTE, 'Tem telha?')
   store.abrirOpcao(DO_CLIENTE, 'pedido', { mensagens: 2, respostas: [['nome', RESPOSTA]] })
-  store.passarParaHumano(OUTRO, { motivo: 'pediu desconto' })
+  store.passarParaHumano(OUTRO, { por: 'gestor', motivo: 'pediu desconto' })
   // Nada disso tirou dado de ninguém: espera a gravação em lote.
   expect(emTodosOsArquivos()).not.toContain(rastro)
   store.gravarRemocao()

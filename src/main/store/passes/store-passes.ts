@@ -75,7 +75,7 @@ export class StoreDosPasses extends StoreDoGestor {
     if (!chat || this.ehONumeroDoGestor(chat)) return undefined
     const { nome = '' } = this.comoEscreveu(chat, slot)
     const [id, chegouEm] = [randomUUID(), new Date().toISOString()]
-    this.deixarEmAberto({ id, slot, chatId: chat, nome, chegouEm, contado: true, ...semVazios(promessa) })
+    this.deixarEmAberto({ id, slot, chatId: chat, nome, chegouEm, ...semVazios(promessa) })
     return id
   }
 
@@ -179,7 +179,9 @@ export class StoreDosPasses extends StoreDoGestor {
     const horas = passes.horasDoPasse(passe, this.prazoEmVigor())
     this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, horas))
     // Quem está fora do piloto, o gestor atende como sempre; de um grupo assumido, ninguém em especial espera.
-    if (por !== 'prazo' || passe.origem || ehGrupo(chat)) return
+    if (passe.origem || ehGrupo(chat)) return
+    // Assumida e devolvida, só espera quem já esperava.
+    if (por === 'gestor' && passe.por === 'gestor') return
     this.deixarPrometido(passe, {
       promessa: 'pessoa',
       porque: passes.NINGUEM_DISSE,

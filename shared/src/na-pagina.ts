@@ -76,10 +76,17 @@ export type FalhaDoTocador =
   | 'acao-desconhecida'
 
 export type RespostaDoTocador =
-  /** `parado`: já estava como o clique o deixaria, e nada foi apertado. */
-  | { ok: true; valor?: string; lugar?: string; nomes?: OutraEscolha[]; parado?: boolean }
-  /** `pagina` é o título do que estava aberto; `faltou`, as palavras que já não estão nela. */
-  | { ok: false; falha: FalhaDoTocador; pagina: string; faltou?: string[]; escolha?: OutraEscolha }
+  /** `parado`: já estava como o clique o deixaria, e nada foi apertado. `linha`: o que há na que se achou pelo lugar. */
+  | { ok: true; valor?: string; lugar?: string; linha?: string; nomes?: OutraEscolha[]; parado?: boolean }
+  /** `pagina` é o título do que estava aberto; `faltou`, as palavras que já não estão nela; `unico`, só mudaram elas. */
+  | {
+      ok: false
+      falha: FalhaDoTocador
+      pagina: string
+      faltou?: string[]
+      unico?: boolean
+      escolha?: OutraEscolha
+    }
   | { ok: false; falha: 'excecao'; erro: string }
 
 /** O que veio à página depois de um gesto: cada linha gravada, com a de agora, e as que não estavam na gravação. */

@@ -18,30 +18,45 @@ export type AlvoDoPasso = {
   titulos?: string[]
   /** O que está no alto da coluna. */
   coluna?: string
-  /** Do que é só um texto, as palavras seguintes: no dia em que ele está vazio, não são elas o valor. */
-  depois?: string
+  /** De um texto, que não tem espécie nem coluna, as caixas em que ele está na linha. */
+  caminho?: string
+  /** O que está escrito ao lado, e que ele não precisa escolher: o rótulo de um valor, como "Saldo". */
+  rotulos?: Nome[]
   qual?: Qual
   /** O que ele podia escolher no lugar. */
   opcoes?: Qual[]
-  /** As outras palavras perto dela, que só decidem quando mais de uma coisa serve. */
-  perto?: string[]
   /** O que a página dizia estar escolhido, como a loja, a aba ou o mês. */
   escolhidos?: string[]
-  /** O que havia no alto da página, onde muito site diz de quem ela é. */
+  /** Os botões do alto da página, onde muito site diz de quem ela é. */
   alto?: string[]
+  /** O que mais estava escrito ali, e o que disso ele quer igual. */
+  escritos?: string[]
+  iguais?: string[]
   /** Como o clique deixou uma caixa de marcar, ou algo que ele sempre inverte. */
   ligado?: boolean
   /** As palavras da opção escolhida em uma lista. */
   opcao?: string
 }
 
+/** Um texto em volta de uma coisa. Ele só lhe dá nome no lugar em que estava: o cliente de uma linha pode ser o vendedor de outra. */
+export type Nome = {
+  texto: string
+  /** As caixas dele até a menor em que estão os dois, como "td/a". */
+  caminho: string
+  /** Nela, o alto da coluna dele ou, sem um, a vez dele entre os parecidos. */
+  coluna?: string
+  vez?: Vez
+  /** Em uma caixa com várias coisas, as que são dele. */
+  lado?: 'antes' | 'depois' | 'na linha'
+}
+
 /** De várias coisas iguais, a que o gestor quer. */
 export type Qual =
   /** A que tem estas palavras em volta. */
-  | { linha: string[]; vez?: Vez }
+  | { linha: Nome[]; vez?: Vez }
   | { ponta: Ponta; vez?: Vez }
   /** O dia de um calendário ou de uma coluna: "hoje", "2026-12-28" ou, em qualquer mês, "-28". A coluna tem linhas. */
-  | { dia: string; linha?: string[]; vez?: Vez }
+  | { dia: string; linha?: Nome[]; vez?: Vez }
 
 /** De duas na mesma linha, que nada distingue, a segunda. */
 export type Vez = { numero: number; de: number }
@@ -92,8 +107,10 @@ export type ResultadoDaReceita = {
   em: string
   /** Depois de uma falha, os que foram lidos antes dela. */
   dados: DadoLido[]
-  /** O passo conta a partir de 1; zero quer dizer que nenhum começou. */
-  falhou?: { passo: number; motivo: string }
+  /** O passo conta a partir de 1; zero quer dizer que nenhum começou. `unico`: o botão está lá, e só mudou o que há ao lado. */
+  falhou?: { passo: number; motivo: string; unico?: boolean }
+  /** O que estava escrito hoje nas linhas em que ela clicou pelo lugar, e não pelo nome. */
+  linhas?: string[]
   /** O que o site disse em caixas, como que o pedido foi aceito. */
   avisos?: string[]
   /** Ao último passo, que nenhum outro prova. */
@@ -187,16 +204,18 @@ const NOME_DA_PONTA: Record<Ponta, string> = {
 
 /** O que a tela mostra em cada opção, e o passo, depois do que ele faz. */
 export const nomeDaEscolha = (qual: Qual): string =>
-  [nomeDaLinha(qual), qual.vez && `o ${qual.vez.numero}º de ${qual.vez.de} iguais`].filter(Boolean).join(', ')
+  nomeDaLinha(qual) || (qual.vez ? `o ${qual.vez.numero}º de ${qual.vez.de} iguais` : '')
 
 function nomeDaLinha(qual: Qual): string {
   if ('dia' in qual) {
     const dia = qual.dia === 'hoje' ? 'o dia de hoje' : nomeDoDia(qual.dia)
-    return qual.linha?.length ? `${dia}, na linha de «${qual.linha.join(' · ')}»` : dia
+    return qual.linha?.length ? `${dia}, na linha de «${juntos(qual.linha)}»` : dia
   }
-  if ('linha' in qual) return qual.linha.length > 0 ? `a linha de «${qual.linha.join(' · ')}»` : ''
+  if ('linha' in qual) return qual.linha.length > 0 ? `a linha de «${juntos(qual.linha)}»` : ''
   return NOME_DA_PONTA[qual.ponta]
 }
+
+export const juntos = (nomes: Nome[]): string => nomes.map(({ texto }) => texto).join(' · ')
 
 const nomeDoDia = (dia: string): string =>
   dia.startsWith('-') ? `o dia ${Number(dia.slice(1))} do mês` : `o dia ${comBarras(dia)}`
@@ -205,7 +224,7 @@ const nomeDoDia = (dia: string): string =>
 export function escolhasDoDia(
   dia: string,
   hoje: string,
-  emVolta: { linha?: string[]; vez?: Vez } = {},
+  emVolta: { linha?: Nome[]; vez?: Vez } = {},
   emCalendario = false,
 ): Qual[] {
   const doMes = emCalendario ? [dia.slice(-3)] : []
@@ -255,6 +274,27 @@ export function aceitarResposta(
     resultado: { ...resultado, ok: true, resposta: { vieram, outras, faltam: [] } },
   }
 }
+
+/** O que estava escrito no alto das páginas em que ela faz algo. */
+export const escritosNoAlto = (passos: readonly PassoDaReceita[]): string[] => [
+  ...new Set(passos.flatMap(({ alvo }) => alvo?.escritos ?? [])),
+]
+
+export const iguaisNoAlto = (passos: readonly PassoDaReceita[]): string[] => [
+  ...new Set(passos.flatMap(({ alvo }) => alvo?.iguais ?? [])),
+]
+
+/** Com outra coisa no lugar deles, a automação para. */
+export const exigirNoAlto = (passos: readonly PassoDaReceita[], iguais: string[]): PassoDaReceita[] =>
+  passos.map((passo) => {
+    const { alvo } = passo
+    if (!alvo) return passo
+    return { ...passo, alvo: { ...alvo, iguais: alvo.escritos?.filter((texto) => iguais.includes(texto)) } }
+  })
+
+/** O único botão assim da página, seja o que for que há ao lado dele. */
+export const semOQueHaAoLado = (passo: PassoDaReceita): PassoDaReceita =>
+  passo.alvo ? { ...passo, alvo: { ...passo.alvo, titulos: [], rotulos: [] } } : passo
 
 const COM_ALVO = ['clicar', 'digitar', 'escolher', 'aguardar', 'ler', 'ler_tabela']
 

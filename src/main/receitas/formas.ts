@@ -4,6 +4,7 @@ import {
   type AlvoDoPasso,
   type DadoLido,
   type EntradaDeReceita,
+  type Nome,
   type ParametroDaReceita,
   type PassoDaReceita,
   PONTAS,
@@ -19,9 +20,17 @@ import { semTeclas } from './teclados'
 
 const VEZ = talvez(z.object({ numero: z.number(), de: z.number() } satisfies FormasDe<Vez>))
 
+const NOME = z.object({
+  texto: z.string(),
+  caminho: z.string(),
+  coluna: textoOuNada,
+  vez: VEZ,
+  lado: talvez(z.enum(['antes', 'depois', 'na linha'])),
+} satisfies FormasDe<Nome>)
+
 const QUAL = z.union([
-  z.object({ dia: z.string(), linha: talvez(z.array(z.string())), vez: VEZ }),
-  z.object({ linha: z.array(z.string()), vez: VEZ }),
+  z.object({ dia: z.string(), linha: talvez(z.array(NOME)), vez: VEZ }),
+  z.object({ linha: z.array(NOME), vez: VEZ }),
   z.object({ ponta: z.enum(PONTAS), vez: VEZ }),
 ]) satisfies z.ZodType<Qual>
 
@@ -29,12 +38,14 @@ const ALVO = z.object({
   coisa: z.string(),
   titulos: talvez(z.array(z.string())),
   coluna: textoOuNada,
-  depois: textoOuNada,
+  caminho: textoOuNada,
+  rotulos: talvez(z.array(NOME)),
   qual: talvez(QUAL),
   opcoes: talvez(z.array(QUAL)),
-  perto: talvez(z.array(z.string())),
   escolhidos: talvez(z.array(z.string())),
   alto: talvez(z.array(z.string())),
+  escritos: talvez(z.array(z.string())),
+  iguais: talvez(z.array(z.string())),
   ligado: talvez(z.boolean()),
   opcao: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)
@@ -86,7 +97,8 @@ const RESULTADO = z.object({
   dados: listaDeValidos(
     z.object({ nome: z.string(), valor: z.string(), lugar: textoOuNada } satisfies FormasDe<DadoLido>),
   ),
-  falhou: talvez(z.object({ passo: z.number(), motivo: z.string() })),
+  falhou: talvez(z.object({ passo: z.number(), motivo: z.string(), unico: talvez(z.boolean()) })),
+  linhas: talvez(z.array(z.string())),
   avisos: talvez(z.array(z.string())),
   resposta: talvez(
     z.object({

@@ -391,7 +391,8 @@ function marcar(gravacao: Gravacao, marcado: ElementoDescrito, clicavel: Element
     return
   }
   const passo = passos[remarcando]
-  if (passo) passos[remarcando] = { ...passo, alvo: elemento.alvo }
+  // O que ele marcou no alto da página continua valendo.
+  if (passo) passos[remarcando] = { ...passo, alvo: { ...elemento.alvo, iguais: passo.alvo?.iguais } }
   gravacao.marca = undefined
   mudarModo(gravacao, 'clique')
   largarRemarcacao(gravacao)

@@ -1,6 +1,7 @@
 import {
   type AlvoDoPasso,
   especieDoAlvo,
+  juntos,
   nomeDaEscolha,
   type PassoDaReceita,
   type RespostaAoSite,
@@ -77,9 +78,9 @@ export function nomeDoAlvo(alvo: AlvoDoPasso): string {
 }
 
 /** Em uma lista, o que ele escolheu; fora dela, o que há em volta. */
-export function lugarDoAlvo({ qual, opcoes, coluna, titulos = [] }: AlvoDoPasso): string {
+export function lugarDoAlvo({ qual, opcoes, coluna, rotulos = [], titulos = [] }: AlvoDoPasso): string {
   const naColuna = coluna ? `coluna «${coluna}»` : ''
   if (qual && (opcoes || 'ponta' in qual || 'dia' in qual)) return juntar(`n${nomeDaEscolha(qual)}`, naColuna)
-  const nomes = qual?.linha?.length ? qual.linha.join(' · ') : titulos[0]
+  const nomes = juntos([...rotulos, ...(qual?.linha ?? [])]) || titulos[0]
   return juntar(nomes ? `junto de «${nomes}»` : '', naColuna)
 }

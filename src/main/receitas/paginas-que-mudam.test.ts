@@ -4,7 +4,15 @@ import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { diaLocal } from '#shared/dias'
 import type { OutraEscolha, RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
-import { type AlvoDoPasso, type ModoDaGravacao, nomeDaEscolha } from '#shared/receitas'
+import {
+  type AlvoDoPasso,
+  escritosNoAlto,
+  exigirNoAlto,
+  type ModoDaGravacao,
+  nomeDaEscolha,
+  type PassoDaReceita,
+  semOQueHaAoLado,
+} from '#shared/receitas'
 
 /**
  * Cada página é gravada com um clique de verdade em `aqui`, e repetida na de outro dia. A linha é a que o gestor
@@ -96,6 +104,11 @@ const grade = (...linhas: string[][]) =>
 /** Todas as células são irmãs, e só o lugar delas na tela diz a linha. */
 const gradeSemLinhas = (...linhas: string[][]) =>
   `<div style="display: grid; grid-template-columns: repeat(${linhas[0]?.length}, 1fr)">${linhas.map((celulas) => `<div>${celulas.join('</div><div>')}</div>`).join('')}</div>`
+const pedidos = (...linhas: string[][]) =>
+  linhas
+    .map(([nome, itens, situacao]) => `<div><div><b>${nome}</b><p>${itens}</p></div>${situacao}</div>`)
+    .join('')
+
 test.for<Par>([
   [
     'o site abriu outro aluno',
@@ -112,11 +125,32 @@ test.for<Par>([
     '4,0 — Centro · Janeiro › Média',
   ],
   [
-    'no alto do site está outra loja',
+    'no alto do site, o botão mostra outra loja',
     '',
-    `<header>Painel <b>Centro</b></header>${media(NOTA)}`,
-    `<header>Painel <b>Praia</b></header>${media('4,0')}`,
+    `<header>Painel <button>Centro</button></header>${media(NOTA)}`,
+    `<header>Painel <button>Praia</button></header>${media('4,0')}`,
     'estava Centro, e agora Praia',
+  ],
+  [
+    'no alto do site há outro anúncio',
+    '',
+    `<header>Painel <b>Retire na loja</b></header>${media(NOTA)}`,
+    `<header>Painel <b>Semana do cliente</b></header>${media('4,0')}`,
+    '4,0 — Média',
+  ],
+  [
+    'a situação de um pedido, em linhas de dois andares',
+    'a linha de «Marina»',
+    pedidos(['Marina', '2 itens', '<i aqui>Em preparo</i>'], ['Carlos', '1 item', '<i>Entregue</i>']),
+    pedidos(['Bia', '3 itens', '<i>Novo</i>'], ['Marina', '2 itens', '<i>Saiu</i>']),
+    'Saiu — Marina',
+  ],
+  [
+    'um valor sob uma data, que muda todo mês',
+    '',
+    '<p>Vencimento <b>08/08</b></p><p>Valor <b aqui>R$ 588,30</b></p><p>Multa <b>R$ 0,00</b></p>',
+    '<p>Vencimento <b>08/09</b></p><p>Valor <b>R$ 611,20</b></p><p>Multa <b>R$ 3,00</b></p>',
+    'R$ 611,20 — Valor',
   ],
   [
     'o rótulo vem depois do número, e há um novo',
@@ -267,7 +301,7 @@ test.for<Par>([
       ['<p>Posto Lua</p>', '<p>Etanol <b>4,40</b></p>'],
       ['<p>Posto Sol</p>', '<p>Etanol <b>4,10</b></p>'],
     ),
-    '4,10 — Etanol · Posto Sol',
+    '4,10 — Posto Sol · Etanol',
   ],
   [
     'fora de uma lista, as contagens mudam',
@@ -433,7 +467,7 @@ test.for<Par>([
     '',
     '<ul><li><b>Ana</b> <i>10/08</i> <i aqui>12/08</i><li><b>Leo</b> <i>11/08</i> <i>13/08</i></ul>',
     '<ul><li><b>Ana</b> <i>14/08</i> <i>15/08</i><li><b>Leo</b> <i>11/08</i> <i>13/08</i></ul>',
-    '15/08 — Ana',
+    '15/08 — Ana · 14/08',
   ],
   [
     'a última linha, acima de um rodapé novo',
@@ -696,10 +730,31 @@ test.for<Par>([
     'certo',
   ],
   [
-    'de duas linhas com o mesmo nome, a que tem também as outras palavras',
-    '',
+    'há outro cliente com o nome que ele escolheu, e quem o atende não diz qual é',
+    'a linha de «Thor»',
     cartoes(['<p>Thor</p><p>Marina</p>', ver('aqui')], ['<p>Mel</p><p>Caio</p>', ver()]),
-    cartoes(['<p>Thor</p><p>Paulo</p>', ver()], ['<p>Thor</p><p>Marina</p>', ver('certo')]),
+    cartoes(['<p>Thor</p><p>Paulo</p>', ver()], ['<p>Thor</p><p>Marina</p>', ver()]),
+    'repetido',
+  ],
+  [
+    'o nome que ele escolheu é agora o de quem atende outra linha',
+    'a linha de «Thor»',
+    cartoes(['<p>Thor</p><p>Marina</p>', ver('aqui')], ['<p>Mel</p><p>Caio</p>', ver()]),
+    cartoes(['<p>Mel</p><p>Thor</p>', ver()], ['<p>Rex</p><p>Marina</p>', ver()]),
+    'nao-achei',
+  ],
+  [
+    'a lixeira fica acima do nome',
+    'a linha de «Garçom»',
+    cartoes([ver('aqui'), '<p>Garçom</p>'], [ver(), '<p>Gerente</p>']),
+    cartoes([ver(), '<p>Gerente</p>'], [ver('certo'), '<p>Garçom</p>']),
+    'certo',
+  ],
+  [
+    'a aba ganhou um contador',
+    '',
+    '<button aqui><span>Repasses</span></button><button>Vendas</button>',
+    '<button>Vendas</button><button certo><span>Repasses</span><span>3</span></button>',
     'certo',
   ],
   [
@@ -793,8 +848,8 @@ test.for<Par>([
     'nao-achei',
   ],
   [
-    'a única conta em aberto é a de outra loja',
-    '',
+    'a única conta em aberto é a de outra loja, e foi a loja que ele escolheu',
+    'a linha de «Centro»',
     cartoes(['<b>Luz</b>', '<i>Centro</i>', ver('aqui')], ['<b>Água</b>', '<i>Centro</i>', '<p>Paga</p>']),
     cartoes(['<b>Luz</b>', '<i>Praia</i>', ver()], ['<b>Água</b>', '<i>Centro</i>', '<p>Paga</p>']),
     'nao-achei',
@@ -831,6 +886,21 @@ test.for<Par>([
   const recado = await gravar(gravada, 'clique')
   if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
   expect(await repetir(hoje, 'clicar', escolher(recado.elemento.alvo, linha))).toBe(esperado)
+})
+
+test('o que mudou ao lado do único botão, ou no alto da página, só importa se ele disser', async () => {
+  const caixa = (loja: string, aviso: string) =>
+    `<header><b>${loja}</b></header><h1>Caixa</h1><p>${aviso}</p><button aqui certo>Fechar</button>`
+  const recado = await gravar(caixa('Centro', 'Nenhuma venda'), 'clique')
+  if (recado?.tipo !== 'clique') throw new Error('Nada foi clicado.')
+  const passo = { acao: 'clicar', alvo: recado.elemento.alvo }
+  const hoje = caixa('Praia', 'Rosa abriu')
+  const clicar = ([dado]: PassoDaReceita[]) => repetir(hoje, 'clicar', dado?.alvo ?? { coisa: '' })
+  expect(escritosNoAlto([passo])).toEqual(['Centro'])
+  expect(await clicar([passo])).toBe('nao-achei')
+  const oUnico = semOQueHaAoLado(passo)
+  expect(await clicar([oUnico])).toBe('certo')
+  expect(await clicar(exigirNoAlto([oUnico], ['Centro']))).toBe('estava Centro, e agora Praia')
 })
 
 test('o que a primeira linha abre tem hoje o nome da primeira de hoje', async () => {

@@ -38,7 +38,7 @@ export const continua = (anterior: PassoDaReceita, passo: PassoDaReceita): boole
 
 function qualCampo({ alvo }: PassoDaReceita): string {
   const { linha, vez } = { linha: undefined, vez: undefined, ...alvo?.qual }
-  return JSON.stringify([alvo?.coisa, alvo?.titulos, linha, vez])
+  return JSON.stringify([alvo?.coisa, alvo?.titulos, alvo?.rotulos, linha, vez])
 }
 
 export const ehLeitura = (passo: PassoDaReceita | undefined): boolean =>

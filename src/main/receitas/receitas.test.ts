@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { idDoNome } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente, pastaDoCliente } from '#main/conta/conta'
-import { type EntradaDeReceita, type PassoDaReceita, ultimoAperto } from '#shared/receitas'
+import { type EntradaDeReceita, type Nome, type PassoDaReceita, ultimoAperto } from '#shared/receitas'
 import {
   acharReceita,
   amarrarCredencial,
@@ -109,16 +109,21 @@ test('do arquivo, só fica o que tem id, nome e passos', () => {
 })
 
 test('cada passo é lido em uma linha', () => {
+  const CAFE: Nome = { texto: 'Café', caminho: 'h3', vez: { numero: 1, de: 1 } }
   const passos = [
     { acao: 'abrir', url: 'https://loja.com/' },
     { acao: 'clicar', alvo: { coisa: 'Entrar' } },
     { acao: 'digitar', alvo: { coisa: '(senha)' }, segredo: true },
     { acao: 'escolher', alvo: { coisa: 'Cidade' }, valor: 'Belém' },
     { acao: 'aguardar', alvo: { coisa: 'Total' } },
-    { acao: 'ler', alvo: { coisa: '(dinheiro)', qual: { linha: ['Saldo'] } }, nome: 'saldo' },
+    {
+      acao: 'ler',
+      alvo: { coisa: '(dinheiro)', rotulos: [{ texto: 'Saldo', caminho: 'dt', lado: 'depois' }] },
+      nome: 'saldo',
+    },
     {
       acao: 'clicar',
-      alvo: { coisa: '(figura 1x)', qual: { linha: ['Café'] }, opcoes: [{ linha: ['Café'] }] },
+      alvo: { coisa: '(figura 1x)', qual: { linha: [CAFE] }, opcoes: [{ linha: [CAFE] }] },
     },
     { acao: 'clicar', alvo: { coisa: '(dia)', qual: { dia: '-20' } } },
     { acao: 'voar' },

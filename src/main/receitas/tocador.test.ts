@@ -11,7 +11,7 @@ import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import { store } from '#main/store/store'
-import type { AlvoDoPasso, PassoDaReceita } from '#shared/receitas'
+import type { AlvoDoPasso, Nome, PassoDaReceita } from '#shared/receitas'
 import { executarSalva, testarRascunho } from './execucoes'
 import { acharReceita, amarrarCredencial, salvarReceita } from './receitas'
 import { canaisDasReceitas } from './tela'
@@ -68,8 +68,10 @@ async function tocar(html: string, passos: PassoDaReceita[], opcoes?: OpcoesDaEx
 }
 
 const TEXTO = ler({ coisa: '(texto)' })
-const ECO = ler({ coisa: '(texto)', qual: { linha: ['Eco:'] } })
-const EM_UM_NUMERO = ler({ coisa: '(número)', qual: { linha: ['Eco:'] } })
+const DO_ECO: Nome[] = [{ texto: 'Eco:', caminho: '', lado: 'depois' }]
+const ECO = ler({ coisa: '(texto)', rotulos: DO_ECO })
+const EM_UM_NUMERO = ler({ coisa: '(número)', rotulos: DO_ECO })
+const NORTE: Nome = { texto: 'Norte', caminho: '', vez: { numero: 1, de: 1 } }
 /** O que um campo de senha mostra a quem o lê. */
 const NA_SENHA = ler({ coisa: '(nada)' })
 const CAMPO = { coisa: '(campo)' }
@@ -97,13 +99,13 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
   [
     'uma falha diz as palavras que faltam, e não que saiu a linha que está lá',
     '<ul><li>Norte <button>Reabrir</button><li>Sul <button>Pausar</button></ul>',
-    [clicar({ coisa: 'Pausar', qual: { linha: ['Norte'] }, opcoes: [{ linha: ['Norte'] }] })],
+    [clicar({ coisa: 'Pausar', qual: { linha: [NORTE] }, opcoes: [{ linha: [NORTE] }] })],
     ['2: não achei "Pausar" na linha de «Norte»'],
   ],
   [
     'e as que já não estão na página',
     '<ul><li>Sul <button>Pausar</button></ul>',
-    [clicar({ coisa: 'Pausar', qual: { linha: ['Norte'] }, opcoes: [{ linha: ['Norte'] }] })],
+    [clicar({ coisa: 'Pausar', qual: { linha: [NORTE] }, opcoes: [{ linha: [NORTE] }] })],
     ['2: não achei na página «Norte»'],
   ],
   [
@@ -112,7 +114,7 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
     [
       ler({ coisa: '(texto)', titulos: ['Aviso'] }),
       { ...ler({ coisa: '(tabela)' }), acao: 'ler_tabela' },
-      ler({ coisa: '(texto)', qual: { linha: ['Eco:'] }, depois: 'Aviso' }),
+      ECO,
     ],
     [
       'a'.repeat(400),

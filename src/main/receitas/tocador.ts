@@ -47,7 +47,9 @@ type Execucao = OpcoesDaExecucao & {
 /** O passo seguinte diz se, depois de digitar, ele ficou no campo para escolher uma sugestão. */
 type NaVez = { passo: PassoDaReceita; seguinte: PassoDaReceita | undefined }
 type Falha = NonNullable<ResultadoDaReceita['falhou']>
-type Feito = { ok: true; valor?: string; lugar?: string; resposta?: RespostaDoSite } | Recusa
+type Feito =
+  | { ok: true; valor?: string; lugar?: string; linha?: string; resposta?: RespostaDoSite }
+  | (Recusa & { unico?: boolean })
 
 const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
 const PRAZO_DO_PASSO_MS = 20_000
@@ -125,6 +127,7 @@ export async function executarReceita(
 ): Promise<ResultadoDaReceita> {
   const comeco = Date.now()
   const dados: DadoLido[] = []
+  const linhas: string[] = []
   let execucao: Execucao | undefined
   let resposta: RespostaDoSite | undefined
   let emVolta: string | undefined
@@ -134,7 +137,17 @@ export async function executarReceita(
     const avisos = execucao?.janela.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
     const duracaoMs = fim.getTime() - comeco
     const dita = falhou && execucao?.apertou ? mandandoConferir(falhou, receita) : falhou
-    return { ok: !falhou, em: fim.toISOString(), dados, falhou: dita, avisos, resposta, emVolta, duracaoMs }
+    return {
+      ok: !falhou,
+      em: fim.toISOString(),
+      dados,
+      linhas,
+      falhou: dita,
+      avisos,
+      resposta,
+      emVolta,
+      duracaoMs,
+    }
   }
   if (!navegacaoLigada()) return terminar({ passo: 0, motivo: NAVEGACAO_DESLIGADA })
   if (receita.passos.length === 0)
@@ -169,7 +182,8 @@ export async function executarReceita(
       const feito = await darPasso(execucao, { passo, seguinte: receita.passos[numero] })
       if (semResposta !== undefined)
         return terminar({ passo: numero, motivo: guardavel(perguntou(umaLinha(semResposta))) })
-      if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo) })
+      if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo), unico: feito.unico })
+      if (feito.linha) linhas.push(guardavel(feito.linha))
       resposta = feito.resposta && respostaGuardavel(feito.resposta, guardavel)
       emVolta = feito.resposta && feito.lugar && guardavel(feito.lugar)
       if (resposta && resposta.faltam.length > 0)
@@ -392,8 +406,9 @@ async function tocar(
   }
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
   const pagina = resposta.pagina && ` — a página era «${resposta.pagina}»`
-  const { escolha = { antes: '', agora: '' }, faltou = [] } = resposta
-  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](alvo, { escolha, faltou }) + pagina), tentar: true }
+  const { escolha = { antes: '', agora: '' }, faltou = [], unico } = resposta
+  const motivo = FRASE_DA_FALHA[resposta.falha](alvo, { escolha, faltou }) + pagina
+  return { feito: { ...recusa(motivo), unico }, tentar: true }
 }
 
 const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`

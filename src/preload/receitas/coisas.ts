@@ -1,11 +1,10 @@
 import { diaEm } from './calendarios'
 import { semDatas } from './datas'
-import { ehCampo, ehCampoDeSenha, limpar, paiDe, resumo } from './elementos'
+import { ehCampo, ehCampoDeSenha, limpar, resumo } from './elementos'
 import { estaLigado } from './gestos'
-import { type Coisa, type Pedaco, pagina, pedacosDe, textoAVista, todos } from './pagina'
-import { especieDe, saoParecidos, semContagens, semDinheiro } from './palavras'
-
-export type Uso = 'ler' | 'clicar' | 'digitar'
+import { irmasDe } from './linhas'
+import { type Coisa, type Pedaco, pagina, pedacosDe, textoAVista, todos, type Uso } from './pagina'
+import { ehContador, especieDe, saoParecidos, semContagens, semDinheiro } from './palavras'
 
 const ROTULOS = ['aria-label', 'title', 'placeholder', 'alt']
 const TABELAS = 'table, [role="table"], [role="grid"], [role="treegrid"]'
@@ -78,28 +77,25 @@ export const doPedaco = ({ elemento, texto, lugar }: Pedaco): Coisa => ({
 /** Clicado inteiro, como o de um produto: tem várias linhas de texto, e nenhuma é o nome do botão. */
 const ehCartao = (elemento: Element): boolean =>
   !ehCampo(elemento) &&
-  new Set(pedacosDe(elemento).flatMap(({ texto, trecho }) => (texto ? trecho : []))).size > 1
+  new Set(pedacosDe(elemento).flatMap(({ texto, trecho }) => (texto && !ehContador(texto) ? trecho : [])))
+    .size > 1
 
 /** Em uma página que escuta os cartões inteiros, o que todos têm, como um "Excluir", é um botão de cada um. */
 export function ehBotaoDoCartao(elemento: Element, cartao: Element): boolean {
   const texto = textoAVista(elemento)
   if (elemento === cartao || !texto || cartao.matches('a, button') || !ehCartao(cartao)) return false
-  const vizinhos = pagina().clicaveis.filter(
-    (outro) => outro !== cartao && outro.localName === cartao.localName && paiDe(outro) === paiDe(cartao),
-  )
-  return (
-    vizinhos.length > 0 &&
-    vizinhos.every((outro) => pedacosDe(outro).some((pedaco) => pedaco.texto === texto))
-  )
+  const outros = irmasDe(cartao).filter((outro) => outro !== cartao)
+  return outros.length > 0 && outros.every((outro) => pedacosDe(outro).some((um) => um.texto === texto))
 }
 
 /** Um número de coisas, como em "Salgados, 2 itens", muda sem que o botão seja outro. */
 export const palavrasDe = (elemento: Element): string =>
   limpar(
     pedacosDe(elemento)
-      .map(({ texto }) => semContagens(texto))
+      .map(({ texto }) => (ehContador(texto) ? '' : semContagens(texto)))
       .join(' '),
   ) ||
+  textoAVista(elemento) ||
   rotuloDe(elemento) ||
   limpar(elemento.matches('input') ? elemento.getAttribute('value') : '') ||
   limpar(

@@ -1,8 +1,8 @@
 import type { ElementoDescrito } from '#shared/na-pagina'
-import { comoCoisa, doPedaco, palavrasDe, primeiraCaixa, type Uso } from './coisas'
+import { comoCoisa, doPedaco, palavrasDe, primeiraCaixa } from './coisas'
 import { descrever } from './descricao'
 import { type Campo, comecoDe, conteudoDe, ehCampoDeSenha } from './elementos'
-import { type Coisa, type Pedaco, pedacosDe, textoAVista } from './pagina'
+import { type Coisa, type Pedaco, pedacosDe, textoAVista, type Uso } from './pagina'
 
 export type Ponto = { x: number; y: number }
 

@@ -10,6 +10,7 @@ const DE_MARCAR = '[type="checkbox"], [type="radio"]'
 /** O que abriu uma parte da página é o título dela. */
 export const TITULOS =
   'h1, h2, h3, h4, h5, h6, caption, legend, [role="heading"], details[open] > summary, [aria-expanded="true"]'
+export const CABECALHO = '[role="banner"], header:not(main *, article *, section *, li *)'
 
 export const CLASSE_DO_DESTAQUE: Record<ModoDaGravacao, string> = {
   clique: 'talvim-clique',

@@ -1,14 +1,15 @@
+import type { OutraEscolha } from '#shared/na-pagina'
+import type { AlvoDoPasso } from '#shared/receitas'
 import { palavrasDe } from './coisas'
-import { clicavelEm, conteudoDe, ehCampo, paiDe, perto, TITULOS } from './elementos'
+import { CABECALHO, clicavelEm, conteudoDe, ehCampo, paiDe, perto, TITULOS } from './elementos'
 import { lembrar } from './memoria'
-import { camadaDe } from './nomes'
-import { type Pedaco, pagina, pedacosDe, todos } from './pagina'
+import { type Pedaco, pagina, todos } from './pagina'
 import { mesmaEscolha } from './palavras'
+import { camadaDe } from './titulos'
 
 /** O que mostra a sua escolha e o que está escolhido entre vizinhos. */
 const DECLARADOS = `select, [role="combobox"], [aria-haspopup="listbox"], input[type="radio"]:checked, [role="radio"][aria-checked="true"],
   [aria-selected="true"], [aria-pressed="true"], [aria-current]:not([aria-current="false"], [aria-current="step"])`
-const CABECALHO = '[role="banner"], header:not(main *, article *, section *, li *)'
 
 /** O que a página diz que está escolhido, acima do elemento. Nada se tira da aparência. */
 export function escolhidosPara(elemento: Element): string[] {
@@ -17,52 +18,57 @@ export function escolhidosPara(elemento: Element): string[] {
     // De duas abas, a escolhida não diz nada da outra.
     const ehVizinho = paiDe(escolhido) === paiDe(elemento) && escolhido.localName === elemento.localName
     if (pagina().faixaDe(escolhido)[0] >= lugar || ehVizinho) return []
-    const semContagens = pedacosDe(escolhido).flatMap(({ texto }) => (/\p{L}/u.test(texto) ? texto : []))
-    return (
-      (ehCampo(escolhido) ? conteudoDe(escolhido) : semContagens.join(' ') || palavrasDe(escolhido)) || []
-    )
+    return (ehCampo(escolhido) ? conteudoDe(escolhido) : palavrasDe(escolhido)) || []
   })
 }
 
-/** O cabeçalho, e o que se aperta antes do primeiro título: é onde um site diz de quem é a página, como a loja. */
-const noAlto = (): Pedaco[] =>
+/** O cabeçalho, e o que vem antes do primeiro título: é onde um site diz de quem é a página, como a loja. */
+const noAlto = (): { botoes: Pedaco[]; textos: Pedaco[] } =>
   lembrar('alto da página', document.body, () => {
     const { pedacos } = pagina()
     const titulo = pedacos.findIndex(({ elemento }) => perto(elemento, TITULOS))
-    return pedacos.filter(
+    const escritos = pedacos.filter(
       ({ texto, elemento, lugar }) =>
-        /\p{L}/u.test(texto) &&
-        lugar !== titulo &&
-        (perto(elemento, CABECALHO) || (lugar < titulo && clicavelEm(elemento))),
+        /\p{L}/u.test(texto) && lugar !== titulo && (perto(elemento, CABECALHO) || lugar < titulo),
     )
+    const ehBotao = ({ elemento }: Pedaco) => clicavelEm(elemento)?.matches('a') === false
+    return {
+      botoes: escritos.filter(ehBotao),
+      textos: escritos.filter((pedaco) => !ehBotao(pedaco) && !perto(pedaco.elemento, 'nav a, li a')),
+    }
   })
 
-export const altoDaPagina = (): string[] => noAlto().map(({ texto }) => texto)
+const palavras = (pedacos: Pedaco[]): string[] => [...new Set(pedacos.map(({ texto }) => texto))]
+
+export const altoDaPagina = () => ({ alto: palavras(noAlto().botoes), escritos: palavras(noAlto().textos) })
 
 /** O botão do alto que hoje diz outra coisa, como o que mostra a loja: só ele mudou. */
-export function oQueMudouNoAlto(palavras: string, alto: string[]): Element | undefined {
-  const [outro, mais] = trocadosNoAlto(alto)
-  return outro && !mais && outro.antes === palavras ? clicavelEm(outro.pedaco.elemento) : undefined
+export function oQueMudouNoAlto(dizia: string, alto: string[]): Element | undefined {
+  const [troca, mais] = trocasDosBotoes(alto)
+  const botao = noAlto().botoes.find(({ texto }) => texto === troca?.agora)
+  return botao && !mais && troca?.antes === dizia ? clicavelEm(botao.elemento) : undefined
 }
 
-/** O que estava escolhido e já não está ou, no alto da página, o nome que tomou o lugar de outro. */
-export function outraEscolha(escolhidos: string[], alto: string[], elemento: Element) {
-  const deHoje = escolhidosPara(elemento)
-  const antes = escolhidos.find((escolhido) => !deHoje.some((outro) => mesmaEscolha(outro, escolhido)))
-  const novo = deHoje.find((outro) => !escolhidos.some((escolhido) => mesmaEscolha(outro, escolhido)))
-  if (antes !== undefined) return { antes, agora: novo ?? '' }
+/** O que estava escolhido e já não está ou, no alto da página, o que tomou o lugar de outra coisa. */
+export function outraEscolha(alvo: AlvoDoPasso, elemento: Element): OutraEscolha | undefined {
+  const { escolhidos = [], alto = [], escritos = [], iguais = [] } = alvo
+  const { botoes, textos } = noAlto()
   // Quem anda pelo alto da página, ou em um menu aberto por cima dela, pode estar escolhendo.
-  if (camadaDe(elemento) || noAlto().some((pedaco) => elemento.contains(pedaco.elemento))) return undefined
-  const [trocado] = trocadosNoAlto(alto)
-  return trocado && { antes: trocado.antes, agora: trocado.pedaco.texto }
+  const podeEscolher = camadaDe(elemento) || botoes.some((botao) => elemento.contains(botao.elemento))
+  const doAlto = trocas(escritos, palavras(textos)).filter(({ antes }) => iguais.includes(antes))
+  const [troca] = trocas(escolhidos, escolhidosPara(elemento))
+  return troca ?? (podeEscolher ? undefined : [...doAlto, ...trocasDosBotoes(alto)][0])
 }
 
-/** Com um item a mais ou a menos, já não se sabe o que tomou o lugar de quê. */
-function trocadosNoAlto(alto: string[]): { antes: string; pedaco: Pedaco }[] {
-  const deHoje = noAlto()
-  if (deHoje.length !== alto.length) return []
-  return deHoje.flatMap((pedaco, i) => {
-    const antes = alto[i] ?? ''
-    return mesmaEscolha(antes, pedaco.texto) ? [] : [{ antes, pedaco }]
-  })
+/** Com um botão a mais ou a menos, já não se sabe o que tomou o lugar de quê. */
+function trocasDosBotoes(alto: string[]): OutraEscolha[] {
+  const deHoje = palavras(noAlto().botoes)
+  return deHoje.length === alto.length ? trocas(alto, deHoje) : []
+}
+
+function trocas(antes: string[], agora: string[]): OutraEscolha[] {
+  const soEm = (uns: string[], outros: string[]) =>
+    uns.filter((um) => !outros.some((outro) => mesmaEscolha(um, outro)))
+  const novos = soEm(agora, antes)
+  return soEm(antes, agora).map((texto, i) => ({ antes: texto, agora: novos[i] ?? '' }))
 }

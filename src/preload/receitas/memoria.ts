@@ -9,11 +9,3 @@ export function lembrar<T>(oQue: string, de: Element, ler: () => T): T {
   if (!lembrados.has(de)) lembrados.set(de, ler())
   return lembrados.get(de) as T
 }
-
-export function umaVez<K, T>(ler: (de: K) => T): (de: K) => T {
-  const lidos = new Map<K, T>()
-  return (de) => {
-    if (!lidos.has(de)) lidos.set(de, ler(de))
-    return lidos.get(de) as T
-  }
-}

@@ -1,177 +1,191 @@
-import { emVolta, perto, TITULOS } from './elementos'
-import { lembrar, umaVez } from './memoria'
-import {
-  type Coisa,
-  estaEm,
-  type Faixa,
-  naMesmaLinha,
-  type Pedaco,
-  pagina,
-  pedacosDe,
-  textoAVista,
-  todos,
-} from './pagina'
-import { especieDe } from './palavras'
+import type { Nome } from '#shared/receitas'
+import { oQueE } from './coisas'
+import { colunaDe } from './colunas'
+import { CABECALHO, clicavelEm, emVolta, paiDe, perto, TITULOS } from './elementos'
+import { caminhoEm, dentroDe, ehLinha, estaEmOutraLinha, type Linha, linhaEm, lugaresDe } from './linhas'
+import { lembrar } from './memoria'
+import { type Coisa, naMesmaLinha, type Pedaco, pagina, pedacosDe, type Uso } from './pagina'
+import { ehOMesmo, especieDe, semOQueMuda } from './palavras'
+import { camadaDe, titulosDe } from './titulos'
 
-const BOTOES = 'button, [role="button"], input, select, textarea'
-/** "5 kg" é parte do nome de um produto. */
-export const MEDIDA = /^\d[\d,]*\s?(?:\p{Ll}{1,2}|L)$/u
-const LINHAS = 'li, tr, article, [role="row"], [role="listitem"]'
-const CAMADAS = 'dialog, [role="dialog"], [role="menu"], [role="listbox"]'
+type Escrito = { pedaco: Pedaco; nome: Nome }
 
-/**
- * Entre coisas da mesma espécie, uma palavra é da menor caixa que a tem e tem uma delas: aí, dá nome às da sua linha ou,
- * sem nenhuma, às que vêm a seguir. Um título dá nome a tudo, até o próximo.
- */
-export function vizinhancaDe(coisas: Coisa[], saoBotoes: boolean) {
-  const { pedacos, faixaDe } = pagina()
-  const donas: Coisa[] = []
-  const antes: number[] = Array(pedacos.length + 1).fill(0)
-  for (const coisa of coisas) {
-    for (let i = coisa.faixa[0]; i < coisa.faixa[1]; i++) donas[i] = coisa
-    antes[coisa.faixa[0] + 1] = (antes[coisa.faixa[0] + 1] ?? 0) + 1
+/** Em uma página comprida, o nome não está longe. */
+const TETO_DE_VIZINHOS = 40
+
+/** Não é o que está ao lado que diz qual é. */
+const COM_ROTULO = `a[href]:not([href$="#"]), option, label, input, select, textarea,
+  [role="tab"], [role="radio"], [role="option"], [role="checkbox"], [role="switch"]`
+
+type Nomeada = { linha?: Linha; grupo?: Nome[]; rotulos: Nome[]; nomes: Nome[][] }
+
+/** Cada texto que só a linha dela tem, para ele escolher, e os rótulos que dizem o que ela é na linha. */
+export function nomear(ela: Coisa, iguais: Coisa[], uso: Uso, rotulos: Nome[] = []): Nomeada {
+  // "Pix" diz o que é; "Pagar", não diz a quem.
+  const bastaPorSi = ela.elemento.matches(COM_ROTULO) && !semPalavras(ela, uso)
+  if (iguais.length === 1 && bastaPorSi) return { rotulos, nomes: [] }
+  const linha = linhaEm(ela, iguais, uso)
+  const soHaUma = linha ? uso === 'ler' && linha.irmas.length === 1 : iguais.length === 1
+  const escritos = [...escritosEmVolta(ela, iguais, uso, linha?.elemento)]
+  const dentro = linha ? dentroDe(linha.elemento, iguais) : [ela]
+  const soDela = (nomes: Nome[]) => comOsNomes(iguais, nomes).every((outra) => dentro.includes(outra))
+  const grupo = linha ? grupoDe(linha.elemento, ela, iguais) : []
+  // "Oferta" só está em algumas linhas, e amanhã em outras; o nome, todas têm.
+  const ehSelo = ({ elemento }: Pedaco) =>
+    linha?.irmas.some((irma) => !lugaresDe(irma).has(caminhoEm(linha.elemento, elemento)))
+  const ordem = ({ pedaco }: Escrito) => quantoDiz(pedaco.texto) - (ehSelo(pedaco) ? 3 : 0)
+  const emOrdem = escritos
+    .toSorted((um, outro) => ordem(outro) - ordem(um) || (soHaUma ? 0 : um.pedaco.lugar - outro.pedaco.lugar))
+    .map(({ nome }) => nome)
+  // Sem outras, uma data ou um valor não dizem qual é ela.
+  const dizem = emOrdem.filter(({ texto }) => quantoDiz(texto) > Number(soHaUma))
+  const servem = dizem.length > 0 || soHaUma ? dizem : emOrdem
+  const medidas = servem.filter(({ texto }) => MEDIDA.test(texto))
+  const completar = (nome: Nome) =>
+    medidas.includes(nome) ? [...servem.slice(0, 1), nome] : [nome, ...(uso === 'clicar' ? medidas : [])]
+  const nomes = servem.map((nome) => [...new Set([...completar(nome), ...grupo])]).filter(soDela)
+  if (nomes.length === 0 && servem.length > 1 && soDela(servem)) nomes.push(servem)
+  // O rótulo de um valor não se escolhe.
+  if (!linha && (nomes.length === 1 || soHaUma))
+    return { rotulos: [...rotulos, ...(nomes[0] ?? [])], nomes: [] }
+  let restam = nomes.length > 0 ? dentro : iguais
+  for (const { nome } of escritos) {
+    const delas = comOsNomes(iguais, [nome])
+    if (soDela([nome])) continue
+    // A linha é a de fora, como a de um posto que tem uma para cada combustível.
+    if (linha && nomes.length === 0 && linhaEm(ela, delas, uso)?.elemento !== linha.elemento)
+      return nomear(ela, delas, uso, [...rotulos, nome])
+    const comEle = restam.filter((outra) => delas.includes(outra))
+    // O que está em todas as linhas diz o que ela é na dela.
+    const ehRotulo = !linha?.irmas.some((irma) => dentroDe(irma, delas).length === 0)
+    if (comEle.length === restam.length || !ehRotulo) continue
+    rotulos.push(nome)
+    restam = comEle
   }
-  for (let i = 1; i < antes.length; i++) antes[i] = (antes[i] ?? 0) + (antes[i - 1] ?? 0)
-  const entre = ([de, ate]: Faixa): Coisa[] => coisas.slice(antes[de], antes[ate])
-  const caixaDe = (elemento: Element, propria?: Coisa) =>
-    emVolta(elemento).find((nivel) => {
-      const faixa = faixaDe(nivel)
-      const quantas = (antes[faixa[1]] ?? 0) - (antes[faixa[0]] ?? 0)
-      return quantas > Number(propria !== undefined && estaEm(propria.faixa[0], faixa))
-    })
+  return { linha, grupo, rotulos, nomes }
+}
 
-  const soltos = Map.groupBy(pedacos, (pedaco) =>
-    caixaDe(celulaMesclada(pedaco)?.closest('table') ?? pedaco.elemento, donas[pedaco.lugar]),
+const semPalavras = (ela: Coisa, uso: Uso): boolean => oQueE(ela, uso).startsWith('(')
+
+/** As coisas a que todos estes textos dão nome, cada um no lugar em que estava. */
+export const comOsNomes = (coisas: Coisa[], nomes: Nome[]): Coisa[] =>
+  nomes.reduce((restam, nome) => {
+    const delas = new Set(escritos(nome.texto).flatMap((pedaco) => aQuemDaNome(pedaco, nome, coisas)))
+    return restam.filter((coisa) => delas.has(coisa))
+  }, coisas)
+
+function escritos(texto: string): Pedaco[] {
+  const { pedacos } = pagina()
+  const exatos = pedacos.filter((pedaco) => pedaco.texto === texto)
+  return exatos.length > 0 ? exatos : pedacos.filter((pedaco) => ehOMesmo(texto, pedaco.texto))
+}
+
+function aQuemDaNome(pedaco: Pedaco, nome: Nome, coisas: Coisa[]): Coisa[] {
+  const { caminho, lado } = nome
+  const caixa = emVolta(pedaco.elemento)[caminho ? caminho.split('/').length : 0]
+  if (!caixa || caminhoEm(caixa, pedaco.elemento) !== caminho) return []
+  const nela = dentroDe(caixa, coisas)
+  const celula = perto(pedaco.elemento, 'td') ?? pedaco.elemento
+  if (lado === 'na linha') return nela.filter(({ elemento }) => naMesmaLinha(celula, elemento))
+  if (!lado) return estaNoLugar(nome, lugarEm(caixa, pedaco)) ? nela : []
+  // Até o próximo parecido com ele, ou um título.
+  const outros = parecidosEm(caixa, pedaco)
+  return nela.filter(({ faixa: [onde] }) => {
+    const [de, ate] = lado === 'depois' ? [pedaco.lugar, onde] : [onde, pedaco.lugar]
+    return de < ate && !outros.some(({ lugar }) => lugar > de && lugar < ate)
+  })
+}
+
+function lugarEm(caixa: Element, pedaco: Pedaco): Pick<Nome, 'coluna' | 'vez'> {
+  const coluna = colunaDe(pedaco)
+  const parecidos = parecidosEm(caixa, pedaco)
+  return coluna ? { coluna } : { vez: { numero: parecidos.indexOf(pedaco) + 1, de: parecidos.length } }
+}
+
+/** Com mais textos na linha, ele pode ter andado só o que entrou nela. */
+function estaNoLugar(antes: Nome, { coluna, vez }: ReturnType<typeof lugarEm>): boolean {
+  if (!vez || !antes.vez) return coluna !== undefined && ehOMesmo(antes.coluna ?? '', coluna)
+  const [andou, entraram] = [vez.numero - antes.vez.numero, vez.de - antes.vez.de]
+  return andou >= Math.min(entraram, 0) && andou <= Math.max(entraram, 0)
+}
+
+function parecidosEm(caixa: Element, pedaco: Pedaco): Pedaco[] {
+  const nela = pedacosDe(caixa)
+  const forma = ({ elemento, texto }: Pedaco) =>
+    String([caminhoEm(caixa, elemento), especieDe(texto), ocupaUmaLinha(elemento, caixa)])
+  const formas = lembrar('formas', caixa, () =>
+    nela.map((um) => (perto(um.elemento, TITULOS) ? 'título' : forma(um))),
   )
-  const nomesNa = umaVez((caixa: Element) =>
-    nomear(caixa, soltos.get(caixa) ?? [], entre(faixaDe(caixa)), saoBotoes),
-  )
-  const secaoDe = umaVez((titulo: Element) => faixaDe(caixaDe(titulo, donas[faixaDe(titulo)[0]]) ?? titulo))
+  return nela.filter((_, i) => formas[i] === formas[nela.indexOf(pedaco)])
+}
 
-  /** Os títulos sob os quais ela está, do mais perto para o mais longe. */
-  const titulos = ({ elemento, faixa: [lugar] }: Coisa): Titulo[] => {
-    const acima: Titulo[] = []
-    const camada = camadaDe(elemento)
-    const proprio = perto(elemento, TITULOS)
-    const teto = proprio ? nivelDe(proprio) : 8
-    for (const titulo of titulosDaPagina())
-      if (
-        camadaDe(titulo.titulo) === camada &&
-        titulo.onde < lugar &&
-        titulo.nivel < (acima.at(-1)?.nivel ?? teto) &&
-        estaEm(lugar, secaoDe(titulo.titulo))
-      )
-        acima.push(titulo)
-    return acima
-  }
+/** Como o nome de um grupo. */
+const ocupaUmaLinha = (elemento: Element, caixa: Element): boolean =>
+  pedacosDe(emVolta(elemento, caixa).at(-2) ?? elemento).length === 1
 
-  return {
-    titulos,
-    /** O que está escrito em volta dela e lhe dá nome, da menor caixa para a maior. */
-    nomes: (coisa: Coisa): Pedaco[][] =>
-      emVolta(coisa.elemento, camadaDe(coisa.elemento)).flatMap((caixa) => {
-        const nomes = soltos.has(caixa) ? nomesNa(caixa).get(coisa.faixa[0]) : undefined
-        return nomes ? [nomes] : []
-      }),
+/** Os textos que lhe dão nome, na linha ou, fora de uma, em volta dela, dos mais perto aos mais longe. */
+function* escritosEmVolta(ela: Coisa, coisas: Coisa[], uso: Uso, linha?: Element): Generator<Escrito> {
+  // O que está escrito no próprio botão só diz qual é ele se os outros dizem outra coisa.
+  const diferem = semPalavras(ela, uso) || coisas.some((outra) => outra.texto !== ela.texto)
+  const vistos = new Set(uso === 'clicar' && diferem ? [] : pagina().pedacos.slice(...ela.faixa))
+  const longe = ({ lugar }: Pedaco) => Math.abs(lugar - ela.faixa[0])
+  for (const caixa of emVolta(ela.elemento, linha ?? camadaDe(ela.elemento))) {
+    const nela = pedacosDe(caixa)
+      .toSorted((um, outro) => longe(um) - longe(outro))
+      .slice(0, TETO_DE_VIZINHOS)
+    for (const pedaco of uso === 'ler' ? nela : nela.toSorted((um, outro) => um.lugar - outro.lugar)) {
+      const serve = !vistos.has(pedaco) && daNome(pedaco, ela, uso) && (linha || estaSolto(pedaco, ela))
+      vistos.add(pedaco)
+      const nome = serve && comoDaNome(pedaco, caixa, ela, coisas, uso)
+      if (nome) yield { pedaco, nome }
+    }
   }
 }
 
-/** Um menu ou uma pergunta que se abre por cima da página não está sob os títulos dela. */
-export const camadaDe = (elemento: Element): Element | undefined =>
-  lembrar('camada', elemento, () =>
-    emVolta(elemento).find((nivel) => nivel.matches(CAMADAS) || getComputedStyle(nivel).position === 'fixed'),
-  )
-
-export type Titulo = { titulo: Element; texto: string; nivel: number; onde: number }
-
-/** Do último para o primeiro. */
-const titulosDaPagina = (): Titulo[] =>
-  lembrar('títulos', document.body, () =>
-    todos(TITULOS)
-      .flatMap((titulo) => {
-        const texto = textoAVista(titulo)
-        return texto ? [{ titulo, texto, nivel: nivelDe(titulo), onde: pagina().faixaDe(titulo)[0] }] : []
-      })
-      .toReversed(),
-  )
-
-const nivelDe = (titulo: Element): number =>
-  Number(/^h(\d)$/.exec(titulo.localName)?.[1] ?? titulo.ariaLevel ?? 7)
-
-/** Uma coisa, ou o que está escrito sem nenhuma ao lado: dá nome às seguintes, ou as separa do que veio antes. */
-type Parada = { lugar: number; coisa?: Coisa; nome?: Pedaco }
-
-/** Os nomes de cada coisa da caixa, por onde ela começa. */
-function nomear(caixa: Element, soltos: Pedaco[], coisas: Coisa[], saoBotoes: boolean) {
-  const nomes = new Map<number, Pedaco[]>()
-  const dar = (nome: Pedaco, { faixa: [lugar] }: Coisa) =>
-    nomes.set(lugar, [...(nomes.get(lugar) ?? []), nome])
-  const paradas: Parada[] = coisas.map((coisa) => ({ lugar: coisa.faixa[0], coisa }))
-  const comecos = new Set(paradas.map(({ lugar }) => lugar))
-  for (const pedaco of soltos) {
-    const ehDado =
-      comecos.has(pedaco.lugar) && especieDe(pedaco.texto) !== 'texto' && !MEDIDA.test(pedaco.texto)
-    const nome = daNome(pedaco, saoBotoes) && !ehDado ? pedaco : undefined
-    const aoLado = coisasAoLado(pedaco, coisas)
-    if (nome) for (const coisa of aoLado) dar(nome, coisa)
-    // Outro valor separa um valor do rótulo. A um botão, o que o separa do nome não importa, mas uma lista muda.
-    const separa = saoBotoes ? ehTitulo(pedaco) : pedaco.texto && !ehDado && !perto(pedaco.elemento, BOTOES)
-    if (aoLado.length === 0 && (nome || separa)) paradas.push({ lugar: pedaco.lugar, nome })
-  }
-  let aSeguir: Pedaco[] = []
-  let foramDados = false
-  for (const { coisa, nome } of emOrdem(paradas, saoBotoes)) {
-    if (coisa) for (const um of aSeguir) if (!saoDeOutraLinha(um, coisa, caixa)) dar(um, coisa)
-    if (!coisa) aSeguir = nome ? [...(foramDados ? [] : aSeguir), nome] : []
-    foramDados = coisa !== undefined
-  }
-  return nomes
-}
-
-function coisasAoLado(pedaco: Pedaco, coisas: Coisa[]): Coisa[] {
-  if (ehTitulo(pedaco)) return []
-  const onde = celulaMesclada(pedaco) ?? pedaco.elemento
-  return coisas.filter(({ elemento, faixa }) => !estaEm(pedaco.lugar, faixa) && naMesmaLinha(onde, elemento))
-}
-
-/** Em uma caixa que começa pelo valor, o nome vem depois dele. */
-function emOrdem(paradas: Parada[], saoBotoes: boolean): Parada[] {
-  const inicio = pagina().pedacos[Math.min(...paradas.map(({ lugar }) => lugar))]
-  const sentido = !saoBotoes && ehValor(inicio) ? -1 : 1
-  return paradas.toSorted(
-    (uma, outra) => sentido * (uma.lugar - outra.lugar) || Number(!uma.coisa) - Number(!outra.coisa),
-  )
-}
-
-/** De uma lista, feitas do mesmo jeito. */
-export const mesmoFeitio = (uma: Element, outra: Element): boolean =>
-  uma !== outra &&
-  uma.localName === outra.localName &&
-  uma.className === outra.className &&
-  (uma.className !== '' || uma.matches(LINHAS))
-
-/** O que está escrito em uma linha não é o nome do que há na seguinte, a não ser que seja o título de um grupo. */
-function saoDeOutraLinha(nome: Pedaco, { elemento }: Coisa, caixa: Element): boolean {
-  const [uma, outra] = [nome.elemento, elemento].map((dentro) => emVolta(dentro, caixa).at(-2))
-  if (!uma || !outra || !mesmoFeitio(uma, outra)) return false
-  return pedacosDe(uma).length > 1 || pedacosDe(outra).length === 1
-}
-
-const ehValor = (pedaco: Pedaco | undefined): boolean =>
-  pedaco !== undefined &&
-  ['dinheiro', 'número'].includes(especieDe(pedaco.texto)) &&
-  !perto(pedaco.elemento, BOTOES)
-
-const ehTitulo = ({ elemento }: Pedaco): boolean => perto(elemento, TITULOS) !== undefined
+/** Fora de uma linha, o que está acima do título dela, ou é de outra, não lhe dá nome. */
+const estaSolto = ({ elemento, lugar }: Pedaco, ela: Coisa): boolean =>
+  lugar >= pagina().faixaDe(titulosDe(ela)[0] ?? document.body)[0] &&
+  !perto(elemento, `${TITULOS}, ${CABECALHO}`) &&
+  !estaEmOutraLinha(elemento, ela.elemento)
 
 /** O preço ao lado de um botão diz qual é ele; o que está ao lado de um valor muda com ele. */
-const daNome = (pedaco: Pedaco, aUmBotao: boolean): boolean =>
-  (['texto', 'data'].includes(especieDe(pedaco.texto)) ||
-    (aUmBotao && pedaco.texto !== '') ||
-    MEDIDA.test(pedaco.texto)) &&
-  !ehTitulo(pedaco) &&
-  !perto(pedaco.elemento, BOTOES)
+export function daNome({ texto, elemento }: Pedaco, ela: Coisa, uso: Uso): boolean {
+  const botao = clicavelEm(elemento)
+  const ehDeOutro = botao?.matches('a') === false && !emVolta(ela.elemento).includes(botao)
+  return !ehDeOutro && texto !== '' && (uso !== 'ler' || quantoDiz(texto) > 0)
+}
 
-/** A que ocupa várias linhas dá nome a todas. */
-const celulaMesclada = ({ elemento }: Pedaco): Element | null =>
-  elemento.closest('[rowspan]:not([rowspan="1"])')
+function comoDaNome(pedaco: Pedaco, caixa: Element, ela: Coisa, coisas: Coisa[], uso: Uso) {
+  const nome = { texto: pedaco.texto, caminho: caminhoEm(caixa, pedaco.elemento) }
+  // Em uma caixa que começa pelo valor, o nome vem depois dele.
+  const comecaPeloValor = ['dinheiro', 'número'].includes(especieDe(pedacosDe(caixa)[0]?.texto ?? ''))
+  const aoLado: Nome = { ...nome, lado: uso === 'ler' && comecaPeloValor ? 'antes' : 'depois' }
+  const naCaixa = { ...nome, ...lugarEm(caixa, pedaco) }
+  const repete = ehLinha(caixa, pedaco.elemento)
+  const soEla = dentroDe(caixa, coisas).length === 1 && (repete || uso === 'clicar')
+  const jeitos: Nome[] = [soEla ? naCaixa : aoLado, repete ? naCaixa : { ...nome, lado: 'na linha' }]
+  return jeitos.find((jeito) => aQuemDaNome(pedaco, jeito, coisas).includes(ela))
+}
+
+/** "5 kg" e "Grande" dizem pouco sem o nome do produto, que pode estar sozinho acima ou em uma célula de várias linhas. */
+const MEDIDA = /^\d[\d,]*\s?(?:\p{Ll}{1,2}|L)$/u
+function grupoDe(linha: Element, ela: Coisa, coisas: Coisa[]): Nome[] {
+  const caixa = paiDe(linha) ?? linha
+  const acima = pedacosDe(caixa).filter(({ lugar }) => lugar < pagina().faixaDe(linha)[0])
+  const sozinho = acima.findLast(
+    ({ elemento, texto }) => especieDe(texto) === 'texto' && ocupaUmaLinha(elemento, caixa),
+  )
+  const mesclados = acima.filter(({ elemento }) => perto(elemento, '[rowspan]:not([rowspan="1"])'))
+  return [...(sozinho ? [sozinho] : []), ...mesclados].flatMap((pedaco) => {
+    const lado = pedaco === sozinho ? 'depois' : 'na linha'
+    const nome: Nome = { texto: pedaco.texto, caminho: caminhoEm(caixa, pedaco.elemento), lado }
+    const delas = comOsNomes(coisas, [nome])
+    return delas.includes(ela) && delas.length < coisas.length ? nome : []
+  })
+}
+
+/** Menos que um nome dizem uma hora e uma medida; menos ainda, um valor. */
+export function quantoDiz(nome: string): number {
+  if (especieDe(nome) === 'data' || MEDIDA.test(nome)) return 1
+  return especieDe(nome) === 'texto' && /\p{L}/u.test(semOQueMuda(nome)) ? 2 : 0
+}

@@ -24,6 +24,8 @@ export const estaEm = (lugar: number, [de, ate]: Faixa): boolean => lugar >= de 
 /** Um valor, um botão ou um campo, e os pedaços da página que há nele. */
 export type Coisa = { elemento: Element; texto: string; faixa: Faixa }
 
+export type Uso = 'ler' | 'clicar' | 'digitar'
+
 /** Vale até o fim do passo. */
 export const pagina = () =>
   lembrar('página', document.body, () => {

@@ -20,6 +20,9 @@ export function especieDe(texto: string): Especie {
   return ehNumero ? 'número' : 'texto'
 }
 
+/** Um número sozinho em uma caixa não é parte do nome: "Repasses" é a mesma aba com e sem um 3. */
+export const ehContador = (texto: string): boolean => /^\+?\d+\+?$/.test(texto)
+
 /** "(4 itens)" e "4 avisos"; "5 kg", "Loja 310" e "(43) 3300-1322" são nomes. */
 const ENTRE_PARENTESES = /\s*\(\s*\d+(?:\s[^)]*)?\)(?!\s*\d)/gu
 const CONTADOS = /^\d+(?=\s\p{L}{3})/u

@@ -16,12 +16,12 @@ const siteDe = (quadro: Quadro): string | undefined => URL.parse(enderecoDe(quad
 
 export const descreverQuadro = (quadro: Quadro): AlvoDoPasso => ({
   coisa: '(quadro)',
-  qual: { linha: [siteDe(quadro) ?? '', quadro.name] },
+  titulos: [siteDe(quadro) ?? '', quadro.name],
 })
 
 /** O que hoje está no quadro do mesmo site e, se há vários, do mesmo nome. */
-export function enderecoNoQuadro({ qual }: AlvoDoPasso): string | undefined {
-  const [site, nome] = (qual && 'linha' in qual && qual.linha) || []
+export function enderecoNoQuadro({ titulos = [] }: AlvoDoPasso): string | undefined {
+  const [site, nome] = titulos
   const doSite = todos('iframe, frame')
     .filter(ehQuadro)
     .filter((quadro) => siteDe(quadro) === site)

@@ -1,6 +1,6 @@
-import type { FalhaDoTocador, OrdemAoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
-import type { AlvoDoPasso, Qual } from '#shared/receitas'
-import { rotuloDe, type Uso } from './coisas'
+import type { FalhaDoTocador, OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
+import type { AlvoDoPasso } from '#shared/receitas'
+import { rotuloDe } from './coisas'
 import { acertarHoje, temODia } from './datas'
 import { achar, descrever, lugarDe } from './descricao'
 import { type Campo, clicavelEm, emVolta, jaForamDeSenha } from './elementos'
@@ -8,7 +8,7 @@ import { outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
-import { type Coisa, pedacosDe, textoAVista, todos } from './pagina'
+import { type Coisa, pedacosDe, textoAVista, todos, type Uso } from './pagina'
 import { ehOMesmo } from './palavras'
 
 const UMA_TELA = 0.9
@@ -48,27 +48,28 @@ function agir(ordem: OrdemAoTocador): RespostaDoTocador {
   const alvo = comOsNomesDeHoje(ordem)
   const uso = USO_DA_ACAO[acao]
   if (!uso) return falhou('acao-desconhecida')
-  const { achadas, faltou } = achar(alvo, uso)
+  const { achadas, faltou, unico } = achar(alvo, uso)
   const [unica, outra] = achadas
   if (outra) return falhou('repetido')
   if (!unica) {
     // Uma lista comprida só põe na página as linhas que estão à vista.
     if (alvo.opcoes) scrollBy(0, innerHeight * UMA_TELA)
-    return naoAchei(alvo, faltou)
+    return naoAchei(alvo, { faltou, unico })
   }
   const { elemento, texto } = unica
   const pergunta = acao.startsWith('ler') ? undefined : perguntaAberta(elemento)
   if (pergunta !== undefined) return falhou('pergunta', pergunta)
-  const escolha = outraEscolha(alvo.escolhidos ?? [], alvo.alto ?? [], elemento)
+  const escolha = outraEscolha(alvo, elemento)
   if (escolha) return { ...falhou('outra-escolha'), escolha }
   switch (acao) {
     case 'ler':
-      return texto ? lido(texto, lugarDe(unica)) : falhou('vazio')
+      return texto ? lido(texto, lugarDe(unica, uso)) : falhou('vazio')
     case 'ler_tabela':
-      return lido(textoDaTabela(elemento), lugarDe(unica))
+      return lido(textoDaTabela(elemento), lugarDe(unica, uso))
     case 'clicar':
       if (jaEsta(elemento, alvo)) return { ok: true, parado: true }
-      return clicar(elemento, nomesTrocados(unica, alvo))
+      // Antes do gesto, que pode tirar a linha da página.
+      return clicar(elemento, daLinhaDeHoje(unica, alvo, uso))
     case 'aguardar':
       return { ok: true }
     default:
@@ -84,29 +85,28 @@ function perguntaAberta(elemento: Element): string | undefined {
   return pergunta && (rotuloDe(pergunta) || textoAVista(pergunta))
 }
 
-const nomeDaLinha = ({ opcoes = [] }: AlvoDoPasso): string =>
-  opcoes.flatMap((opcao) => ('linha' in opcao ? (opcao.linha ?? []) : []))[0] ?? ''
-
-/** Da linha escolhida pelo lugar, o nome que ela tinha na gravação e o que tem hoje. */
-function nomesTrocados(coisa: Coisa, alvo: AlvoDoPasso): OutraEscolha[] {
-  if (!alvo.qual || !('ponta' in alvo.qual)) return []
-  const nomes = { antes: nomeDaLinha(alvo), agora: nomeDaLinha(descrever(coisa, 'clicar').alvo) }
-  return nomes.antes && nomes.agora ? [nomes] : []
+/** Do que se achou pelo lugar, o que há na linha hoje, e o nome que ela tinha na gravação e tem agora. */
+function daLinhaDeHoje(coisa: Coisa, alvo: AlvoDoPasso, uso: Uso) {
+  const { qual } = alvo
+  if (!qual || 'dia' in qual || ('linha' in qual && qual.linha.length > 0)) return {}
+  const [antes, agora] = [alvo, descrever(coisa, uso).alvo].map(({ opcoes = [] }) =>
+    opcoes.map((opcao) => ('linha' in opcao && opcao.linha?.[0]?.texto) || '').find(Boolean),
+  )
+  return { linha: lugarDe(coisa, uso), nomes: antes && agora ? [{ antes, agora }] : [] }
 }
 
 /** O que a primeira linha abre tem hoje o nome da primeira de hoje. */
-function comOsNomesDeHoje({ alvo, nomes = [] }: OrdemAoTocador): AlvoDoPasso {
-  const trocar = (texto: string) => nomes.find(({ antes }) => ehOMesmo(texto, antes))?.agora ?? texto
-  const { titulos, qual } = alvo
-  const comNomes = qual && 'linha' in qual ? { ...qual, linha: qual.linha?.map(trocar) } : qual
-  return { ...alvo, titulos: titulos?.map(trocar), qual: comNomes as Qual | undefined }
-}
+const comOsNomesDeHoje = ({ alvo, nomes = [] }: OrdemAoTocador): AlvoDoPasso =>
+  JSON.parse(JSON.stringify(alvo), (_, valor) => {
+    const trocado = typeof valor === 'string' && nomes.find(({ antes }) => ehOMesmo(valor, antes))
+    return trocado ? trocado.agora : valor
+  })
 
 /** O site já o traz ligado, ou aberto, e um clique faria o contrário do que ele fez. */
 const jaEsta = (elemento: Element, { ligado }: AlvoDoPasso): boolean =>
   ligado !== undefined && estaLigado(elemento) === ligado
 
-function clicar(elemento: Element, nomes: OutraEscolha[]): RespostaDoTocador {
+function clicar(elemento: Element, daLinha: ReturnType<typeof daLinhaDeHoje>): RespostaDoTocador {
   if (estaDesligado(elemento)) return falhou('desligado')
   // Como o que há no carrinho: a página pode ser a mesma, e o pedido, outro.
   const caixa = emVolta(elemento).find((nivel) => pedacosDe(nivel).some((um) => !clicavelEm(um.elemento)))
@@ -114,7 +114,7 @@ function clicar(elemento: Element, nomes: OutraEscolha[]): RespostaDoTocador {
   elemento.scrollIntoView({ block: 'center' })
   ficarNestaJanela(elemento)
   apertar(elemento)
-  return { ok: true, nomes, lugar: [...linhas].join(' · ') }
+  return { ok: true, ...daLinha, lugar: [...linhas].join(' · ') }
 }
 
 function preencher(
@@ -176,9 +176,9 @@ const lido = (texto: string, lugar: string): RespostaDoTocador => ({
 const falhou = (falha: FalhaDoTocador, pagina = '') => ({ ok: false, falha, pagina }) as const
 
 /** Com o título da página: é lá que o site diz que a sessão acabou, ou que está fora do ar. */
-function naoAchei({ qual }: AlvoDoPasso, faltou: string[]): RespostaDoTocador {
+function naoAchei({ qual }: AlvoDoPasso, porque: { faltou: string[]; unico: boolean }): RespostaDoTocador {
   const pedeSenha = todos('input[type="password"]').some((campo) => campo.checkVisibility())
   const [titulo] = todos('h1, h2').map(textoAVista).filter(Boolean)
   const falha = pedeSenha ? 'pede-login' : qual && 'dia' in qual ? 'sem-dia' : 'nao-achei'
-  return { ...falhou(falha, titulo ?? document.title), faltou }
+  return { ...falhou(falha, titulo ?? document.title), ...porque }
 }

@@ -11,11 +11,14 @@ type Props = {
   resultado: ResultadoDaReceita
   /** O que o site respondeu hoje também está certo. */
   aceitar: () => void
+  /** Só em um teste: o que mudou ao lado do botão pode mudar sempre. */
+  usarOUnico?: () => void
 }
 
-export function Resultado({ resultado, aceitar }: Props) {
-  const { ok, dados, falhou, avisos = [], resposta, emVolta, duracaoMs } = resultado
+export function Resultado({ resultado, aceitar, usarOUnico }: Props) {
+  const { ok, dados, linhas = [], falhou, avisos = [], resposta, emVolta, duracaoMs } = resultado
   const ditos = [
+    ...linhas.map((linha, indice) => <p key={`linha ${indice}`}>Ela clicou nesta linha: «{linha}»</p>),
     emVolta && <p key="em volta">Em volta do último clique, a página dizia: «{emVolta}»</p>,
     ...avisos.map((aviso, indice) => <p key={indice}>O site disse: «{aviso}»</p>),
   ]
@@ -35,6 +38,14 @@ export function Resultado({ resultado, aceitar }: Props) {
               Está certo assim
             </Botao>
           </div>
+        )}
+        {falhou?.unico && usarOUnico && (
+          <>
+            <p>O botão está na página, e é o único: o que mudou foi o texto ao lado dele.</p>
+            <div className="botoes">
+              <Botao fazer={usarOUnico}>Usar o único da página</Botao>
+            </div>
+          </>
         )}
       </Caixa>
     )

@@ -4,6 +4,7 @@ import {
   type EntradaDeReceita,
   pedeSenha,
   type ResultadoDaReceita,
+  semOQueHaAoLado,
   ultimoAperto,
 } from '#shared/receitas'
 import { NovaSenha } from '../cofre/NovaSenha'
@@ -11,6 +12,7 @@ import type { Senhas } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Botao } from '../pecas/Botao'
 import { Modal } from '../pecas/Modal'
+import { AltoDaPagina } from './AltoDaPagina'
 import { type Automacoes, aceitaPerder } from './automacoes'
 import { EscolhaDaSenha } from './EscolhaDaSenha'
 import { Passos } from './Passos'
@@ -56,6 +58,11 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
     void esperar(Promise.resolve({ receita: mudada, senha, resultado: aceito.resultado }))
   }
 
+  const usarOUnico = ({ falhou }: ResultadoDaReceita) =>
+    gravador.mudarPassos((passos) =>
+      passos.map((passo, i) => (i + 1 === falhou?.passo ? semOQueHaAoLado(passo) : passo)),
+    )
+
   const salvar = () =>
     gestos.fazer('salvar', 'Não consegui salvar a automação.', async () => {
       const resposta = await talvim.receitas.salvar({ ...receita, credencialId: senha || undefined })
@@ -83,6 +90,7 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
         para fora deles, a execução para e avisa — é o que impede a automação de trabalhar noutro site sem
         você saber.
       </p>
+      <AltoDaPagina passos={receita.passos} mudar={(passos) => gravador.mudarPassos(() => passos)} />
       {pedeSenha(receita.passos) && (
         <SenhaDoTeste senhas={senhas} sites={receita.dominios} escolhida={senha} mudar={setSenha} />
       )}
@@ -103,7 +111,13 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
         </Botao>
       </div>
       {gestos.emCurso === 'testar' && <AntLoader label="Repetindo os passos..." />}
-      {resultado && <Resultado resultado={resultado} aceitar={() => aceitar(resultado)} />}
+      {resultado && (
+        <Resultado
+          resultado={resultado}
+          aceitar={() => aceitar(resultado)}
+          usarOUnico={() => usarOUnico(resultado)}
+        />
+      )}
       {!resultado?.ok && (
         <p className="nota">
           Salvar abre depois de um teste que deu certo: automação que ninguém conferiu erra em silêncio, e o

@@ -30,6 +30,7 @@ export type Gravador = {
   /** Na gravação já terminada. */
   escolher: (indice: number, opcao: number) => Promise<void>
   tirar: (indice: number) => Promise<void>
+  mudarPassos: (mudar: (passos: PassoDaReceita[]) => PassoDaReceita[]) => Promise<void>
   /** Com os mesmos passos à vista. */
   trocarReceita: (receita: EntradaDeReceita) => void
   largarRascunho: () => void
@@ -115,6 +116,7 @@ export function useGravador({ fazer, ocupado }: Gestos): Gravador {
     gravarDeNovo: ({ id }) => comecar(`corrigir ${id}`, () => talvim.receitas.gravarDeNovo(id)),
     terminar,
     escolher,
+    mudarPassos,
     tirar: (indice) => mudarPassos((passos) => passos.toSpliced(indice, 1)),
     trocarReceita: (receita) => trocarRascunho(terminada && { ...terminada, receita }),
     largarRascunho: () => {

@@ -1,0 +1,28 @@
+import { escritosNoAlto, exigirNoAlto, iguaisNoAlto, type PassoDaReceita } from '#shared/receitas'
+
+type Props = { passos: PassoDaReceita[]; mudar: (passos: PassoDaReceita[]) => void }
+
+/** Só ele sabe se ali está o nome da loja ou o anúncio da semana. */
+export function AltoDaPagina({ passos, mudar }: Props) {
+  const escritos = escritosNoAlto(passos)
+  const iguais = iguaisNoAlto(passos)
+  if (escritos.length === 0) return null
+
+  const alternar = (texto: string) =>
+    mudar(
+      exigirNoAlto(passos, iguais.includes(texto) ? iguais.filter((um) => um !== texto) : [...iguais, texto]),
+    )
+
+  return (
+    <fieldset className="receitas-alto">
+      <legend>O que precisa estar igual no alto da página?</legend>
+      <p className="nota">Marque o que diz de quem ela é, como o nome da loja. Sem ele, a automação para.</p>
+      {escritos.map((texto) => (
+        <label key={texto}>
+          <input type="checkbox" checked={iguais.includes(texto)} onChange={() => alternar(texto)} />
+          <span>{texto}</span>
+        </label>
+      ))}
+    </fieldset>
+  )
+}

@@ -49,7 +49,6 @@ async function abrirChat(principal: Atendentes = {}) {
     'chat:naoLidas': () => ({}),
     'chat:grupos': () => [],
     'chat:trabalhando': () => null,
-    'chat:comPedidoSeu': () => false,
     'chat:senhaPedida': () => null,
     'whatsapp:info': () => ({ status: 'WORKING', conta: null }),
     'chat:send': (channelId, text) => mensagem('gestor', text, { channelId }),
@@ -74,10 +73,12 @@ test('dois Enter seguidos dão uma ordem só, e o que se digita durante o envio 
   await pagina.keyboard.type('E depois')
   guardada.responder(mensagem('gestor', 'Feche o caixa'))
   await pagina.getByText('Ziva está pensando...').waitFor()
-  await pagina.keyboard.press('Enter')
   expect(enviar.mock.calls).toEqual([['ziva', 'Feche o caixa', [], []]])
   expect(await textos()).toEqual(['Feche o caixa'])
   expect(await caixa.inputValue()).toBe('E depois')
+  // Ela ainda trabalha, e isto pode corrigir o que ela faz.
+  await pagina.keyboard.press('Enter')
+  await expect.poll(() => enviar.mock.calls.at(-1)?.at(1)).toBe('E depois')
 })
 
 test('um envio que falhou fica dito, com o texto na caixa', async () => {
@@ -492,13 +493,12 @@ test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', asy
   const trabalhando = vi.fn(() => true)
   const { pagina, avisar, caixa } = await abrirChat({
     'chat:trabalhando': () => (trabalhando() ? 'gestor' : null),
-    'chat:comPedidoSeu': trabalhando,
   })
   const parar = pagina.getByRole('button', { name: 'Parar' })
   await parar.waitFor()
   await caixa.fill('E o estoque?')
   await caixa.press('Enter')
-  await pagina.getByText('Ainda não enviei').waitFor()
+  await pagina.getByText('E o estoque?').waitFor()
   await avisar('talvim:message', mensagem('ant', 'Caixa fechado'))
   await pagina.getByText('Caixa fechado').waitFor()
   expect(await parar.isVisible()).toBe(true)
@@ -553,9 +553,9 @@ test('enquanto ela só atende clientes não há o que parar; em uma tarefa dele 
   paraQuem.mockReturnValue('gestor')
   await parar.waitFor()
   await caixa.fill('Quanto vendemos hoje?')
-  await parar.waitFor({ state: 'detached' })
   await pagina.getByRole('button', { name: 'Enviar' }).click()
-  await parar.waitFor()
+  await expect.poll(() => caixa.inputValue()).toBe('')
+  expect(await parar.count()).toBe(1)
   expect(enviar.mock.calls).toEqual([['ziva', 'Quanto vendemos hoje?', [], []]])
 })
 

@@ -103,8 +103,6 @@ export type Canais = {
   'chat:naoLidas': () => NaoLidas
   'chat:marcarVisto': (canalId: string) => NaoLidas
   'chat:trabalhando': (canalId: string) => ParaQuem | null
-  /** Um pedido dele, feito por aqui, está em andamento ou na fila: o que é dos clientes não conta. */
-  'chat:comPedidoSeu': (canalId: string) => boolean
   'chat:rascunho': () => RascunhoDaConversa
   'chat:guardarRascunho': (rascunho: RascunhoDaConversa) => true
   /** O que o aplicativo espera neste canal, como "senha de loja". */

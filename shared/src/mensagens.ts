@@ -160,6 +160,7 @@ export type DailyReport = {
 export type MarcaDeMensagem = 'favorite' | 'pinned'
 
 export const MARCA_RECADO = '🔔 '
+export const PEDE_APROVACAO = 'Preciso da sua aprovação'
 
 /** O gestor também pode começar com um sino o que escreve a ela. */
 export const ehRecado = ({ from, text }: HillMessage): boolean =>

@@ -74,7 +74,6 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       naoLidas: sem('chat:naoLidas'),
       marcarVisto: com('chat:marcarVisto'),
       trabalhando: com('chat:trabalhando'),
-      comPedidoSeu: com('chat:comPedidoSeu'),
       rascunho: sem('chat:rascunho'),
       guardarRascunho: com('chat:guardarRascunho'),
       senhaPedida: com('chat:senhaPedida'),

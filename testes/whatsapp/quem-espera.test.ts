@@ -30,8 +30,7 @@ const dora = async () =>
 
 const naLista = async () =>
   (await loja.talvim.whatsapp.semResposta()).map(
-    ({ nome, assunto }) =>
-      `${nome.split(' · ').slice(-2).join(', ')}: ${assunto?.replace('Preciso da sua aprovação\n', '')}`,
+    ({ nome, assunto }) => `${nome.split(' · ').slice(-2).join(', ')}: ${assunto}`,
   )
 const cartoes = async () =>
   (await loja.talvim.chat.history('lia')).filter(({ decisao }) => aindaEspera(decisao))
@@ -106,7 +105,7 @@ test('em um grupo, cada pessoa espera pela resposta dela, e "Já respondi" não 
   const deEva = expect.stringContaining('"Eva", grupo Treinadores: e a quadra?')
   expect(await naLista()).toEqual([deDavi, deEva])
 
-  await esperar(() => loja.estado().emAberto).toHaveLength(2)
+  await esperar(() => loja.estado().emAberto.filter(({ promessa }) => promessa)).toHaveLength(2)
   await fecharDeRepente()
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
   const lista = loja.pagina.getByRole('region', { name: 'Quem espera por você' })

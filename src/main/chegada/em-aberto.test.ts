@@ -45,7 +45,7 @@ async function escrever(texto: string, quem = rita, slot = 0): Promise<void> {
   await expect.poll(() => canaisDoEmAberto['whatsapp:esperandoResposta']()).toBe(0)
 }
 
-test('o pedido não some atrás da pergunta que veio depois dele: em pedaços, por voz, pelos dois endereços dela e depois de reabrir', async () => {
+test('o pedido não some atrás da pergunta que veio depois dele: em pedaços, por voz, pelos dois endereços dela, em outro número e depois de reabrir', async () => {
   await escrever('Quero 20 coxinhas\npara amanhã')
   await escrever('Vocês fazem entrega?')
   rita.mandarAudio('é no centro')
@@ -54,19 +54,20 @@ test('o pedido não some atrás da pergunta que veio depois dele: em pedaços, p
   await escrever('moro no 3º andar', conta.servico.whatsapp.contato(LID, 'Rita'))
   await escrever('E aqui, entregam?', rita, 1)
   await escrever('obrigada!')
-  const doPrincipal = [
+  const todos = [
     'Quero 20 coxinhas\npara amanhã',
     'Vocês fazem entrega?',
     falado,
     'moro no 3º andar',
+    'E aqui, entregam?',
     'obrigada!',
   ]
-  expect(escritos()).toEqual([doPrincipal, ['E aqui, entregam?']])
+  expect(escritos()).toEqual([todos])
   store.gravarAgora()
   abrirStore()
   // Reaberto, ele só volta a saber que são a mesma pessoa quando ela escreve: até lá são duas linhas.
   esquecerTelefonesDosLids()
-  expect(escritos().flat().toSorted()).toEqual([...doPrincipal, 'E aqui, entregam?'].toSorted())
+  expect(escritos().flat().toSorted()).toEqual(todos.toSorted())
 })
 
 test('depois de uma resposta só está o que veio depois dela, e um "obrigada" sozinho não espera por ninguém', async () => {

@@ -2,7 +2,7 @@ import { comTelefone, nomeEntreAspas } from '#main/agents/entradas/whatsapp/lote
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { ehGrupo } from '#main/base/chats'
 import { chaveDaConversa } from '#main/base/conversa'
-import { comecoDe, umaLinha } from '#main/base/texto'
+import { comecoDe, enumerar, umaLinha } from '#main/base/texto'
 import { getRuntime } from '#main/equipe/runtimes'
 import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
@@ -26,10 +26,11 @@ import {
 } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { Atendentes } from '#shared/canais'
-import { type ClienteSemResposta, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
+import { aindaEspera, quemEspera as quemRecebe } from '#shared/decisoes'
+import { type ClienteSemResposta, type HillMessage, MARCA_RECADO, PEDE_APROVACAO } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { rotuloDoNumero } from './atendente'
-import { soAParteDela } from './explicacoes'
+import { respostaEsperaOSim, soAParteDela } from './explicacoes'
 import { papeisDaEquipe } from './papeis'
 import type { Recebida } from './recebida'
 
@@ -114,13 +115,20 @@ function quemEsperaNaTela(): ClienteSemResposta[] {
     mensagens.flatMap(({ espera, decisao, text }) => (espera && !decisao ? [[espera, text]] : [])),
   )
   const oQueQuer = ({ id, assunto }: EmAberto) =>
-    perguntas.get(id)?.replace(MARCA_RECADO, '').replaceAll('**', '') ?? assunto
+    perguntas.get(id)?.replace(MARCA_RECADO, '').replaceAll('**', '').replace(`${PEDE_APROVACAO}\n`, '') ??
+    assunto
+  const prontas = mensagens.flatMap(({ channelId, decisao }) =>
+    aindaEspera(decisao) ? quemRecebe(decisao).map(({ para: chatId }) => ({ chatId, channelId })) : [],
+  )
   const variosNumeros = store.numerosDeWhatsApp().length > 1
-  return quemEspera(oQueQuer).map((uma) => {
-    const { id, chatId, slot, desde, assunto, porque = '', quieta, comVoceAte } = uma
+  return quemEspera(oQueQuer, true).map((uma) => {
+    const { id, chatId, slot, desde, assunto, quieta, comVoceAte, esperas } = uma
+    const pronta = prontas.findLast(daMesmaPessoa(uma))
+    const porque = pronta ? respostaEsperaOSim(store.nomeDe(pronta.channelId)) : (uma.porque ?? '')
     const emGrupo = ehGrupo(chatId) || undefined
     const nome = emGrupo ? uma.nome : rotuloDaPessoa(chatId, uma.nome)
-    const numero = variosNumeros ? rotuloDoNumero(slot) : undefined
+    const numeros = new Set(esperas.map((espera) => rotuloDoNumero(espera.slot)))
+    const numero = variosNumeros ? enumerar(numeros) : undefined
     const escrito = oQueEscreveu(uma, feed)
     const daTela = { id, chatId, slot, desde, assunto, porque, quieta, comVoceAte, emGrupo, nome, numero }
     return semVazios({ ...daTela, ...escrito })
@@ -132,17 +140,16 @@ function quemEsperaNaTela(): ClienteSemResposta[] {
  * grupo, só a própria mensagem.
  */
 function oQueEscreveu(
-  { id, chatId, slot, desde, horas }: QuemEspera,
+  { id, chatId, desde, esperas }: QuemEspera,
   feed: (HillMessage & { pessoa: string })[],
 ) {
   const dePessoa = chatDaPessoa(chatId)
   if (ehGrupo(chatId)) return { escreveu: feed.flatMap((uma) => (uma.id === id ? uma.text : [])) }
   const quando = ({ createdAt, escritaEm = createdAt }: HillMessage) => escritaEm
-  const dela = feed.filter(
-    ({ channelId, pessoa }) => channelId === canalDoNumero(slot) && pessoa === dePessoa,
-  )
+  const canais = esperas.map(({ slot }) => canalDoNumero(slot))
+  const dela = feed.filter(({ channelId, pessoa }) => canais.includes(channelId) && pessoa === dePessoa)
   const ate = (hora: string) => dela.findLast((mensagem) => quando(mensagem) <= hora)
-  const queEsperam = new Set(horas.map(ate))
+  const queEsperam = new Set(esperas.map(({ chegouEm, escritaEm = chegouEm }) => ate(escritaEm)))
   const escreveu = dela.filter(
     (mensagem) => queEsperam.has(mensagem) || (!mensagem.respondida && quando(mensagem) > desde),
   )
@@ -152,13 +159,19 @@ function oQueEscreveu(
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
   const comEle = comUmaPessoa()
-  for (const vista of [...store.emAberto(), ...comEle].filter(({ id }) => ids.includes(id))) {
-    if (comEle.some(daMesmaPessoa(vista))) devolverConversaAsObrelas(vista.chatId)
-    store.ficarComUmaPessoa(vista)
-    darPorRespondida(vista, { de: 'gestor', leuAte: vista.chegouEm, responde: vista.id })
+  const esperas = [...store.emAberto(), ...comEle]
+  const vistas = esperas.filter(({ id }) => ids.includes(id))
+  // A mesma pessoa pode ter escrito em dois números.
+  const daVista = (uma: EmAberto) => (vista: EmAberto) =>
+    vista.id === uma.id ||
+    (!ehGrupo(uma.chatId) && daMesmaPessoa(uma)(vista) && uma.chegouEm <= vista.chegouEm)
+  for (const uma of esperas.filter((espera) => vistas.some(daVista(espera)))) {
+    if (comEle.some(daMesmaPessoa(uma))) devolverConversaAsObrelas(uma.chatId)
+    store.ficarComUmaPessoa(uma)
+    darPorRespondida(uma, { de: 'gestor', leuAte: uma.chegouEm, responde: uma.id })
     // O aviso que vai a um grupo não responde a quem perguntou nele.
     largarRespostasA(
-      vista.chatId,
+      uma.chatId,
       ({ para, responde }) => jaRespondida(responde) || (!responde && !ehGrupo(para)),
     )
   }

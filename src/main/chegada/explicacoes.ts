@@ -12,6 +12,9 @@ export type Situacao = {
   foraDoWhatsApp: boolean
 }
 
+export const respostaEsperaOSim = (ela: string): string =>
+  `A resposta a este cliente ficou à sua espera, na conversa com ${ela}.`
+
 /** Os assuntos são divididos: a resposta de uma não traz o que cabia às outras. */
 export const soAParteDela = (ela: string): string =>
   `${ela} respondeu o que cabia a ela: veja na conversa se faltou algo.`
@@ -106,7 +109,7 @@ export const EXPLICACOES: Record<PorQueParou, ((situacao: Situacao) => string) |
     `${ela} leu e não respondeu: pelas ordens permanentes dela, esta mensagem não era para responder.`,
   'terminou-sem-enviar': ({ ela }) =>
     `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,
-  'espera-o-gestor': ({ ela }) => `A resposta a este cliente ficou à sua espera, na conversa com ${ela}.`,
+  'espera-o-gestor': ({ ela }) => respostaEsperaOSim(ela),
   'envio-barrado': ({ ela, foraDoWhatsApp }) =>
     foraDoWhatsApp
       ? `A resposta de ${ela} não saiu, porque o número da empresa foi desconectado do WhatsApp.`

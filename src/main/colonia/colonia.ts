@@ -49,7 +49,7 @@ export function montarColonia(runtimeDe: RuntimeDe): Colonia {
     avisarGestor,
     // A resposta que espera com ela responde também a isto.
     deixarEsperandoOGestor: (obrelaId, { quem = '', ...conversa }, assunto, chegouEm) => {
-      const porque = `${store.nomeDe(obrelaId)} deixou uma pergunta deste cliente com você.`
+      const porque = `${store.nomeDe(obrelaId)} perguntou isto a você: responda a ela, e ela leva a resposta.`
       const nome = ehGrupo(conversa.chatId) ? `${quem} · ${ondeFoiEscrita(conversa.chatId)}` : undefined
       avisarTela('talvim:antsChanged')
       const promessa = { promessa: 'gestor', porque, assunto, obrelaId, chegouEm, nome } as const

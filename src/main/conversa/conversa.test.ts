@@ -187,8 +187,7 @@ test('um grupo trabalha enquanto alguém dele trabalha, e o que o gestor pediu v
   expect(['grupo:tevo+ziva', ' tevo ', 'ziva', '  '].map(paraQuem)).toEqual(['outros', 'outros', null, null])
   getRuntime('ziva').ativos.add(deCliente).add(dele)
   expect(['grupo:tevo+ziva', 'ziva'].map(paraQuem)).toEqual(['gestor', 'gestor'])
-  // O que ela faz para outra pessoa não impede o gestor de lhe escrever, nem para com o que ele pediu.
-  expect(canaisDaConversa['chat:comPedidoSeu']('ziva')).toBe(false)
+  // O que ela faz para outra pessoa não para com o que ele pediu.
   canaisDaEquipe['ants:interrupt']('ziva')
   expect([deCliente.interrupt.mock.calls.length, dele.interrupt.mock.calls.length]).toEqual([0, 1])
 })

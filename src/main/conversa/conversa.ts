@@ -44,7 +44,6 @@ export const canaisDaConversa = {
   'chat:naoLidas': () => store.naoLidas(),
   'chat:marcarVisto': (canal) => store.marcarVisto(canal),
   'chat:trabalhando': paraQuemTrabalham,
-  'chat:comPedidoSeu': (canal) => doCanal(canal).some(({ raiaDoGestor }) => raiaDoGestor.ocupada),
   'chat:senhaPedida': (canal) => store.sigiloDoCanal(canal),
   'chat:enviarSenha': enviarSenha,
   'decisoes:responder': responderDecisao,

@@ -18,6 +18,7 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { mostrarNoWindows, notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { podeResponderWhatsApp } from '#shared/acessos'
+import { PEDE_APROVACAO } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -142,7 +143,7 @@ function pedirAprovacao(
 ): void {
   const antId = runtime.ant.id
   const pede = resposta ? 'cartao' : 'conversa'
-  const { id } = deixarRecado(antId, 'Preciso da sua aprovação', resumo, { ...marcas, pede })
+  const { id } = deixarRecado(antId, PEDE_APROVACAO, resumo, { ...marcas, pede })
   // O cartão vai por si. Sem o acesso, ela não ouviria a resposta dele.
   if (longe && !resposta && podeResponderWhatsApp(runtime.ant))
     levarAoCelular([{ mensagem: id, como: podeLerLa(longe.trava) ? 'pergunta' : 'aviso' }])

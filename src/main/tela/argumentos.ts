@@ -99,7 +99,6 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:pin': [texto],
   'chat:marcarVisto': [texto],
   'chat:trabalhando': [texto],
-  'chat:comPedidoSeu': [texto],
   'chat:guardarRascunho': [registro<RascunhoDaConversa>()],
   'chat:senhaPedida': [texto],
   'chat:enviarSenha': [texto, texto, texto],

@@ -22,8 +22,12 @@ export type Resposta = {
   opcaoId?: string
 }
 
-/** `desde`: quando escreveu o que ninguém respondeu. `horas`: de cada espera. `comVoceAte`: a conversa está com o gestor. */
-export type QuemEspera = EmAberto & { desde: string; horas: string[]; comVoceAte?: string | undefined }
+/** `desde`: quando escreveu o que ninguém respondeu. `comVoceAte`: a conversa está com o gestor. */
+export type QuemEspera = EmAberto & {
+  desde: string
+  esperas: EmAberto[]
+  comVoceAte?: string | undefined
+}
 
 /** O serviço não manda depois o que chegou com o aplicativo fechado. */
 export const QUEM_NAO_ESTA =
@@ -104,11 +108,15 @@ export function conferirAvisoDeQuemEspera(): void {
   if (retirarDoWindows && quemContaComAlguem().length === 0) retirarAviso()
 }
 
-/** A lista que as telas, os avisos e as Obrelas leem: quem ninguém respondeu, e quem está com uma pessoa. */
-export function quemEspera(oQueQuer = ({ assunto }: EmAberto) => assunto): QuemEspera[] {
+/**
+ * A lista que as telas, os avisos e as Obrelas leem: quem ninguém respondeu, e quem está com uma pessoa. Sem `porPessoa`,
+ * cada conversa dela, que uma Obrela responde por um número só.
+ */
+export function quemEspera(oQueQuer = ({ assunto }: EmAberto) => assunto, porPessoa = false): QuemEspera[] {
   const comEle = comUmaPessoa()
   const esperam = [...store.emAberto().filter(({ porque }) => porque), ...comEle]
-  return umaPorConversa(esperam.map((uma) => ({ ...uma, assunto: oQueQuer(uma) })))
+  const comAssunto = esperam.map((uma) => ({ ...uma, assunto: oQueQuer(uma) }))
+  return juntar(comAssunto, porPessoa ? ({ chatId }) => chatId : chaveDaConversa)
     .map((uma) => ({ ...uma, comVoceAte: comEle.find(daMesmaPessoa(uma))?.comVoceAte }))
     .filter(({ quieta, desde }) => !quieta || expirou(desde, Date.now(), SILENCIO_MS))
 }
@@ -134,25 +142,23 @@ export const daMesmaPessoa =
 /** Sem os que ainda podem escolher no menu. */
 export const quemContaComAlguem = (): QuemEspera[] => quemEspera().filter(({ quieta }) => !quieta)
 
-/** Cada pessoa uma vez, por que espera desde o começo e tudo o que ainda quer saber. Reler o menu não desfaz um pedido. */
-function umaPorConversa(lista: EmAberto[]): QuemEspera[] {
-  const conversas = new Map<string, QuemEspera>()
+/** De cada um, por que espera desde o começo e tudo o que ainda quer saber. Reler o menu não desfaz um pedido. */
+function juntar(lista: EmAberto[], chaveDe: (conversa: Conversa) => string): QuemEspera[] {
+  const juntas = new Map<string, QuemEspera>()
   for (const uma of lista.toSorted((a, b) => Date.parse(a.chegouEm) - Date.parse(b.chegouEm))) {
     // Em um grupo, cada pergunta é de alguém.
-    const pessoa = { slot: uma.slot, chatId: chatDaPessoa(uma.chatId) }
-    const chave = ehGrupo(uma.chatId) ? uma.id : chaveDaConversa(pessoa)
-    const anterior = conversas.get(chave)
+    const chave = ehGrupo(uma.chatId) ? uma.id : chaveDe({ slot: uma.slot, chatId: chatDaPessoa(uma.chatId) })
+    const anterior = juntas.get(chave)
     const { id, chegouEm, escritaEm } = uma
     const esta = anterior && (uma.quieta || !anterior.quieta) ? { ...anterior, id, chegouEm, escritaEm } : uma
     const assuntos = new Set([anterior?.assunto, uma.assunto].filter(Boolean))
     const desde = anterior?.desde ?? escritaEm ?? chegouEm
-    const horas = [...(anterior?.horas ?? [desde]), chegouEm]
-    conversas.set(chave, {
+    juntas.set(chave, {
       ...esta,
       desde,
-      horas,
+      esperas: [...(anterior?.esperas ?? []), uma],
       ...(assuntos.size > 0 && { assunto: [...assuntos].join('\n') }),
     })
   }
-  return [...conversas.values()]
+  return [...juntas.values()]
 }

@@ -25,18 +25,14 @@ type Props = {
   rascunho: Rascunho
   ditado: Ditado
   trabalhando: boolean
-  /** Enquanto ela só atende outras pessoas, ele escreve e envia. */
-  comPedidoSeu: boolean
   enviar: () => void
   parar: () => void
 }
 
 export function BarraDeEscrever(props: Props) {
-  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, comPedidoSeu, enviar, parar } = props
+  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, enviar, parar } = props
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover, marcar } = rascunho
   const [arrastando, setArrastando] = useState(false)
-  const [cedoDemais, setCedoDemais] = useState(false)
-  if (cedoDemais && !comPedidoSeu) setCedoDemais(false)
   const escreveu = texto !== '' || anexos.length > 0
 
   /** O Enter seguinte já envia, mesmo de quem estava lendo a conversa. */
@@ -58,7 +54,6 @@ export function BarraDeEscrever(props: Props) {
     // Enter também confirma um acento ou uma palavra sugerida ainda em composição.
     if (tecla.key !== 'Enter' || comOutra || tecla.nativeEvent.isComposing) return
     tecla.preventDefault()
-    setCedoDemais(comPedidoSeu && texto !== '')
     enviar()
   }
   function aoColar(colagem: ClipboardEvent): void {
@@ -109,12 +104,6 @@ export function BarraDeEscrever(props: Props) {
         </ul>
       )}
       {anexos.length > 0 && <NotasDosAnexos nome={nome} emGrupo={emGrupo} rascunho={rascunho} />}
-      {cedoDemais && texto && (
-        <p className="nota" role="status">
-          Ainda não enviei: o seu último pedido está em andamento. Envie quando ele terminar, ou clique em
-          Parar.
-        </p>
-      )}
       <div className="barra-linha">
         <BotaoDeAnexar anexar={anexarEVoltar} />
         <Microfone ditado={ditado} ditar={ditar} />
@@ -129,11 +118,13 @@ export function BarraDeEscrever(props: Props) {
           onKeyDown={aoTeclar}
           onPaste={aoColar}
         />
-        {comPedidoSeu || (trabalhando && !escreveu) ? (
+        {trabalhando && (
           <button type="button" className="botao" onClick={soNoPrimeiroClique(parar)}>
             ⏹ Parar
           </button>
-        ) : (
+        )}
+        {/* O que ele escreve enquanto ela trabalha pode corrigir o que ela faz. */}
+        {(escreveu || !trabalhando) && (
           <button type="button" className="botao primario" onClick={enviar}>
             Enviar
           </button>

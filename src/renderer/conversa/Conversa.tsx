@@ -46,7 +46,7 @@ export function Conversa(props: Props) {
   const { canal, nome, membros, emGrupo = false, quemTrabalha, quemEntrega, vazia } = props
   const { rascunho, ditado, contar } = props
   const conversa = useConversa(canal, contar)
-  const { fazendo, comPedidoSeu, rolagem } = conversa
+  const { fazendo, rolagem } = conversa
   const entregas = useEntregas(canal)
   const { abrirArquivo } = entregas
   const senha = useSenhaPedida(canal, conversa.enviada)
@@ -70,7 +70,6 @@ export function Conversa(props: Props) {
 
   function enviar(): void {
     caixa.current?.focus()
-    if (comPedidoSeu) return
     void rascunho.enviar(conversa.enviada)
   }
   function parar(): void {
@@ -110,7 +109,6 @@ export function Conversa(props: Props) {
           rascunho={rascunho}
           ditado={ditado}
           trabalhando={fazendo !== undefined}
-          comPedidoSeu={comPedidoSeu}
           enviar={enviar}
           parar={parar}
         />

@@ -31,7 +31,7 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
   const { acompanhar, semSairDoLugar } = rolagem
   const [historico, setHistorico] = useState(POR_LER)
   const [soFavoritas, setSoFavoritas] = useState(false)
-  const { fazendo, comPedidoSeu, comecou, conferirSeParou } = useTrabalho(canal)
+  const { fazendo, comecou, conferirSeParou } = useTrabalho(canal)
   // O que chega no mesmo instante já encontra a lista certa, sem esperar a pintura.
   const atual = useRef(POR_LER)
   const mostrar = useCallback((mudanca: Partial<Historico>) => {
@@ -179,7 +179,6 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     soFavoritas,
     setSoFavoritas,
     fazendo,
-    comPedidoSeu,
     conferirSeParou,
     enviada,
     marcar,

@@ -45,10 +45,8 @@ export function QuemEspera({ focarTitulo }: { focarTitulo: () => void }) {
         .then(reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
     },
   }
-  // O aviso fala do mais novo.
-  const clientes = valor.toReversed()
-  const esperam = clientes.filter(({ quieta }) => !quieta)
-  const quietos = clientes.filter(({ quieta }) => quieta)
+  const esperam = valor.filter(({ quieta }) => !quieta)
+  const quietos = valor.filter(({ quieta }) => quieta)
   return (
     <>
       {esperam.length > 0 && (
@@ -56,7 +54,7 @@ export function QuemEspera({ focarTitulo }: { focarTitulo: () => void }) {
           <h2>
             {esperam.length === 1 ? '1 pessoa espera por você' : `${esperam.length} pessoas esperam por você`}
           </h2>
-          <p className="nota">Responda pelo celular da empresa, e depois clique em "Já respondi".</p>
+          <p className="nota">Respondeu pelo celular da empresa? Clique em "Já respondi".</p>
           <Lista clientes={esperam} {...gestos} />
         </section>
       )}

@@ -73,14 +73,13 @@ export function oQueEleEscreveu(execucao: QuemTrabalha): string | null {
   if (contatoServido(fatos) !== undefined) return null
   const doPedido = mensagensDoPedido(fatos)
   const fala = ganchos.falaDoModelo()
-  // O pedido pode ter esperado a vez, e a correção, atrás dele.
-  const desde = escritas.find(({ id }) => doPedido.includes(id))?.em ?? comecouEm
+  // O pedido pode ter esperado a vez, e a correção, atrás dele. Pela ordem: o relógio do computador pode voltar.
+  const pedido = escritas.findIndex(({ id }) => doPedido.includes(id))
+  const depois = pedido < 0 ? escritas.filter(({ em }) => em >= comecouEm) : escritas.slice(pedido)
   const quem = [obterAnt().id, ...colegasEsperando(fatos)]
   const jaLeu = ({ leram }: Guardada) => leram.has(execucao) && leram.get(execucao)?.fala !== fala
   const paraEla = ({ para }: Guardada) => para.length === 0 || para.some((id) => quem.includes(id))
-  const novas = escritas.filter(
-    (uma) => uma.em >= desde && !doPedido.includes(uma.id) && paraEla(uma) && !jaLeu(uma),
-  )
+  const novas = depois.filter((uma) => !doPedido.includes(uma.id) && paraEla(uma) && !jaLeu(uma))
   if (novas.length === 0) return null
   const oQueFez = ganchos.aoLerOQueEleEscreveu(novas.some(({ falado }) => falado))
   for (const { leram } of novas) leram.set(execucao, { fala, oQueFez })

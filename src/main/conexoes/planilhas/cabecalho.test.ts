@@ -18,6 +18,13 @@ const casos: [caso: string, grade: string, coluna: string, linhas: number][] = [
   ],
   ['os grupos por cima dos nomes', `Cliente;;Endereço;¶Código;Nome;Cidade;Saldo¶${DADOS}`, 'Código', 2],
   ['os anos nos nomes', 'Produto;Venda 2025;Venda 2026¶Saia;sim;não¶Meia;não;não', 'Produto', 2],
+  ['os totais logo acima', `TOTAL;2;;30,00¶Código;Nome;Cidade;Saldo¶${DADOS}`, 'Código', 2],
+  [
+    'um título, os totais e as médias',
+    `LOJA¶Total;;40;1.250,00¶Média;;20;625,00¶Dia;Quem;Pix;Total¶1;Ana;15;600¶2;Bia;25;650`,
+    'Dia',
+    2,
+  ],
   ['os dias do mês são colunas', 'ESCALA¶Nome;1;2;3;4¶Ana;M;T;F;M', 'Nome', 1],
   ['os anos também', 'Faturamento¶Loja;2025;2026¶Lapa;10,5;11', 'Loja', 1],
   ['um nome que falta', 'Nome;;Fone¶Ana;vip;11 9000¶Bia;;11 8000', 'Nome', 2],

@@ -1,6 +1,7 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { umaLinha } from '#main/base/texto'
 import { colunasCheias, type Linha, textoDa } from './grade'
+import { numeroDa } from './numeros'
 
 /** Quantas linhas um relatório escreve, no máximo, antes da tabela; e quantas dela mostram a largura. */
 const TETO_DO_TOPO = 30
@@ -10,6 +11,8 @@ const TETO_DO_TITULO = 500
 const PAGINA = /(?:p[áa]g(?:ina)?|folha)[.: ]*\d+/i
 /** Um telefone, um documento, um preço com centavos ou um e-mail nunca são o nome de uma coluna; um dia, sim. */
 const DADO = /^(?!\d{1,4}[/.-]\d{1,2}[/.-]\d{2,4}\b)(?:.*(?:\d\D{0,3}){8}|.*\d,\d\d$|.*\S@\S)/
+/** Estes números também são nomes de colunas. */
+const DIA_OU_ANO = /^(?:\d\d?|(?:19|20)\d\d)$/
 
 /** `titulo`: o que está escrito antes dela, como de quem é e de quando. */
 export async function separarTabela(grade: Linha[]) {
@@ -45,11 +48,14 @@ function temDoisAndares(acima: Linha = [], abaixo: Linha = []): boolean {
   return (deBaixo[0] ?? -1) > primeira && deBaixo.some((coluna) => !deCima.includes(coluna))
 }
 
-/** Ocupa poucas das colunas que a tabela abaixo dele ocupa. */
+/** Ocupa poucas das colunas que a tabela abaixo dele ocupa, ou tem os totais delas, logo acima dos nomes. */
 function ehTitulo(comeco: string[][], posicao: number): boolean {
   const abaixo = comeco.slice(posicao + 1, posicao + 1 + AMOSTRA).map(({ length }) => length)
   const largura = abaixo.sort((a, b) => a - b)[Math.floor(abaixo.length * 0.75)] ?? 0
-  return (comeco[posicao]?.length ?? 0) * 3 < largura * 2
+  const linha = comeco[posicao] ?? []
+  const saoNomes = (outra: string[]) => outra.length > 1 && outra.every((texto) => /\p{L}/u.test(texto))
+  const temTotais = linha.some((texto) => numeroDa(texto) !== undefined && !DIA_OU_ANO.test(texto))
+  return linha.length * 3 < largura * 2 || (temTotais && comeco.slice(posicao, posicao + 4).some(saoNomes))
 }
 
 const ehDado = (texto: string): boolean => DADO.test(texto)

@@ -15,7 +15,11 @@ export type PlanilhaAberta = DeOnde & {
 export async function abrirPlanilha(planilha: PlanilhaPublica, caminho: string, comEscondidas = false) {
   const arquivo = await bytesDaPlanilha(caminho)
   if (!arquivo.ok) return { ...arquivo, motivo: 'arquivo' } as const
-  const grade = await lerGrade(arquivo.bytes, extensaoReal(caminho) === 'xlsx', planilha)
+  // Os leitores trazem bibliotecas que a abertura do aplicativo não carrega.
+  const grade: LeituraDaGrade =
+    extensaoReal(caminho) === 'xlsx'
+      ? await (await import('./xlsx')).lerXlsx(arquivo.bytes, planilha.aba)
+      : await (await import('./csv')).lerSeparadoPorTexto(arquivo.bytes, planilha.colunasVisiveis.length > 0)
   if (!grade.ok) return { ...grade, motivo: 'formato' } as const
   const escondidas = comEscondidas ? undefined : grade.escondidas
   const visao = await somenteColunasVisiveis({ ...grade, escondidas }, planilha)
@@ -23,16 +27,6 @@ export async function abrirPlanilha(planilha: PlanilhaPublica, caminho: string, 
   const { contas, ressalva } = grade
   const valeAqui = !contas || visao.linhas.some((linha) => contas.has(linha))
   return { aba: '', outras: '', ...grade, visao, ressalva: valeAqui ? ressalva : undefined }
-}
-
-/** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */
-async function lerGrade(
-  bytes: Buffer,
-  doExcel: boolean,
-  { aba, colunasVisiveis }: PlanilhaPublica,
-): Promise<LeituraDaGrade> {
-  if (doExcel) return (await import('./xlsx')).lerXlsx(bytes, aba)
-  return (await import('./csv')).lerSeparadoPorTexto(bytes, colunasVisiveis.length > 0)
 }
 
 const semColunas = ({ colunasVisiveis }: PlanilhaPublica): string =>

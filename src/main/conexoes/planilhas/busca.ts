@@ -4,16 +4,16 @@ import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/cone
 import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha } from './abertura'
-import { posicaoDaColuna } from './colunas'
-import { contar } from './conta'
+import { posicaoDaColuna, type Visao } from './colunas'
+import { type Conta, contar, dividir } from './conta'
 import { dataDa, diaDa } from './datas'
 import { acharDuvidas, ehTotal } from './duvidas'
-import { olharEmVolta } from './em-volta'
+import { completarComADeCima, olharEmVolta } from './em-volta'
 import { contarSemDDD, type Filtro, filtrarLinhas } from './filtro'
-import { type Celula, comRisco, type Linha, type Riscadas, textoDa } from './grade'
+import { type Celula, comRisco, type Linha } from './grade'
 import { numeroDa } from './numeros'
 import { eDeOutraAba } from './outra-aba'
-import { buscaVaziaEmUmPedaco, descreverBuscaVazia, descreverSituacao } from './situacao'
+import { descreverBuscaVazia, descreverSituacao } from './situacao'
 import { temTelefone } from './telefones'
 
 const TETO_BYTES_PADRAO = 16 * 1024
@@ -41,6 +41,7 @@ export async function buscarNaPlanilha(
   const aberta = await abrirPlanilha(planilha, caminho, doGestor && !comoTodos)
   if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
   const { visao, truncado } = aberta
+  if (!conferir) await completarComADeCima(visao)
   const deOutraAba = eDeOutraAba(planilha, aberta.aba)
   if (deOutraAba && conferir) return recusar('falta-dizer-de-quem', '')
   const achadas = await filtrarLinhas(visao, filtro)
@@ -53,57 +54,46 @@ export async function buscarNaPlanilha(
   const daLista = (linha: Linha) => !ehTotal(duvidas.get(linha))
   const deFora = {
     semAno,
-    semLer: achadas.semLer.filter(daLista).length,
+    semLer: achadas.semLer.filter((linha) => daLista(linha) && ondeCasa(linha) >= 0).length,
     semDDD: await contarSemDDD(visao.linhas, linhas, filtro),
     semDono: conferir ? linhasSemDono(visao, planilha.linhasDe).filter(daLista).length : 0,
   }
-  if (linhas.length === 0) {
-    const vazia = recusar('vazia', descreverBuscaVazia(aberta, filtro, deFora))
-    if (!truncado) return vazia
-    return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao.linhas.length, filtro) }
-  }
-  const por = posicaoDaColuna(visao.colunas, resumo?.por ?? '')
-  const ondeHaUmNome = por < 0 ? ondeCasa : (linha: Linha) => (textoDa(linha, por).trim() ? por : -1)
-  const emVolta = await olharEmVolta(visao, daPedida, linhas, duvidas, ondeHaUmNome)
+  if (linhas.length === 0)
+    return recusar(truncado ? 'formato' : 'vazia', descreverBuscaVazia(aberta, filtro, deFora))
+  const emVolta = await olharEmVolta(visao, achadas, duvidas)
   const totais = new Set(linhas.filter((linha) => !daLista(linha)))
   const porqueNao = conferir?.({ colunas: visao.colunas, linhas, totais, ...emVolta })
   if (porqueNao) return recusar(porqueNao.motivo, porqueNao.detalhe)
   if (conferir && (await linhasSemTelefone(visao, planilha.linhasDe, linhas, ondeCasa)).length > 0)
     return recusar('varias-pessoas', '')
-  const conta = resumo && (await contar(visao, achadas, duvidas, resumo, filtro.procurar.trim() !== ''))
   // Acima da tabela ele também anota o que é só dele, como quem está devendo.
   const comTitulos = (linha: Linha) => [...(emVolta.titulos.get(linha) ?? []), linha]
-  const resposta = conta ?? { colunas: visao.colunas, linhas: doGestor ? linhas.flatMap(comTitulos) : linhas }
+  const daPlanilha = { colunas: visao.colunas, linhas: doGestor ? linhas.flatMap(comTitulos) : linhas }
+  const resposta: Conta = resumo ? await contar(visao, achadas, duvidas, filtro) : daPlanilha
   const total = resposta.linhas.length
   if (desde && desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${desde}`)
-  const titulo = comoTodos ? '' : visao.titulo
-  const { tabela, bytes, de } = recortarPagina(resposta, visao.riscadas, planilha, filtro)
-  const ate = de - 1 + tabela.linhas.length
-  const colunasDeFora = resposta.colunas.length - tabela.colunas.length
-  const lidas = conta?.contadas ?? resposta.linhas.slice(de - 1, ate)
-  const situacao = { total, de, ate, colunasDeFora, conta, duvidas, emVolta, deFora, lidas }
+  const pedida = posicaoDaColuna(visao.colunas, filtro.igualA && filtro.coluna)
+  const nela = await dividir(visao, visao.linhas.filter(daLista), pedida)
+  const acima = [comoTodos ? '' : visao.titulo, ...(resposta.citadas ?? []), ...nela]
+  const { tabela, bytes, de } = recortarPagina(resposta, visao, planilha.tetoLinhas, filtro)
+  const situacao = { resposta, tabela, de, duvidas, deFora, abaixo: emVolta.abaixo }
   return {
     ok: true,
     tabela: {
       ...tabela,
-      linhas: [...tabela.linhas, ...(conta?.juntas ?? [])],
+      linhas: [...tabela.linhas, ...(resposta.juntas ?? [])],
       truncado: truncado || tabela.truncado || tabela.linhas.length < total,
       aviso: descreverSituacao(situacao, aberta, filtro),
-      titulo: doGestor ? [titulo, ...(conta?.citadas ?? [])].filter(Boolean).join('\n') : undefined,
+      titulo: doGestor ? acima.filter(Boolean).join('\n') : undefined,
       deOutraAba,
-      pergunta: conta?.pergunta,
+      pergunta: resposta.pergunta,
     },
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
   }
 }
 
-function recortarPagina(
-  { colunas, linhas }: { colunas: string[]; linhas: Linha[] },
-  riscadas: Riscadas,
-  { tetoLinhas }: PlanilhaPublica,
-  filtro: Filtro,
-) {
+function recortarPagina({ colunas, linhas }: Conta, { riscadas }: Visao, tetoLinhas: number, filtro: Filtro) {
   const { desde, procurar, coluna } = filtro
   const pedidas = Math.ceil(filtro.linhas)
   const quantas = desde ? pedidas : Math.min(pedidas, tetoLinhas)
@@ -127,10 +117,8 @@ function recortarPagina(
 function novasEmCima(linhas: Linha[]): boolean {
   const pontas = [...linhas.slice(0, AMOSTRA_DOS_DIAS), ...linhas.slice(-AMOSTRA_DOS_DIAS)]
   for (const coluna of pontas[0]?.keys() ?? []) {
-    const datas = pontas.map((linha) => dataDa(linha[coluna] ?? '')).filter((data) => data?.ano)
-    const [primeiro = '', ultimo = ''] = [datas[0], datas.at(-1)].map(
-      (data) => data && diaDa(data, new Date()),
-    )
+    const datas = pontas.flatMap((linha) => dataDa(linha[coluna] ?? '') ?? []).filter(({ ano }) => ano)
+    const [primeiro = '', ultimo = ''] = [datas[0], datas.at(-1)].map((um) => um && diaDa(um, new Date()))
     if (primeiro !== ultimo) return primeiro > ultimo
   }
   return false

@@ -13,6 +13,8 @@ export type Visao = {
   linhas: Linha[]
   riscadas: Riscadas
   cores: Grade['cores']
+  /** Quantas células do começo de uma linha só estão escritas na de cima. */
+  deCima?: Map<Linha, number>
   /** Nada diz se "1.250" é mil e tantos ou um e pouco. */
   pontoEmDuvida: boolean
   linhasEscondidas: number

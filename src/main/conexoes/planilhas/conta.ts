@@ -5,15 +5,16 @@ import { chaveDeComparacao } from './comparacao'
 import { chaveDoGrupo } from './comparar'
 import { dataDa, diaDa } from './datas'
 import type { Duvidas } from './duvidas'
-import { type Achadas, EM_BRANCO, type PedidoDeResumo } from './filtro'
+import { type Achadas, EM_BRANCO, type Filtro } from './filtro'
 import { horasEMinutos } from './formatos'
-import { type Celula, comRisco, type Linha } from './grade'
-import { ehTempo, leitorDeNumeros, numeroDa } from './numeros'
+import { type Celula, comRisco, type Linha, textoDa } from './grade'
+import { ehTempo, leitorDeNumeros, numeroDa, quantidadeDa } from './numeros'
 
+/** Ou, sem conta nenhuma, só as linhas da planilha. */
 export type Conta = {
   colunas: string[]
   /** Uma para cada grupo; com uma `pergunta` no lugar da conta, as que estão em dúvida. */
-  linhas: string[][]
+  linhas: Linha[]
   pergunta?: string
   /** A de todos os grupos. */
   juntas?: string[][]
@@ -23,25 +24,21 @@ export type Conta = {
   /** Em quantas linhas o que se soma não é um número. */
   semNumero?: number
 }
+type Agrupada = { coluna: string; celulas: Celula[] }
 /** A soma conta partes inteiras, de um centavo ou de um segundo: quebradas, cem mil parcelas errariam o total. */
 type Grupo = { nomes: string[]; linhas: number; somadas: number; soma: number; riscado: boolean }
 const PARTES = 360_000
-const EM_HORAS = ' (horas:minutos; de horários, a soma não diz nada)'
-const SEM_NUMERO = '(nenhum número)'
 const TETO_DE_CITADAS = 40
+const POUCAS = 8
 const TETO_DA_CITACAO = 200
 /** Em uma lista estreita, o que se anota embaixo dela tem a cara das outras linhas. */
 const ULTIMAS = 5
 const QUAIS_FORA = /^(?:todas|nenhuma|\d+(?:(?:[\s,;]|\be\b)+\d+)*)$/
 
 /** O número que não está na resposta ninguém repete: enquanto não se sabe quais linhas são da lista, não há conta. */
-export async function contar(
-  visao: Visao,
-  { linhas, ondeCasa }: Achadas,
-  duvidas: Duvidas,
-  { somar, por, fora = '' }: PedidoDeResumo,
-  procurou: boolean,
-): Promise<Conta> {
+export async function contar(visao: Visao, achadas: Achadas, duvidas: Duvidas, filtro: Filtro) {
+  const { linhas, ondeCasa } = achadas
+  const { procurar, resumo: { somar = '', por = '', fora = '' } = {} } = filtro
   const somada = posicaoDaColuna(visao.colunas, somar)
   const citar = (linha: Linha, papel = '') => {
     const repete = duvidas.get(linha) === 'soma' ? ', que é a soma das de cima' : ''
@@ -73,19 +70,37 @@ export async function contar(
     celulas: contadas.map((linha) => linha[onde(linha)] ?? ''),
   })
   // "Ana" também acha a Mariana.
-  const grupos = [...(procurou ? [agrupar(ondeCasa)] : []), ...(por ? [agrupar(() => posicao)] : [])]
+  const grupos = [...(procurar.trim() ? [agrupar(ondeCasa)] : []), ...(por ? [agrupar(() => posicao)] : [])]
+  const [de, ate] = somar ? achadas.tabela : [0, 0]
+  for (let coluna = de; coluna < ate; coluna++)
+    citadas.push(...(await dividir(visao, contadas, coluna, somada)))
   return { ...(await resumir({ ...visao, linhas: contadas }, somar, grupos)), citadas, contadas }
+}
+
+/**
+ * "SITUAÇÃO: FECHADA (26), CANCELADA (1)", se são poucas coisas: quais mudam a resposta, só quem perguntou sabe. Em uma
+ * soma, só as palavras: as que se anotam depois do valor e, antes dele, as que fogem de quase todas.
+ */
+export async function dividir({ colunas }: Visao, linhas: Linha[], coluna: number, somada?: number) {
+  const vezes = new Map<string, number>()
+  for await (const linha of comFolego(linhas)) {
+    const dito = textoDa(linha, coluna).trim() || EM_BRANCO
+    vezes.set(dito, (vezes.get(dito) ?? 0) + 1)
+    if (vezes.size > POUCAS) return []
+  }
+  const temNumero = [...vezes.keys()].some((dito) => (quantidadeDa(dito) ?? dataDa(dito)) !== undefined)
+  const quaseTodas = Math.max(...vezes.values()) >= linhas.length * 0.8
+  const importa = somada === undefined || (!temNumero && (coluna > somada || quaseTodas))
+  if (vezes.size < 2 || vezes.size * 2 > linhas.length || !importa) return []
+  const partes = [...vezes].map(([dito, quantas]) => `${dito} (${quantas})`)
+  return [umaLinha(`${colunas[coluna]}: ${partes.join(', ')}`, TETO_DA_CITACAO)]
 }
 
 const perguntar = (emDuvida: number, achadas: number): string =>
   `A CONTA AINDA NÃO FOI FEITA, e não há nenhum número para dizer a ninguém. Em ${achadas} linha(s), há ${emDuvida} em dúvida: cada uma pode ser da lista, ou só um total, uma média ou outra anotação. Estão abaixo, com os números delas. Faça o mesmo pedido outra vez, com fora: os números das que NÃO são da lista (como "12, 15"), "todas" estas, ou "nenhuma" delas. O que é um total sem dúvida já fica fora sozinho.`
 
 /** As linhas em que ele riscou algo têm uma conta à parte: se ainda valem, só ele sabe. */
-async function resumir(
-  visao: Visao,
-  somar: string,
-  grupos: { coluna: string; celulas: Celula[] }[],
-): Promise<Conta> {
+async function resumir(visao: Visao, somar: string, grupos: Agrupada[]): Promise<Conta> {
   const { colunas, linhas, riscadas } = visao
   const somada = posicaoDaColuna(colunas, somar)
   const parcelas = somar ? linhas.map((linha) => linha[somada] ?? '') : []
@@ -113,17 +128,21 @@ async function resumir(
         : outra.soma - uma.soma || outra.linhas - uma.linhas),
   )
   const juntas = grupos.length > 0 && emOrdem.length > 1 ? (await resumir(visao, somar, [])).linhas : []
-  const soma = somar && `soma de ${somar}${emHoras ? EM_HORAS : ''}`
+  const soma =
+    somar && `soma de ${somar}${emHoras ? ' (horas:minutos; de horários, a soma não diz nada)' : ''}`
   return {
     colunas: [...grupos.map(({ coluna }) => coluna), 'linhas', ...(soma ? [soma] : [])],
     linhas: emOrdem.map((conta) =>
       [
         ...conta.nomes,
         String(conta.linhas),
-        ...(somar ? [conta.somadas > 0 ? escrever(conta.soma / PARTES) : SEM_NUMERO] : []),
+        ...(somar ? [conta.somadas > 0 ? escrever(conta.soma / PARTES) : '(nenhum número)'] : []),
       ].map(conta.riscado ? comRisco : String),
     ),
-    juntas: juntas.map((celulas) => [...grupos.map((_, i) => (i ? '' : 'todas estas juntas')), ...celulas]),
+    juntas: juntas.map((celulas) => [
+      ...grupos.map((_, i) => (i ? '' : 'todas estas juntas')),
+      ...celulas.map(String),
+    ]),
     semNumero: parcelas.filter((celula, posicao) => String(celula).trim() && numeros[posicao] === undefined)
       .length,
   }

@@ -95,7 +95,7 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     'as vendas de mais de mil?',
     { coluna: 'Valor', faixa: { de: '1000', ate: '' } },
     ['30/11/2026 Ana Bolo R$ 1.234,50 01/12/2026', 'Total   1.239,80 ', 'Qtde de vendas: 5   1.239,80 '],
-    'Entre elas, 2 linha(s) podem não ser da lista, mas um título, um total ou outra anotação: não as conte nem as some sem as ler. Em 1 linha(s)',
+    'Das 3, 2 linha(s) podem não ser da lista, mas um título, um total ou outra anotação: não as conte nem as some sem as ler. Em 1 linha(s)',
   ],
 ]
 for (const [pergunta, filtro, linhas, aviso] of perguntas)
@@ -132,8 +132,8 @@ test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[], aviso: st
   [
     'quanto o Mercado Sol deve?',
     { coluna: 'Cliente', igualA: 'mercado sol', resumo: valor },
-    ['1 100'],
-    'abaixo há 2 linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. Antes de responder, leia-as: sem filtro, com a_partir_de: 2',
+    ['3 400'],
+    'o começo está em branco na planilha: ele pode ser o da linha de cima',
   ],
   ['e o bar?', { procurar: 'bar do' }, ['Bar do Zé 91 06/12/2026 80,00'], 'Só há esta.'],
   [
@@ -184,16 +184,112 @@ Cliente:;1002 - Bar do Zé;;
     '89 02/12/2026 250 ',
     'Cliente: 1002 - Bar do Zé  ',
     '91 02/12/2026 80 ',
-    expect.stringContaining('Entre elas, 2 linha(s) podem não ser da lista, mas um título'),
+    expect.stringContaining('Das 5, 2 linha(s) podem não ser da lista, mas um título'),
   ])
   expect(await acha({ procurar: '89', doGestor: false })).toHaveLength(2)
 })
 
-test('onde o nome só está na primeira linha de cada um, ela sabe onde procurá-lo', async () => {
-  const filtro = { coluna: 'Data', igualA: '05/12/2026' }
-  expect((await perguntar('extrato.csv', EXTRATO, filtro)).at(-1)).toContain(
-    'Onde "Cliente" está em branco, ela pode só estar escrita em uma linha acima: sem filtro, a primeira destas é a 3.',
+/** O dia só está na primeira linha de cada um, e o fecho do mês é tão cheio quanto as outras. */
+const LIVRO = `Data;Histórico;Entrada;Saída;Saldo
+30/11/2026;vale do Renan;;60;940
+;frete;;20;920
+;NOVEMBRO;;80;920
+01/12/2026;venda;50;;970
+;vale do Renan;;85;885
+02/12/2026;vale do Renan;;18;867
+;troco;;2;865`
+const doRenan = { procurar: 'renan', coluna: 'Data', faixa: DEZEMBRO }
+test.for<[pergunta: string, filtro: Partial<Filtro>, linhas: string[]]>([
+  [
+    'quanto o Renan pegou em dezembro?',
+    { ...doRenan, resumo: { somar: 'Saída', por: '' } },
+    ['vale do Renan 2 103'],
+  ],
+  ['e quando?', doRenan, ['01/12/2026 vale do Renan  85 885', '02/12/2026 vale do Renan  18 867']],
+  [
+    'quanto saiu em cada mês?',
+    { resumo: { somar: 'Saída', por: 'Data', fora: '3' } },
+    ['2026-12 4 105', '2026-11 2 80'],
+  ],
+  [
+    'e sem dizer o que é o fecho?',
+    { resumo: { somar: 'Saída', por: '' } },
+    ['linha 3, que é a soma das de cima: 30/11/2026 · NOVEMBRO · 80'],
+  ],
+])('no livro em que cada dia só é escrito uma vez, %s', async ([, filtro, linhas]) => {
+  const resposta = await perguntar('livro.csv', LIVRO, filtro)
+  expect(resposta).toEqual(expect.arrayContaining(linhas))
+})
+
+test.for<[caso: string, planilha: string, filtro: Partial<Filtro>, linhas: string[], aviso: string]>([
+  [
+    'uma marca',
+    'Pago;Cliente;Valor\nx;Ana;10\n;Bia;20\nx;Caio;35\n;Duda;40',
+    { coluna: 'Pago', igualA: 'x', resumo: { somar: 'Valor', por: '' } },
+    ['2 45'],
+    'não dizem de quem são',
+  ],
+  [
+    'um código',
+    'Cód.;Produto;Preço\n101;Areia;10\n;Brita;20\n103;Cal;30',
+    { coluna: 'Cód.', igualA: '101' },
+    ['101 Areia 10'],
+    'não dizem de quem são',
+  ],
+  [
+    'o dia que não é o começo da linha',
+    'Nº;Data;Quem;Valor\n1;01/12/2026;Ana;10\n2;;Ana;20\n3;;Bia;5\n4;02/12/2026;Ana;40',
+    { procurar: 'ana', coluna: 'Data', faixa: DEZEMBRO, resumo: { somar: 'Valor', por: '' } },
+    ['Ana 2 50'],
+    'Em 1 linha(s) essa coluna está em branco',
+  ],
+])(
+  'o que falta não vem da linha de cima se é %s, e a resposta diz isso',
+  async ([, planilha, filtro, linhas, aviso]) => {
+    expect(await perguntar('falta.csv', planilha, filtro)).toEqual([
+      ...linhas,
+      expect.stringContaining(aviso),
+    ])
+  },
+)
+
+test('a um cliente, a linha sem nome não vai como se fosse dele', async () => {
+  const conferir = vi.fn()
+  const fiado = 'Cliente;Dia;O quê;Valor\nAna;1/12;Bolo;10\n;2/12;Pão;20\nBia;3/12;Bolo;30'
+  await perguntar('fiado.csv', fiado, { procurar: 'ana', doGestor: false }, conferir)
+  expect(conferir.mock.lastCall?.[0]).toMatchObject({ linhas: { length: 1 }, abaixo: { length: 1 } })
+})
+
+test('"quantas vendas?" não conta os totais que não couberam na página', async () => {
+  const vendas = Array.from({ length: 30 }, (_, i) => `${(i % 28) + 1}/12/2026;Ana;Bolo;${i + 1}`)
+  const aviso = (await perguntar('ano.csv', `Dia;Quem;Quê;Valor\n${vendas.join('\n')}\nTOTAL;;;465`, {})).at(
+    -1,
   )
+  expect(aviso).toMatch(/^São 31 ao todo, .*Das 31, 1 linha\(s\) podem não ser da lista/)
+})
+
+const ORDENS = [
+  'Nº;Quem;Como;Valor;Situação',
+  ...Array(9).fill('1;Ana;Pix;10;Feita'),
+  '2;Bia;Pix;10;Cancelada',
+]
+const DIVISAO = 'Situação: Feita (9), Cancelada (1)'
+test.for<[caso: string, filtro: Partial<Filtro>, dito: string]>([
+  ['a cancelada que uma soma juntou', { resumo: valor }, DIVISAO],
+  ['o que mais diz a coluna pedida', { coluna: 'Situação', igualA: 'cancelada' }, DIVISAO],
+  ['sem soma nem coluna, nada', { procurar: 'ana' }, ''],
+])('o que só ele sabe se muda a resposta: %s', async ([, filtro, dito]) => {
+  const uso = await pedir('ordens.csv', ORDENS.join('\n'), filtro)
+  expect(uso.ok && uso.tabela.titulo?.split('\n').at(-1)).toBe(dito)
+})
+
+test('uma situação escrita antes do valor também se vê, e a forma de pagamento não atrapalha', async () => {
+  const pedidos = Array.from(
+    { length: 20 },
+    (_, i) => `${i % 9 ? 'Pago' : 'Devolvido'};${['Pix', 'Cartão'][i % 2]};7`,
+  )
+  const uso = await pedir('pedidos.csv', ['Status;Forma;Valor', ...pedidos].join('\n'), { resumo: valor })
+  expect(uso.ok && uso.tabela.titulo).toMatch(/Status: Devolvido \(3\), Pago \(17\)$/)
 })
 
 test('de um mês que acaba depois do limite, não se sabe se está antes dele', async () => {

@@ -12,8 +12,8 @@ type Papel = 'fora' | 'soma' | 'outra'
 export type Duvidas = ReadonlyMap<Linha, Papel>
 export const ehTotal = (papel: Papel = 'outra'): boolean => papel !== 'outra'
 
-export const cheiasEm = (linha: Linha, [de, ate]: Tabela): number[] =>
-  colunasCheias(linha).filter((coluna) => coluna >= de && coluna < ate)
+export const cheiasEm = (linha: Linha, [de, ate]: Tabela, copiadas = 0): number[] =>
+  colunasCheias(linha).filter((coluna) => coluna >= Math.max(de, copiadas) && coluna < ate)
 
 /** Em uma tabela larga, só um nome. */
 export const ehTitulo = (linha: Linha, [de, ate]: Tabela, [coluna = 0, ...outras]: number[]): boolean =>
@@ -23,9 +23,10 @@ export const ehTitulo = (linha: Linha, [de, ate]: Tabela, [coluna = 0, ...outras
  * As linhas que podem não ser da lista. O aplicativo não decide o que é um total: mostra-as, e quem as lê diz quais ficam
  * fora. `somada`: a coluna dos valores. `soConta`: não se somam, só se contam as linhas.
  */
-export async function acharDuvidas({ linhas }: Visao, tabela: Tabela, somada: number, soConta: boolean) {
+export async function acharDuvidas(visao: Visao, tabela: Tabela, somada: number, soConta: boolean) {
+  const { linhas, deCima } = visao
   const duvidas = new Map<Linha, Papel>()
-  const cheias = await aosPoucos(linhas, (linha) => [cheiasEm(linha, tabela)])
+  const cheias = await aosPoucos(linhas, (linha) => [cheiasEm(linha, tabela, deCima?.get(linha))])
   const larguras = Uint16Array.from(cheias, ({ length }) => length).sort()
   // Das mais cheias: em um relatório, metade das linhas podem ser totais, e outras calam o nome que está acima.
   const comum = larguras[Math.floor(larguras.length * 0.75)] ?? 0
@@ -33,7 +34,8 @@ export async function acharDuvidas({ linhas }: Visao, tabela: Tabela, somada: nu
   const comecos = [acima, acima]
   for await (const [posicao, linha] of comFolego(linhas.entries())) {
     const colunas = cheias[posicao] ?? []
-    const [inteira, faltaMuito] = [colunas.length >= comum, colunas.length * 2 <= comum]
+    const inteira = colunas.length >= comum && !deCima?.has(linha)
+    const faltaMuito = colunas.length * 2 <= comum
     const nomes = colunas.map((coluna) => textoDa(linha, coluna)).filter((texto) => NOME.test(texto))
     // Em uma linha inteira, "Total" também pode ser como alguém pagou.
     const chamaTotal = nomes.slice(0, inteira ? 1 : undefined).some((nome) => ROTULO.test(nome))
@@ -62,7 +64,7 @@ export async function acharDuvidas({ linhas }: Visao, tabela: Tabela, somada: nu
     const dela = papel()
     if (dela) duvidas.set(linha, dela)
     if (ehTotal(dela)) comecos[1] = acima
-    else acima = { linhas: acima.linhas + 1, soma: acima.soma + valor, comNome }
+    else acima = { linhas: acima.linhas + Number(valor !== 0), soma: acima.soma + valor, comNome }
   }
   return duvidas
 }

@@ -36,7 +36,7 @@ export type Filtro = {
 export type Achadas = {
   ok: true
   linhas: Linha[]
-  /** As que têm algo que não se compara com o pedido. */
+  /** As que não têm na coluna algo que se compare com o pedido, com o texto procurado ou não. */
   semLer: Linha[]
   /** O que dizer do ano, quando o pedido não diz qual. */
   semAno: string[]
@@ -91,7 +91,7 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
       // O mesmo dia, em outro ano que a planilha não mostra, não se sabe se é o pedido.
       const noAnoGuardado = casa(ler(celula))
       const casou = !noAnoGuardado && ler(celula) !== celula && casa(celula) ? undefined : noAnoGuardado
-      if (casou === undefined && String(celula).trim()) semLer.push(linha)
+      if (casou === undefined) semLer.push(linha)
       return casou ? [linha] : []
     })
     if (linhas.length === 0 && igual && !comoTelefone) linhas = await comOsZeros(visao.linhas, posicao, igual)

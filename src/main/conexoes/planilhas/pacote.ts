@@ -34,11 +34,7 @@ export async function abrirPacote(bytes: Buffer): Promise<Pacote | null> {
 }
 
 /** Falso quando a parte falta, passa de um teto ou está estragada: o que o visitante já viu não vale. */
-export async function visitarParte(
-  { zip, partes }: Pacote,
-  nome: string,
-  visitante: Visitante,
-): Promise<boolean> {
+export async function visitarParte({ zip, partes }: Pacote, nome: string, visitante: Visitante) {
   const parte = partes.get(nome)
   // Basta o tamanho declarado: a parte que infla além dele falha na hora.
   if (!parte || parte.uncompressedSize > TETO_ENTRADA_ZIP) return false

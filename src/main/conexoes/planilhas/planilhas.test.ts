@@ -201,11 +201,13 @@ test('quem só leu um pedaço do arquivo diz isso, ache a linha ou não', async 
   })
 
   const semAchar = await ler(longa, {}, { procurar: 'zelia' })
-  expect(semAchar).toMatchObject(recusada('vazia', 'só procurei em uma PARTE dela (299999 linha(s)'))
+  expect(semAchar).toMatchObject(recusada('formato', 'só procurei nas primeiras 299999', 'falhou'))
   expect(JSON.stringify(semAchar)).not.toContain('é o que está no arquivo')
 
   const celulaEnorme = csv(`nome\n"${'a'.repeat(40_000)} Zélia`)
-  expect(await ler(celulaEnorme, {}, { procurar: 'zelia' })).toMatchObject(recusada('vazia', 'PARTE'))
+  expect(await ler(celulaEnorme, {}, { procurar: 'zelia' })).toMatchObject(
+    recusada('formato', 'só procurei', 'falhou'),
+  )
 })
 
 test.for<[celula: string, acha: boolean]>([

@@ -1,8 +1,8 @@
+import type { Tabela } from '#main/conexoes/tabela'
 import type { PlanilhaAberta } from './abertura'
 import type { Conta } from './conta'
 import { ANO_QUE_NAO_APARECE } from './datas'
 import type { Duvidas } from './duvidas'
-import type { EmVolta } from './em-volta'
 import { cabeEm, citarFaixa } from './faixa'
 import { type Achadas, citarColunas, type Filtro } from './filtro'
 import { type Celula, type Linha, Numero, textoDa } from './grade'
@@ -20,38 +20,29 @@ export type DeFora = Pick<Achadas, 'semAno'> & {
   semDono: number
 }
 
-/** De tudo o que casa com o pedido, o que está na resposta. */
 export type Situacao = {
-  /** Quantas linhas a resposta inteira teria, e a posição da primeira e da última que vieram. */
-  total: number
+  /** Tudo o que casa com o pedido, e a página dele que coube, com a posição da primeira linha. */
+  resposta: Conta
+  tabela: Tabela
   de: number
-  ate: number
-  /** As últimas, que não couberam. */
-  colunasDeFora: number
-  /** O que veio é uma conta com estas linhas da planilha. */
-  conta: Conta | undefined
   duvidas: Duvidas
-  emVolta: EmVolta
+  abaixo: Linha[]
   deFora: DeFora
-  /** As da planilha que estão na resposta, ou na conta. */
-  lidas: Linha[]
 }
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
-export function descreverSituacao(
-  { total, de, ate, colunasDeFora, conta, duvidas, emVolta, deFora, lidas }: Situacao,
-  aberta: PlanilhaAberta,
-  { desde, doGestor, procurar, coluna, resumo }: Filtro,
-): string {
-  const { visao, truncado } = aberta
-  const { abaixo, primeiraAbaixo } = emVolta
+export function descreverSituacao(situacao: Situacao, aberta: PlanilhaAberta, filtro: Filtro): string {
+  const { resposta, tabela, de, duvidas, abaixo, deFora } = situacao
+  const { desde, doGestor, resumo } = filtro
+  const { visao } = aberta
+  const [total, ate] = [resposta.linhas.length, de - 1 + tabela.linhas.length]
+  const colunasDeFora = resposta.colunas.length - tabela.colunas.length
+  const emDuvida = doGestor ? resposta.linhas.filter((linha) => duvidas.has(linha)).length : 0
+  const lidas = resposta.contadas ?? resposta.linhas.slice(de - 1, ate)
   const tem = (qual: (celula: Celula) => boolean) => lidas.some((linha) => linha.some(qual))
-  const filtradas = desde && (procurar || coluna) ? lidas : []
-  const semNome = filtradas.find((linha) => !duvidas.has(linha) && !textoDa(linha, 0).trim())
-  const emDuvida = doGestor && !resumo ? lidas.filter((linha) => duvidas.has(linha)).length : 0
   const podeHaverMais = deFora.semDDD + deFora.semDono > 0
   const frases = [
-    conta?.contadas && `É a conta de ${conta.contadas.length} linha(s) da planilha.`,
+    resposta.contadas && `É a conta de ${resposta.contadas.length} linha(s) da planilha.`,
     ate - de + 1 === total
       ? !resumo &&
         !podeHaverMais &&
@@ -62,16 +53,16 @@ export function descreverSituacao(
       `Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}${resumo ? '' : '; para um total, use somar ou por'}.`,
     colunasDeFora > 0 &&
       `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.`,
-    conta?.citadas?.length &&
-      'Antes da conta estão as linhas que a explicam: as que ficaram FORA dela, as que deixavam dúvida e as últimas que entraram. Se uma delas está do lado errado (entrou um saldo, uma média ou algo que já está nas outras, ou ficou fora uma que é da lista), a conta não vale: peça-a de novo, com os números certos em fora.',
-    conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
+    resposta.citadas?.length &&
+      'Antes da conta estão as linhas que a explicam: as que ficaram FORA dela, as que deixavam dúvida e as últimas que entraram. Depois delas, se houver, em que as da conta diferem, com o número de linhas: todas foram contadas, também as canceladas. Se uma delas está do lado errado (entrou um saldo, uma média ou algo que já está nas outras, ou ficou fora uma que é da lista), a conta não vale: peça-a de novo, com os números certos em fora.',
+    resposta.semNumero && `Fora da soma: ${resposta.semNumero} linha(s) sem um número. Diga isso.`,
     emDuvida > 0 &&
-      `Entre elas, ${emDuvida} linha(s) podem não ser da lista, mas um título, um total ou outra anotação: não as conte nem as some sem as ler.`,
+      `Das ${total}, ${emDuvida} linha(s) podem não ser da lista, mas um título, um total ou outra anotação: não as conte nem as some sem as ler.`,
     abaixo.length > 0 &&
-      `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${primeiraAbaixo}.` : 'Não afirme um total.'}`,
-    !conta &&
-      semNome &&
-      `Onde "${visao.colunas[0]}" está em branco, ela pode só estar escrita em uma linha acima: sem filtro, a primeira destas é a ${visao.linhas.indexOf(semNome) + 1}.`,
+      `ATENÇÃO: logo abaixo há ${abaixo.length} linha(s) que não dizem de quem são, e podem ser da mesma pessoa ou coisa. ${desde ? `Antes de responder, leia-as: sem filtro, com a_partir_de: ${visao.linhas.indexOf(abaixo[0] ?? []) + 1}.` : 'Não afirme um total.'}`,
+    doGestor &&
+      lidas.some((um) => !duvidas.has(um) && (visao.deCima?.has(um) ?? !textoDa(um, 0).trim())) &&
+      'Em algumas destas linhas, o começo está em branco na planilha: ele pode ser o da linha de cima.',
     podeHaverMais && 'Não diga que é tudo, nem que é o total: é o que consta com o dado que você procurou.',
     ...oQueNaoSeSabe(aberta, deFora, doGestor).map((frase) => frase && `${frase}.`),
     tem((celula) => celula instanceof Numero && DUAS_LEITURAS.test(celula.escrito)) &&
@@ -87,8 +78,6 @@ export function descreverSituacao(
       'O que está entre ~~ a planilha mostra riscado: em geral, já foi pago, feito ou cancelado. Não o cobre nem o some com o resto.',
     new Set(lidas.map((linha) => visao.cores?.get(linha) ?? '')).size > 1 &&
       'Estas linhas têm cores de fundo diferentes, e eu não leio cores: se elas marcam o que já foi pago ou cancelado, isso não se vê aqui. Não afirme que algo está em aberto.',
-    truncado &&
-      `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`,
   ]
   return frases.filter(Boolean).join(' ')
 }
@@ -109,21 +98,20 @@ export function descreverBuscaVazia(aberta: PlanilhaAberta, filtro: Filtro, deFo
   return [achado, ...ressalvas].filter(Boolean).join('. ')
 }
 
-/** Quem só leu um pedaço não pode dizer que a linha não está no arquivo. */
-export const buscaVaziaEmUmPedaco = (nome: string, lidas: number, filtro: Filtro): string =>
-  `A planilha "${nome}" é maior do que eu consigo ler, e só procurei em uma PARTE dela (${lidas} linha(s)). Nela, ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
-
 /** Não ter achado não quer dizer que não há. */
-function oQueNaoSeSabe({ visao, aba, outras, ressalva }: PlanilhaAberta, deFora: DeFora, doGestor = false) {
+function oQueNaoSeSabe(aberta: PlanilhaAberta, deFora: DeFora, doGestor = false) {
+  const { visao, aba, outras, ressalva, truncado } = aberta
   const { semLer, semDDD, semDono, semAno } = deFora
   const quemConfirma = doGestor ? '' : ': quem confirma é uma pessoa da empresa'
   const nomes = doGestor ? ` (${outras})` : ''
   return [
+    truncado &&
+      `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${visao.linhas.length} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não que algo não existe nem quanto é o total`,
     semDDD &&
       `Em ${semDDD} linha(s) há este mesmo telefone sem o DDD, e não se sabe se é o dela${quemConfirma}`,
     semDono && `Em ${semDono} linha(s) não se diz de quem são, e podem ser da mesma pessoa`,
     semLer &&
-      `Em ${semLer} linha(s) essa coluna tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`,
+      `Em ${semLer} linha(s) essa coluna está em branco, ou tem algo que não se compara com o pedido, ou um dia cujo ano a planilha não mostra, e elas ficaram de fora: diga isso`,
     doGestor &&
       visao.linhasEscondidas > 0 &&
       `Em ${visao.linhasEscondidas} linha(s) que ele escondeu no Excel eu não procurei: para lê-las também, com_o_que_e_dele`,

@@ -1,7 +1,7 @@
 import { digitosDoNumero } from '#main/base/chats'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
-import { type Celula, Numero } from './grade'
+import type { Celula } from './grade'
 
 export const SO_UM_TELEFONE = /^[\d\s+().-]+$/
 const CELULAS_DA_AMOSTRA = 50_000
@@ -53,8 +53,7 @@ const semNono = (local: string): string => local.replace(/^9(?=[6-9]\d{7}$)/, ''
 /** As colunas em que há um telefone sem DDD, pelas primeiras linhas. */
 export function colunasSemDDD({ colunas, linhas }: Visao): string[] {
   const amostra = linhas.slice(0, Math.ceil(CELULAS_DA_AMOSTRA / colunas.length))
-  return colunas.filter((_, coluna) => amostra.some((linha) => temTelefoneSemDDD(linha[coluna] ?? '')))
+  const semDDD = (celula: Celula = '') =>
+    typeof celula === 'string' && /^\D*(?:9[ .-]?)?\d{4}[ .-]?\d{4}\D*$/.test(celula)
+  return colunas.filter((_, coluna) => amostra.some((linha) => semDDD(linha[coluna])))
 }
-
-const temTelefoneSemDDD = (celula: Celula): boolean =>
-  celula instanceof Numero ? false : /^\D*(?:9[ .-]?)?\d{4}[ .-]?\d{4}\D*$/.test(celula)

@@ -86,7 +86,7 @@ const paraOGestor = ferramenta({
   campos: (execucao) => ({
     ...filtroLivre(execucao),
     igual_a: textoOpcional(
-      'Valor exato daquela coluna (opcional). "(em branco)" acha as que não têm nada nela.',
+      'Valor exato daquela coluna (opcional). "(em branco)" acha as que não têm nada nela, e não as pagas pela metade. Se ela diz poucas coisas, antes das linhas vem quantas dizem cada uma.',
     ),
     linhas: LINHAS.describe('Quantas linhas no máximo, por vez'),
     a_partir_de: z

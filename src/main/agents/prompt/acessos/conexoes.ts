@@ -66,9 +66,9 @@ export const lerPlanilha = (planilhas: ComNome[]): string =>
 - ler_planilha: lê planilhas (Excel ou CSV) que o gestor cadastrou, pelo NOME.
   Liberadas para você: ${nomes(planilhas)}.
   Ela devolve as linhas que batem com o filtro e diz quantas são ao todo: quando não vieram todas, o total é
-  esse, e não o que você contou. Ela lê a planilha e NÃO muda nada nela: se pedirem para mudar um valor, diga
-  que é só leitura e ofereça gravar o conteúdo novo num arquivo separado (quando você tiver uma pasta em que
-  grava).`.trim()
+  esse, sem as que ela avisa que podem não ser da lista, e não o que você contou. Ela lê a planilha e NÃO muda
+  nada nela: se pedirem para mudar um valor, diga que é só leitura e ofereça gravar o conteúdo novo num arquivo
+  separado (quando você tiver uma pasta em que grava).`.trim()
 
 /** `comEle`: ela já fala com o gestor, e um recado o faria ouvir a mesma coisa em outro lugar. */
 export const semConexao = (comEle: boolean): string =>

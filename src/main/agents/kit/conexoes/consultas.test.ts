@@ -263,7 +263,8 @@ test('a escrita que o aplicativo largou no meio pode ter valido, e ela conta iss
   const usos = ['cancelar', 'pedidos'].map((consulta) =>
     usar('consultar_banco', { consulta, valores: { fone: '999' } }),
   )
-  await vi.waitFor(() => expect(relato()).not.toEqual([]))
+  // Antes que o banco responda.
+  await vi.waitFor(() => expect(relato()).not.toEqual([]), { interval: 1 })
   encerrarConsultas()
   await Promise.all(usos)
   expect(relato()).toEqual([expect.stringMatching(/^banco «loja»: talvez alterado/)])

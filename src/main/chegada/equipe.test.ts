@@ -73,7 +73,7 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   expect(oQueOuviu('Tevo')).toContain('este contato é atendido por Ziva')
   // Ela lê depois, e só acrescenta o que falta.
   expect(oQueOuviu('Tevo')).toMatch(
-    /Ziva, sua colega, respondeu.*Ele já foi avisado disto.*Ziva: «Rita: Ela pede/,
+    /Ziva, sua colega, respondeu.*O gestor já foi avisado disto.*Ziva: «Rita: Ela pede/,
   )
   // O que as ordens da colega dizem, ela não precisa perguntar.
   expect(oQueOuviu('Ziva')).toMatch(

@@ -15,7 +15,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { gruposDaEmpresa } from '#main/whatsapp/avisados'
 import { comoSeChamaOGrupo, procurarONomeDoGrupo } from '#main/whatsapp/nome-do-grupo'
-import { deixarDeEsperar } from '#main/whatsapp/quem-espera'
+import { deixarDeEsperar, largarRespostasA } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -172,6 +172,8 @@ function contarQueSaiu(
   const conversa = { chatId: para, slot }
   lembrarDoQueEscreveu(runtime, conversa, comoElaLembra(oQue), soAvisa)
   runtime.colonia.contarRespostaNoFeed(conversa, runtime.ant, { de: 'gestor', leuAte, responde })
+  // Também a que uma colega tinha escrito.
+  if (responde) largarRespostasA(para, (outra) => outra.responde === responde)
   runtime.log('whatsapp-enviado', 'contato', `Você autorizou, e ${O_QUE_SAIU[oQue.tipo]} para ${nome} saiu.`)
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { quemLeu } from '#apoio/servidos'
 import { quantoEsperaDe } from '#main/agents/memoria/recados'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { canaisDaConversa } from '#main/conversa/conversa'
@@ -272,6 +272,50 @@ test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe com
   expect(await le()).toMatch(
     /> Sai por R\$ 80\.\nZiva conta: «Desconto — Ana quer 10%\.»\nPara mandar.*Ziva pergunta:\n> Prazo.*> Cor — Ana pergunta\.\nVeio da conversa com \+55 41 98888-0001\.\nPara responder, escreva "Ziva," e a resposta\.$/s,
   )
+})
+
+test('a pergunta espera por ele só até haver uma resposta pronta, e a mais nova toma o lugar da outra', async () => {
+  const para = { chatId: ANA, slot: 0 }
+  const responde = colonia.deixarEsperandoOGestor('ziva', para, 'Prazo')
+  getRuntime('ziva').events.onNeedsApproval(
+    'Prazo — Sai quando?',
+    { sobre: ANA, espera: responde },
+    { trava: undefined },
+  )
+  const responder = (quem: string, ...textos: string[]) =>
+    pedirDecisoes(
+      getRuntime(quem),
+      textos.map((texto) => ({ oQue: { tipo: 'texto', texto }, para, responde })),
+      { trava: undefined, longe: true },
+    )
+  responder('ziva', 'Sai sexta.')
+  await meioMinuto()
+  const pronta = await le()
+  expect([pronta.includes('> Sai sexta.'), pronta.includes('pergunta:')]).toEqual([true, false])
+  responder('ziva', 'Sai sábado.', 'Às 9h.')
+  const pendentes = await lePendentes()
+  expect(pendentes.match(/(?<=^> ).+/gm)).toEqual(['Sai sábado.', 'Às 9h.'])
+  // Recusadas, a pessoa continua à espera dele.
+  escrever(`não ${numerosDe(pendentes).slice(0, 2).join(' ')}`)
+  await le()
+  expect(await lePendentes()).toMatch(/^Ziva pergunta:\n> Prazo — Sai quando\?\n.*escreva "Ziva,"/s)
+  // Ele também responde na conversa de uma colega.
+  responder('ziva', 'Sai domingo.')
+  responder('tevo', 'Domingo.')
+  escrever(`sim ${numerosDe(await lePendentes())[1]}`)
+  await le()
+  expect([enviadas(ANA), await lePendentes()]).toEqual([['Domingo.'], 'Nada espera por você.'])
+})
+
+test.each([
+  ['dito-nesta-conversa', /^Ziva pergunta:\n> Preço — Faço a R\$ 12\?/],
+  ['sistema', /^Ziva precisa da sua resposta\. O texto está no Obreleiro/],
+  ['agenda', /^Ziva precisa da sua resposta\./],
+] as const)('o que ela pergunta depois de ler %s', async (especie, texto) => {
+  const trava = quemLeu({ especie })
+  getRuntime('ziva').events.onNeedsApproval('Preço — Faço a R$ 12?', marcasParaOGestor(trava), { trava })
+  await meioMinuto()
+  expect(await le()).toMatch(texto)
 })
 
 test('a quem perguntou por um número em que ela não escreve, ele lê que só ele responde', async () => {

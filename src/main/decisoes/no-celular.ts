@@ -1,7 +1,8 @@
 import { porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
 import { envioBarrado } from '#main/agents/guarda/envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
-import { type Ferrolho, oMaisEstrito } from '#main/agents/origens/ferrolho'
+import { perguntasAbertas } from '#main/agents/memoria/recados'
+import { type Ferrolho, leiturasDoQueDisse, oMaisEstrito } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { expirou } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
@@ -16,7 +17,7 @@ import { type NumeroDado, numerosEm, type PorDizer } from '#main/store/gestor/ce
 import { store } from '#main/store/store'
 import { podeEscreverA } from '#main/whatsapp/avisados'
 import { cabeMaisUm, contarMaisUm } from '#main/whatsapp/por-causa-de'
-import { jaRespondida } from '#main/whatsapp/quem-espera'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import { comoChamar } from '#shared/chamada'
 import {
   aindaEspera,
@@ -29,7 +30,7 @@ import {
 } from '#shared/decisoes'
 import { type ComDecisao, ehRecado, type HillMessage } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { estaSaindo } from './decidir'
 import { mensagemCom } from './mostrar'
@@ -56,8 +57,11 @@ export const esperaPorEle = (uma: HillMessage): uma is ComDecisao =>
 
 export const asQueEsperam = (): ComDecisao[] => store.listMessages().filter(esperaPorEle)
 
+/** Também o que elas lhe perguntaram. */
+export const tudoOQueEspera = (): HillMessage[] => [...asQueEsperam(), ...perguntasAbertas()]
+
 /** O que veio de fora ele pode ler em qualquer lugar; um arquivo da empresa e a agenda, só com o autenticador. */
-export function podeLerLa(ferrolho: Ferrolho | undefined): boolean {
+export function podeLerLa(ferrolho: Pick<Ferrolho, 'leituras'> | undefined): boolean {
   const como = ferrolho && oMaisEstrito(ferrolho, 'aoCelular')
   return !como || (como === 'com-autenticador' && tokenAtivo())
 }
@@ -110,7 +114,7 @@ export function levarOQueFicouNaTela(): void {
 
 /** Ao abrir. O serviço não entrega o que ele respondeu com o aplicativo fechado, e ele contaria com isso. */
 export function contarQueEsteveFechado(): void {
-  const esperam = asQueEsperam()
+  const esperam = tudoOQueEspera()
   if (esperam.some(({ id }) => ultimoNumero(id)))
     store.anotarPorDizer(esperam.map(({ id }) => ({ mensagem: id, como: 'reabriu' })))
 }
@@ -169,34 +173,33 @@ async function mandar(
 /** Vazio quando já não há o que dizer. */
 function comoEleLe(uma: HillMessage, como: PorDizer['como']): string {
   if (esperaPorEle(uma)) return perguntar(uma, como)
-  if (como === 'resposta' || como === 'reabriu') return oQueFoi(uma)
-  if (!ehRecado(uma) || jaRespondida(uma.espera)) return ''
-  return como === 'aviso'
-    ? `${store.nomeDe(uma.channelId)} precisa da sua resposta. ${O_TEXTO_ESTA}`
-    : oQueElaPergunta(uma)
+  if (ehRecado(uma)) return uma.espera && !perguntasAbertas().includes(uma) ? '' : oQueElaPergunta(uma)
+  return como === 'pergunta' ? '' : oQueFoi(uma)
 }
 
 /** O que ela mesma lhe pergunta, e ele responde conversando. */
 function oQueElaPergunta(recado: HillMessage): string {
   const ant = store.getAnt(recado.channelId)
   if (!ant) return ''
-  const comoResponder = `Para responder, escreva "${comoChamar(ant, store.listAnts())}," e a resposta.`
+  const nome = nomeDaObrela(ant)
+  const leituras = leiturasDoQueDisse(recado)
+  // Fora da memória só fica o que traz dado da empresa.
+  if (recado.semMemoria && !(leituras && podeLerLa({ leituras })))
+    return `${nome} precisa da sua resposta. ${O_TEXTO_ESTA}`
+  const ouve = ant.hired && podeResponderWhatsApp(ant)
+  const quem = store.emAberto().find(({ id }) => id === recado.espera)
+  // Quem perguntou ouve por onde escreveu: se ela não pode escrever ali, só ele responde.
+  const leva = ouve && (!quem || (podeEscreverA(ant, quem) && envioBarrado(quem.chatId, quem.slot) === null))
   return [
-    `${nomeDaObrela(ant)} pergunta:`,
+    `${nome} pergunta:`,
     citar(semTitulo(recado)),
     deOndeVeio(recado),
-    comoResponder,
-    naoLevaAResposta(ant, recado),
+    deOutroDia(recado),
+    ouve && `Para responder, escreva "${comoChamar(ant, store.listAnts())}," e a resposta.`,
+    !leva && `${nome} não pode escrever a esta pessoa: a ela, responda você, pelo celular da empresa.`,
   ]
     .filter(Boolean)
     .join('\n')
-}
-
-/** Quem perguntou ouve por onde escreveu: se ela não pode escrever ali, só ele responde. */
-function naoLevaAResposta(ant: Ant, { espera }: HillMessage): string {
-  const quem = store.emAberto().find(({ id }) => id === espera)
-  if (!quem || (podeEscreverA(ant, quem) && envioBarrado(quem.chatId, quem.slot) === null)) return ''
-  return `${nomeDaObrela(ant)} não pode escrever a esta pessoa: a ela, responda você, pelo celular da empresa.`
 }
 
 const semTitulo = ({ text }: HillMessage): string => text.slice(text.indexOf('\n')).trim()
@@ -247,7 +250,7 @@ export const conteudo = (oQue: OQueEspera): string => palavrasDe(oQue).join('\n'
 const ehDeHoje = (em: string): boolean => new Date(em).toDateString() === new Date().toDateString()
 
 /** O "hoje" que ela escreveu ontem já passou. */
-const deOutroDia = ({ createdAt }: ComDecisao): string =>
+const deOutroDia = ({ createdAt }: HillMessage): string =>
   ehDeHoje(createdAt) ? '' : `Ela escreveu isto ${quandoCurto(createdAt, Date.now())}.`
 
 function comoResponder(uma: ComDecisao): string {

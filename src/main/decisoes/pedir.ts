@@ -20,7 +20,7 @@ import {
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
 import { estaSaindo } from './decidir'
-import { dizerNaConversa, mudarDecisao } from './mostrar'
+import { dizerNaConversa, mensagemCom, mudarDecisao } from './mostrar'
 import { levarAoCelular, podeLerLa } from './no-celular'
 import { comTextos } from './validade'
 
@@ -83,10 +83,12 @@ function mostrarDecisoes(
     if (para && !um.destinos.some(ehA(para.chatId)))
       um.destinos.push({ para: para.chatId, slot: para.slot, nome: quem(para.chatId), ...sobre })
   }
+  // O texto e o arquivo de um pedido só respondem juntos.
+  const jaEsperavam = store.listMessages(runtime.ant.id).filter(({ decisao }) => aindaEspera(decisao))
   return [...juntos].flatMap(([chave, { oQue, destinos, aoEscrever }]) => {
     if (chave.length > TETO_DO_QUE_ELE_LE)
       return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
-    const novos = largarAMesma(runtime.ant.id, { oQue, destinos })
+    const novos = largarAMesma(jaEsperavam, { oQue, destinos })
     if (novos.length < destinos.length && novos.length === 0) return []
     const marcas = marcasDe(aoEscrever)
     const jaEscolhidos = aviso && jaEscolheu(runtime, destinos)
@@ -122,31 +124,37 @@ const comoEleLe = (oQue: OQueEspera): OQueEspera =>
   comTextos(oQue, oQue.tipo === 'ordem' ? (ordem) => limparTextoDeTerceiro(ordem, true) : comoSeLe)
 
 /**
- * Pedida de novo, ela fica no fim da conversa, e não duas vezes; quem só estava na de antes continua nela. Responde
- * quem falta: a que já está saindo não é oferecida outra vez, e quem ele desmarcou continua fora.
+ * Pedida de novo, ou com outra resposta à mesma pergunta, ela fica no fim da conversa, e não duas vezes; quem só estava
+ * na de antes continua nela. Responde quem falta: a que já está saindo não é oferecida outra vez, e quem ele desmarcou
+ * continua fora.
  */
 function largarAMesma(
-  obrelaId: string,
+  jaEsperavam: readonly HillMessage[],
   { oQue, destinos }: Pick<Decisao, 'oQue' | 'destinos'>,
 ): DestinoDaDecisao[] {
   const chave = JSON.stringify(oQue)
   // Por outro número, se ela escreveu nele depois, é a mesma pessoa.
   const mesmo = ({ para }: DestinoDaDecisao) => ehA(para)
+  const perguntas = destinos.flatMap(({ responde }) => responde ?? [])
   let novos = destinos
-  for (const { id, decisao } of store.listMessages(obrelaId)) {
-    if (!aindaEspera(decisao) || JSON.stringify(decisao.oQue) !== chave) continue
+  for (const { id } of jaEsperavam) {
+    const { decisao } = mensagemCom(id) ?? {}
+    if (!aindaEspera(decisao) || decisao.oQue.tipo !== oQue.tipo) continue
+    const aMesma = JSON.stringify(decisao.oQue) === chave
+    const sai = ({ responde = '' }: DestinoDaDecisao) => aMesma || perguntas.includes(responde)
+    if (!aMesma && (estaSaindo(id) || !decisao.destinos.some(sai))) continue
     if (estaSaindo(id)) {
       const vao = decisao.destinos.filter(({ fora }) => !fora)
       novos = novos.filter((um) => !vao.some(mesmo(um)))
       continue
     }
-    const pedidoAgora = (um: DestinoDaDecisao) => !um.estado && novos.some(mesmo(um))
+    const pedidoAgora = (um: DestinoDaDecisao) => !um.estado && sai(um) && novos.some(mesmo(um))
     const deNovo = decisao.destinos.filter(pedidoAgora)
     const ficam = decisao.destinos.filter((um) => !deNovo.includes(um))
     novos = novos.map((um) => (deNovo.find(mesmo(um))?.fora ? { ...um, fora: true } : um))
     if (quemEspera({ ...decisao, destinos: ficam }).length > 0)
       mudarDecisao(id, { ...decisao, destinos: ficam })
-    else mudarDecisao(id, undefined, 'Ela pediu isto de novo: decida mais abaixo.')
+    else mudarDecisao(id, undefined, 'Ela pediu isto de novo, e é o pedido novo que espera por você.')
   }
   // Só a quem ele tinha desmarcado: é outro pedido, e ele decide de novo.
   return novos.some(({ fora }) => !fora) ? novos : novos.map((um) => ({ ...um, fora: undefined }))

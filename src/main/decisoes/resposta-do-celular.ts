@@ -20,6 +20,7 @@ import {
   numeroQueEsperaEm,
   numeroQueVale,
   oQueFoi,
+  tudoOQueEspera,
 } from './no-celular'
 
 /** A conversa dele com o aplicativo, em um número da empresa. */
@@ -63,7 +64,7 @@ const soONumero = (numero: number): string =>
 
 function mostrarPendentes(linha: Linha, antes: readonly string[] = []): Promise<void> {
   // O que ele já soltou está na pergunta do código, ou saindo.
-  const quais = asQueEsperam()
+  const quais = tudoOQueEspera()
     .filter(({ id }) => !porCodigo.includes(id) && !estaSaindo(id))
     .map(({ id }): PorDizer => ({ mensagem: id, como: 'pergunta' }))
   const codigo = perguntaDePe(linha.chatId)

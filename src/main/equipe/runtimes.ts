@@ -9,7 +9,7 @@ import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
-import { levarAoCelular, podeLerLa } from '#main/decisoes/no-celular'
+import { levarAoCelular } from '#main/decisoes/no-celular'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
 import { largarPedidosDeToken, levarPedidosDeTokenParaOutroId } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
@@ -146,7 +146,7 @@ function pedirAprovacao(
   const { id } = deixarRecado(antId, PEDE_APROVACAO, resumo, { ...marcas, pede })
   // O cartão vai por si. Sem o acesso, ela não ouviria a resposta dele.
   if (longe && !resposta && podeResponderWhatsApp(runtime.ant))
-    levarAoCelular([{ mensagem: id, como: podeLerLa(longe.trava) ? 'pergunta' : 'aviso' }])
+    levarAoCelular([{ mensagem: id, como: 'pergunta' }])
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   const noWindows = { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` }

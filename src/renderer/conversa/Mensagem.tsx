@@ -101,7 +101,7 @@ export const Mensagem = memo(function Mensagem({
             </div>
           )}
           {porCausaDe && <p>{deOndeVeio(mensagem)}</p>}
-          {pede === 'conversa' && <p>Responda aqui dizendo o que você autoriza.</p>}
+          {pede === 'conversa' && <p>Isto só você responde, aqui na conversa.</p>}
           {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
             <Arquivo

@@ -2,7 +2,7 @@ import { oQueJaFizeramPorIsso } from '#main/agents/kit/escreveu-no-meio'
 import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
 import { bloco } from '#main/agents/memoria/memoria'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
-import { blocoDosRecados, recadosDasColegas, recadosSemResposta } from '#main/agents/memoria/recados'
+import { blocoDosRecados, oQueEleResponde } from '#main/agents/memoria/recados'
 import { COMO_RELER, temOQueReler } from '#main/agents/memoria/reler'
 import { SO_DO_GESTOR } from '#main/agents/origens/contato-do-conteudo'
 import { anotarLeitura, contatoDoQueLeu, type Ferrolho } from '#main/agents/origens/ferrolho'
@@ -12,7 +12,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { DoGestorNaExecucao } from './do-gestor'
 
 const JA_FEITO =
-  'A mensagem dele que você atende agora já foi lida no meio de outro pedido, e quem a leu fez isto, que não se repete. Se não falta nada, diga só como ficou:'
+  'A mensagem dele que você atende agora já foi lida no meio de outro pedido, e quem a leu fez isto, e contou a ele. Nada disto se repete: se não falta nada, responda só "Certo.":'
 
 /** O que ela relê antes do pedido. Reler também é ler: o ferrolho já começa com isso. */
 export function oQueElaLembra(
@@ -23,9 +23,8 @@ export function oQueElaLembra(
 ): string {
   // Quem serve a um contato não relê o que ela disse.
   const eleFala = gestorEstaFalando(servido) ? servido : undefined
-  const recados = eleFala ? recadosSemResposta(runtime.ant, eleFala) : []
-  const dasColegas = eleFala ? recadosDasColegas(runtime.ant) : []
-  const relidos = [...recados, ...dasColegas]
+  const recados = eleFala && oQueEleResponde(runtime.ant, eleFala)
+  const relidos = recados ? [...recados.dela, ...recados.dasColegas] : []
   const pessoa = pessoaAtendida({ servido })
   const espera = eleFala
     ? oQueEsperaPorEle(runtime.ant, eleFala, ferrolho)
@@ -38,7 +37,7 @@ export function oQueElaLembra(
   if (deOutros.length > 0)
     anotarLeitura(ferrolho, { especie: 'lembranca', de: deContato ? SO_DO_GESTOR : undefined })
   const repeteContatos = semContato && contatoDoQueLeu(ferrolho) !== undefined
-  const conversas = contexto(runtime, servido, catalogo) + blocoDosRecados(recados, dasColegas)
+  const conversas = contexto(runtime, servido, catalogo) + (recados ? blocoDosRecados(recados) : '')
   return (
     (eleFala && temOQueReler(conversas) ? COMO_RELER : '') +
     conversas +

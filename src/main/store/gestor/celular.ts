@@ -15,11 +15,8 @@ export type CelularDoGestor = {
   semNome: MensagemGuardada[]
 }
 
-/**
- * `aviso`: só que ela existe, porque o texto não vai ao celular. `resposta`: o que houve com o que ele soltou. `reabriu`:
- * a resposta dele pode ter se perdido.
- */
-const COMO_DIZER = ['pergunta', 'aviso', 'resposta', 'reabriu'] as const
+/** `resposta`: o que houve com o que ele soltou. `reabriu`: a resposta dele pode ter se perdido. */
+const COMO_DIZER = ['pergunta', 'resposta', 'reabriu'] as const
 
 /** O texto é o que a mensagem disser quando sair. */
 export type PorDizer = Readonly<{

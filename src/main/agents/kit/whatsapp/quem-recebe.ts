@@ -20,7 +20,7 @@ import { grupoComONome } from './grupos'
 export type Destinatario = { para: string; slot: number; responde?: string | undefined }
 
 export const A_QUAL_RESPONDE =
-  'O código, entre colchetes, da pergunta que isto responde: por ele, sai pelo número em que a pessoa a fez, e ela deixa de esperar. Só em um aviso, que não responde a ninguém, não o use'
+  'O código, entre colchetes, da pergunta que isto responde: por ele, sai pelo número em que a pessoa a fez, e ela deixa de esperar. Se uma resposta a ela ainda espera o gestor, esta toma o lugar daquela: escreva-a inteira. Só em um aviso, que não responde a ninguém, não o use'
 
 const NAO_ACHEI = 'não achei, nos números da empresa, o contato ou o grupo que ela escreveu'
 const semDestino = (escrito: string, obrela: string): string =>

@@ -25,7 +25,7 @@ type Pedido = {
   chatId: string
   contexto: string
   falas: FalaComAnexos[]
-  /** O que o gestor já leu desta pessoa, desde a mensagem dela. */
+  /** O que o gestor já leu desta pessoa. */
   jaAvisado?: string[]
 }
 
@@ -72,7 +72,7 @@ const EM_UM_GRUPO =
 
 const oQueEleJaSabe = (jaAvisado: string[]): string =>
   jaAvisado.length > 0
-    ? `- Ele já foi avisado disto. Não o avise do mesmo, só do que falta aqui:\n${jaAvisado.map((aviso) => `  ${aviso}\n`).join('')}`
+    ? `- O gestor já foi avisado disto. Mesmo que a pessoa cobre, não o avise nem lhe pergunte o mesmo, só o que falta aqui:\n${jaAvisado.map((aviso) => `  ${aviso}\n`).join('')}`
     : ''
 
 const blocoDaFala = ({ remetente, texto, escritaEm, anexos }: FalaComAnexos, contexto: string): string =>

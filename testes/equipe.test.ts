@@ -145,12 +145,12 @@ const cliente = (nome: string, mais: Partial<ClienteSemResposta> = {}): ClienteS
   ...mais,
 })
 
-test('uma lista só diz quem espera por ele, quem espera há mais tempo primeiro, e cada um sai dela com o botão que lhe cabe', async () => {
+test('uma lista só diz quem espera por ele, o mais novo primeiro, e cada um sai dela com o botão que lhe cabe', async () => {
   const comVoceAte = new Date().toISOString()
   let esperam = [
+    ...Array.from({ length: 58 }, (_, n) => cliente(`Cliente ${n}`)),
     cliente('Rita', { comVoceAte, assunto: 'Quer falar com o dono' }),
     cliente('Bia', { escreveu: [], leiaNoCelular: true }),
-    ...Array.from({ length: 58 }, (_, n) => cliente(`Cliente ${n}`)),
     cliente('Léo', { quieta: true }),
   ]
   const feito: unknown[] = []
@@ -175,11 +175,11 @@ test('uma lista só diz quem espera por ele, quem espera há mais tempo primeiro
   await lista.getByText('60 pessoas esperam por você').waitFor()
   const linhas = lista.getByRole('listitem')
   expect(await linhas.locator('strong').allTextContents()).toEqual(
-    ['Rita', 'Bia', 'Cliente 0', 'Cliente 1', 'Cliente 2'].map((nome) => expect.stringContaining(nome)),
+    ['Bia', 'Rita', 'Cliente 57', 'Cliente 56', 'Cliente 55'].map((nome) => expect.stringContaining(nome)),
   )
-  expect(await linhas.nth(0).innerText()).toMatch(/Quer falar com o dono\n“Tem bolo\?”\n.*está com você/s)
-  expect(await linhas.nth(0).getByText('pausada').count()).toBe(0)
-  await linhas.nth(1).getByText('Leia tudo no celular da empresa.').waitFor()
+  expect(await linhas.nth(1).innerText()).toMatch(/Quer falar com o dono\n“Tem bolo\?”\n.*está com você/s)
+  expect(await linhas.nth(1).getByText('pausada').count()).toBe(0)
+  await linhas.nth(0).getByText('Leia tudo no celular da empresa.').waitFor()
   expect(await defeitosDaTela(pagina)).toEqual([])
   await lista.getByRole('button', { name: 'Ver mais 55' }).click()
   expect(await linhas.count()).toBe(60)
@@ -220,9 +220,9 @@ test('o texto comprido de quem espera se lê inteiro, e "Já respondi a todos" s
   await expect.poll(() => confirmar.mock.calls.length).toBe(1)
   expect(jaRespondi).not.toHaveBeenCalled()
   await todos.first().click()
-  await expect.poll(() => jaRespondi.mock.calls).toEqual([[['Rita', 'Beto']]])
+  await expect.poll(() => jaRespondi.mock.calls).toEqual([[['Beto', 'Rita']]])
   await todos.last().click()
-  await expect.poll(() => jaRespondi.mock.calls.at(-1)).toEqual([['Léo', 'Iva']])
+  await expect.poll(() => jaRespondi.mock.calls.at(-1)).toEqual([['Iva', 'Léo']])
 })
 
 test('a linha fechada diz que faltam as ordens e leva a elas, sem perder o que ficou digitado em outra', async () => {

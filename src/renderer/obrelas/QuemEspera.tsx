@@ -45,8 +45,10 @@ export function QuemEspera({ focarTitulo }: { focarTitulo: () => void }) {
         .then(reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
     },
   }
-  const esperam = valor.filter(({ quieta }) => !quieta)
-  const quietos = valor.filter(({ quieta }) => quieta)
+  // O aviso fala do mais novo, e entre os antigos há quem ele já respondeu sem dizer.
+  const clientes = valor.toReversed()
+  const esperam = clientes.filter(({ quieta }) => !quieta)
+  const quietos = clientes.filter(({ quieta }) => quieta)
   return (
     <>
       {esperam.length > 0 && (

@@ -108,6 +108,19 @@ const pedidos = (...linhas: string[][]) =>
   linhas
     .map(([nome, itens, situacao]) => `<div><div><b>${nome}</b><p>${itens}</p></div>${situacao}</div>`)
     .join('')
+/** Só a seta do mouse diz que se clicam: a página escuta a lista toda. */
+const escutados = (marca: string, ...textos: string[]) =>
+  `<div class="pedido" style="cursor: pointer" ${marca}><p>${textos.join('</p><p>')}</p></div>`
+const contas = (...meses: string[][]) =>
+  meses
+    .map(([mes, dia, valor], i) => {
+      const campos = [`Vencimento</p><p>${dia}`, `Valor</p><p>${valor}`, 'Multa</p><p>R$ 0,00']
+      const nivel = i === 0 ? 'h2' : 'h3'
+      return `<section><${nivel}>Conta de ${mes}</${nivel}><div><div><p>${campos.join('</p></div><div><p>')}</p></div></div></section>`
+    })
+    .join('')
+const conversas = (...linhas: string[][]) =>
+  `<ul>${linhas.map(([nome, dita]) => `<li><div><div><span>${nome}</span><i>hoje</i></div><div>${dita}</div></div>`).join('')}</ul>`
 
 test.for<Par>([
   [
@@ -151,6 +164,41 @@ test.for<Par>([
     '<p>Vencimento <b>08/08</b></p><p>Valor <b aqui>R$ 588,30</b></p><p>Multa <b>R$ 0,00</b></p>',
     '<p>Vencimento <b>08/09</b></p><p>Valor <b>R$ 611,20</b></p><p>Multa <b>R$ 3,00</b></p>',
     'R$ 611,20 — Valor',
+  ],
+  [
+    'o vencimento ao lado não diz que valor é, e no mês seguinte está na conta anterior',
+    '',
+    contas(['agosto', '20/08', '<b aqui>R$ 588,30</b>'], ['julho', '20/07', 'R$ 560,77']),
+    contas(['setembro', '20/09', 'R$ 602,15'], ['agosto', '20/08', 'R$ 588,30']),
+    'R$ 602,15 — Conta de setembro › Conta de setembro · Vencimento · 20/09 · Valor · Multa',
+  ],
+  [
+    'dois rótulos em cada linha da tabela, e uma data acima dele',
+    '',
+    '<table><tr><th>Emissão<td>01/08<th>Vence<td>29/08<tr><th>Bruto<td>R$ 9,00<th>Líquido<td aqui>R$ 8,00</table>',
+    '<table><tr><th>Emissão<td>01/09<th>Vence<td>29/09<tr><th>Bruto<td>R$ 7,00<th>Líquido<td>R$ 6,00</table>',
+    'R$ 6,00 — Líquido',
+  ],
+  [
+    'o título conta o que há na página',
+    '',
+    `<h1>Você tem 2 carros aqui</h1>${saldo('<b aqui>R$ 5,00</b>')}`,
+    `<h1>Você tem 3 carros aqui</h1>${saldo('R$ 6,00')}`,
+    'R$ 6,00 — Você tem 3 carros aqui › Saldo',
+  ],
+  [
+    'ao lado da mensagem há um contador novo',
+    'a linha de «Ana»',
+    conversas(['Ana', '<span aqui>Pode vir?</span>'], ['Leo', '<span>Obrigado</span>']),
+    conversas(['Leo', '<span>Obrigado</span>'], ['Ana', '<span>Já saiu</span><i>3</i>']),
+    'Já saiu — Ana · hoje',
+  ],
+  [
+    'antes do primeiro título há uma lista que se clica',
+    '',
+    `<main>${escutados('', 'Ana', 'Pode vir?')}${escutados('', 'Leo', 'Oi')}</main><h2>Caixa</h2>${saldo('<b aqui>R$ 5,00</b>')}`,
+    `<main>${escutados('', 'Ana', 'Já saiu')}${escutados('', 'Leo', 'Oi')}</main><h2>Caixa</h2>${saldo('R$ 6,00')}`,
+    'R$ 6,00 — Caixa › Saldo',
   ],
   [
     'o rótulo vem depois do número, e há um novo',
@@ -488,9 +536,6 @@ const menu = (...itens: string[]) =>
   `<ul>${itens.map((item) => `<li><a href="#" ${item}</a></li>`).join('')}</ul>`
 const icone = (traco: string, marca = '') =>
   `<button ${marca}><svg width=20 height=20><path d="${traco}"/></svg></button>`
-/** Só a seta do mouse diz que se clicam: a página escuta a lista toda. */
-const escutados = (marca: string, ...textos: string[]) =>
-  `<div class="pedido" style="cursor: pointer" ${marca}><p>${textos.join('</p><p>')}</p></div>`
 const pergunta = (titulo: string, marca = '') =>
   `<dialog open><h3>${titulo}</h3><button ${marca}>Confirmar</button></dialog>`
 const horarios = (...horas: string[]) => horas.map((hora) => `<button ${hora}</button>`).join('')
@@ -916,6 +961,31 @@ test('o que a primeira linha abre tem hoje o nome da primeira de hoje', async ()
   const abertos = '<h2>Ana</h2><button>Aceitar</button><h2>Bia</h2><button certo>Aceitar</button>'
   expect(await repetir(deHoje, 'clicar', daPrimeira)).toBe('certo')
   expect(await repetir(abertos, 'clicar', botao ?? { coisa: '' })).toBe('certo')
+})
+
+test('o que a automação escolheu por um clique pode ter outro preço; o que o site trouxe escolhido, não', async () => {
+  const entrega = (preco: string, escolhida: string) =>
+    `<div>${['Moto', 'Carro'].map((nome) => `<div role="radio" style="cursor: pointer" aria-checked="${nome === escolhida}"><p>${nome}</p><p>chega em ${preco} min</p></div>`).join('')}</div>
+    <button aqui certo>Chamar</button><script>for (const um of document.querySelectorAll('[role]')) um.onclick = () => {
+      for (const outro of document.querySelectorAll('[role]')) outro.ariaChecked = outro === um }</script>`
+  const gravados = [
+    await gravar(
+      entrega('12', '').replace('<p>Moto', '<p aqui>Moto').replace('<button aqui', '<button'),
+      'clique',
+    ),
+    await gravar(entrega('12', 'Moto'), 'clique'),
+  ]
+  const [moto, chamar] = gravados.map((recado) =>
+    recado?.tipo === 'clique' ? recado.elemento.alvo : { coisa: '' },
+  )
+  const ordem = { acao: 'clicar', valor: '', segredo: false, host: '', hoje: HOJE, nomes: [] }
+  const tocar = (alvo: AlvoDoPasso | undefined) =>
+    pagina.evaluate<RespostaDoTocador>(`${NA_PAGINA}.tocar(${JSON.stringify({ ...ordem, alvo })})`)
+  await abrir(entrega('15', 'Moto'))
+  expect(await tocar(chamar)).toMatchObject({ falha: 'outra-escolha' })
+  await abrir(entrega('15', 'Carro'))
+  expect(await tocar(escolher(moto ?? { coisa: '' }, 'a linha de «Moto»'))).toMatchObject({ ok: true })
+  expect(await tocar(chamar)).toMatchObject({ ok: true })
 })
 
 /** Com os últimos dias do mês anterior e os primeiros do seguinte. */

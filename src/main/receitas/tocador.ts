@@ -6,7 +6,7 @@ import { conferirEndereco, type Recusa, recusa } from '#main/navegador/enderecos
 import { abrirJanelaDoZero } from '#main/navegador/janelas'
 import { navegacaoLigada } from '#main/navegador/navegacao'
 import { FECHADA, type JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
-import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
+import { chamada, chamadaQueFica } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { diaLocal } from '#shared/dias'
 import type { FalhaDoTocador, OutraEscolha, RespostaDoTocador } from '#shared/na-pagina'
 import {
@@ -388,7 +388,7 @@ async function tocar(
     hoje: diaLocal(new Date()),
     nomes,
   }
-  const script = await chamada('receitas', 'tocar', ordem)
+  const script = await chamadaQueFica('receitas', 'tocar', ordem)
   // Antes do gesto: uma caixa do site pode vir no meio dele.
   if (ehOGestoFinal({ passo, seguinte }))
     execucao.resposta = new Resposta(janela, await oQueHavia(janela), passo.resposta)

@@ -120,9 +120,8 @@ export function rotuloDe(elemento: Element): string {
 }
 
 /** De uma senha com uma caixa para cada letra, só a primeira conta: a página passa sozinha para as outras. */
-function ehOutraCaixa(campo: Element): boolean {
-  return campo.matches('[maxlength="1"]') && ehCampoDeSenha(campo) && primeiraCaixa(campo) !== campo
-}
+const ehOutraCaixa = (campo: Element): boolean =>
+  campo.matches('[maxlength="1"]') && ehCampoDeSenha(campo) && primeiraCaixa(campo) !== campo
 
 export const primeiraCaixa = (campo: Element): Element =>
   (campo.matches('[maxlength="1"]') &&
@@ -137,6 +136,5 @@ function desenhoDe(elemento: Element): string {
   )
   const escrito = getComputedStyle(elemento.firstElementChild ?? elemento, '::before').content
   const tudo = tracos.join(' ') + (/^"/.test(escrito) ? escrito : '')
-  if (!tudo) return ''
-  return `(figura ${resumo(tudo)})`
+  return tudo && `(figura ${resumo(tudo)})`
 }

@@ -46,6 +46,7 @@ const altoDe = (caixa: Element): Pedaco[] =>
     const deBaixo = linhas[primeira] ?? []
     const valem =
       titulos.length > 1 &&
+      !titulos.some(({ elemento }) => elemento.matches(MARCADO)) &&
       deBaixo.filter(temValor).length > 1 &&
       titulos.every((titulo) => deBaixo.some(({ elemento }) => emCima(titulo.elemento, elemento)))
     return valem ? titulos : []

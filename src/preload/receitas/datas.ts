@@ -10,7 +10,6 @@ const SEMANA = nomesDe(7, { weekday: 'long' }).join('|')
 const SEMANA_CURTA = [...nomesDe(7, { weekday: 'short' }), SEMANA.replaceAll('-feira', '')].join('|')
 
 const DIA_ANTES = String.raw`(?:${SEMANA}|${SEMANA_CURTA}|dia)\.?,?\s+`
-
 const MES = MESES.flat().join('|')
 /** Os pedaços entre parênteses são o dia, o mês e o ano, na ordem que cada forma diz. */
 const FORMAS: [forma: string, ordem: string][] = [

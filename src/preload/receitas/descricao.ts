@@ -6,7 +6,7 @@ import { comHoje, diaDaOpcao, oDia, semDatas } from './datas'
 import { ehCampo, emVolta, TITULOS } from './elementos'
 import { altoDaPagina, escolhidosPara, oQueMudouNoAlto } from './escolhidos'
 import { caminhoNaLinha, dentroDe, linhaEm } from './linhas'
-import { comOsNomes, daNome, nomear, quantoDiz } from './nomes'
+import { comOsNomes, daNome, nomear } from './nomes'
 import { type Coisa, estaEm, pagina, pedacosDe, textoAVista, todos, type Uso } from './pagina'
 import { ehOMesmo, semContagens, semOQueMuda } from './palavras'
 import { escritoNoTitulo, titulosDe } from './titulos'
@@ -163,8 +163,7 @@ function escolherPara(
   const soPelaVez = !linha && uso !== 'ler' && nomes.length === 0
   const opcoes = soPelaVez ? [peloNome([])] : [...nomes.map(peloNome), ...pontas]
   // Em uma lista por data, o que ele quer costuma ser o mais novo.
-  const temNome =
-    uso !== 'ler' || nomes.some(([nome]) => nome && (quantoDiz(nome.texto) > 1 || /:/.test(nome.texto)))
+  const temNome = uso !== 'ler' || nomes.some(([nome]) => nome && semDatas(nome.texto) === nome.texto)
   return { qual: temNome ? opcoes[0] : (pontas[0] ?? opcoes[0]), opcoes }
 }
 

@@ -20,12 +20,8 @@ export const CLASSE_DO_DESTAQUE: Record<ModoDaGravacao, string> = {
 const SEM_DIGITACAO = ['checkbox', 'radio', 'button', 'submit', 'reset', 'image', 'file']
 const PISTAS_DE_SENHA = ['name', 'id', 'autocomplete', 'aria-label', 'placeholder']
 
-// O script roda de novo a cada passo de uma automação; o mundo dele dura o mesmo que a página.
-const mundo: typeof globalThis & { jaForamDeSenha?: WeakSet<Node> } = globalThis
-mundo.jaForamDeSenha ??= new WeakSet()
-
 /** O olho de "mostrar a senha" troca o tipo do campo, e ela continua sendo uma senha. */
-export const { jaForamDeSenha } = mundo
+export const jaForamDeSenha = new WeakSet<Node>()
 
 export const limpar = (texto: string | null | undefined): string => (texto ?? '').replace(/\s+/g, ' ').trim()
 

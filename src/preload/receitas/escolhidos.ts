@@ -2,6 +2,7 @@ import type { OutraEscolha } from '#shared/na-pagina'
 import type { AlvoDoPasso } from '#shared/receitas'
 import { palavrasDe } from './coisas'
 import { CABECALHO, clicavelEm, conteudoDe, ehCampo, paiDe, perto, TITULOS } from './elementos'
+import { estaEmOutraLinha } from './linhas'
 import { lembrar } from './memoria'
 import { type Pedaco, pagina, todos } from './pagina'
 import { mesmaEscolha } from './palavras'
@@ -10,6 +11,9 @@ import { camadaDe } from './titulos'
 /** O que mostra a sua escolha e o que está escolhido entre vizinhos. */
 const DECLARADOS = `select, [role="combobox"], [aria-haspopup="listbox"], input[type="radio"]:checked, [role="radio"][aria-checked="true"],
   [aria-selected="true"], [aria-pressed="true"], [aria-current]:not([aria-current="false"], [aria-current="step"])`
+
+/** O que a automação apertou nesta página: se está escolhido, o passo dele já o achou pelo nome. */
+export const apertados = new WeakSet<Element>()
 
 /** O que a página diz que está escolhido, acima do elemento. Nada se tira da aparência. */
 export function escolhidosPara(elemento: Element): string[] {
@@ -22,14 +26,15 @@ export function escolhidosPara(elemento: Element): string[] {
   })
 }
 
-/** O cabeçalho, e o que vem antes do primeiro título: é onde um site diz de quem é a página, como a loja. */
+/** O cabeçalho, e o que vem antes do primeiro título, fora de uma lista: ali um site diz de quem é a página. */
 const noAlto = (): { botoes: Pedaco[]; textos: Pedaco[] } =>
   lembrar('alto da página', document.body, () => {
     const { pedacos } = pagina()
     const titulo = pedacos.findIndex(({ elemento }) => perto(elemento, TITULOS))
     const escritos = pedacos.filter(
       ({ texto, elemento, lugar }) =>
-        /\p{L}/u.test(texto) && lugar !== titulo && (perto(elemento, CABECALHO) || lugar < titulo),
+        /\p{L}/u.test(texto) &&
+        (perto(elemento, CABECALHO) || (lugar < titulo && !estaEmOutraLinha(elemento, document.body))),
     )
     const ehBotao = ({ elemento }: Pedaco) => clicavelEm(elemento)?.matches('a') === false
     return {
@@ -56,7 +61,8 @@ export function outraEscolha(alvo: AlvoDoPasso, elemento: Element): OutraEscolha
   // Quem anda pelo alto da página, ou em um menu aberto por cima dela, pode estar escolhendo.
   const podeEscolher = camadaDe(elemento) || botoes.some((botao) => elemento.contains(botao.elemento))
   const doAlto = trocas(escritos, palavras(textos)).filter(({ antes }) => iguais.includes(antes))
-  const [troca] = trocas(escolhidos, escolhidosPara(elemento))
+  const dela = todos(DECLARADOS).flatMap((um) => (apertados.has(um) ? palavrasDe(um) : []))
+  const [troca] = trocas(escolhidos, escolhidosPara(elemento)).filter(({ agora }) => !dela.includes(agora))
   return troca ?? (podeEscolher ? undefined : [...doAlto, ...trocasDosBotoes(alto)][0])
 }
 

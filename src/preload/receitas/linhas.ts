@@ -2,6 +2,7 @@ import { colunaDe } from './colunas'
 import { emVolta, filhosDe, paiDe } from './elementos'
 import { lembrar } from './memoria'
 import { type Coisa, estaEm, pagina, pedacosDe, type Uso } from './pagina'
+import { ehContador } from './palavras'
 
 /** O bloco que se repete em volta de uma coisa, e os outros iguais a ele. */
 export type Linha = { elemento: Element; irmas: Element[] }
@@ -61,7 +62,8 @@ export const estaEmOutraLinha = (elemento: Element, ela: Element): boolean =>
 
 /** O lugar de um texto na linha dele. */
 export function caminhoNaLinha(elemento: Element): string {
-  const linha = emVolta(elemento).find((nivel) => pedacosDe(nivel).length > 1 && ehLinha(nivel, elemento))
+  const temMais = (nivel: Element) => pedacosDe(nivel).filter(({ texto }) => !ehContador(texto)).length > 1
+  const linha = emVolta(elemento).find((nivel) => temMais(nivel) && ehLinha(nivel, elemento))
   return linha ? caminhoEm(linha, elemento) : `${elemento.localName}, fora de uma linha`
 }
 

@@ -1,12 +1,13 @@
 import type { Nome } from '#shared/receitas'
 import { oQueE } from './coisas'
 import { colunaDe } from './colunas'
+import { semDatas } from './datas'
 import { CABECALHO, clicavelEm, emVolta, paiDe, perto, TITULOS } from './elementos'
 import { caminhoEm, dentroDe, ehLinha, estaEmOutraLinha, type Linha, linhaEm, lugaresDe } from './linhas'
 import { lembrar } from './memoria'
 import { type Coisa, naMesmaLinha, type Pedaco, pagina, pedacosDe, type Uso } from './pagina'
 import { ehOMesmo, especieDe, semOQueMuda } from './palavras'
-import { camadaDe, titulosDe } from './titulos'
+import { camadaDe } from './titulos'
 
 type Escrito = { pedaco: Pedaco; nome: Nome }
 
@@ -134,7 +135,7 @@ function* escritosEmVolta(ela: Coisa, coisas: Coisa[], uso: Uso, linha?: Element
       .toSorted((um, outro) => longe(um) - longe(outro))
       .slice(0, TETO_DE_VIZINHOS)
     for (const pedaco of uso === 'ler' ? nela : nela.toSorted((um, outro) => um.lugar - outro.lugar)) {
-      const serve = !vistos.has(pedaco) && daNome(pedaco, ela, uso) && (linha || estaSolto(pedaco, ela))
+      const serve = !vistos.has(pedaco) && daNome(pedaco, ela, uso) && !ehDeOutra(pedaco, ela, linha)
       vistos.add(pedaco)
       const nome = serve && comoDaNome(pedaco, caixa, ela, coisas, uso)
       if (nome) yield { pedaco, nome }
@@ -142,11 +143,11 @@ function* escritosEmVolta(ela: Coisa, coisas: Coisa[], uso: Uso, linha?: Element
   }
 }
 
-/** Fora de uma linha, o que está acima do título dela, ou é de outra, não lhe dá nome. */
-const estaSolto = ({ elemento, lugar }: Pedaco, ela: Coisa): boolean =>
-  lugar >= pagina().faixaDe(titulosDe(ela)[0] ?? document.body)[0] &&
-  !perto(elemento, `${TITULOS}, ${CABECALHO}`) &&
-  !estaEmOutraLinha(elemento, ela.elemento)
+/** Na linha, só a data de outro campo, como o vencimento, não lhe dá nome. */
+const ehDeOutra = ({ elemento, texto }: Pedaco, ela: Coisa, linha?: Element): boolean =>
+  estaEmOutraLinha(elemento, ela.elemento)
+    ? !linha || especieDe(texto) === 'data'
+    : !linha && perto(elemento, `${TITULOS}, ${CABECALHO}`) !== undefined
 
 /** O preço ao lado de um botão diz qual é ele; o que está ao lado de um valor muda com ele. */
 export function daNome({ texto, elemento }: Pedaco, ela: Coisa, uso: Uso): boolean {
@@ -186,6 +187,6 @@ function grupoDe(linha: Element, ela: Coisa, coisas: Coisa[]): Nome[] {
 
 /** Menos que um nome dizem uma hora e uma medida; menos ainda, um valor. */
 export function quantoDiz(nome: string): number {
-  if (especieDe(nome) === 'data' || MEDIDA.test(nome)) return 1
+  if (especieDe(nome) === 'data' || MEDIDA.test(nome) || semDatas(nome) !== nome) return 1
   return especieDe(nome) === 'texto' && /\p{L}/u.test(semOQueMuda(nome)) ? 2 : 0
 }

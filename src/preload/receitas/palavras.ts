@@ -27,7 +27,7 @@ export const ehContador = (texto: string): boolean => /^\+?\d+\+?$/.test(texto)
 const ENTRE_PARENTESES = /\s*\(\s*\d+(?:\s[^)]*)?\)(?!\s*\d)/gu
 const CONTADOS = /^\d+(?=\s\p{L}{3})/u
 const SAUDACAO = /(?<!\p{L})(?:bom dia|boa (?:tarde|noite)|ol[áa]|oi)(?!\p{L})/giu
-const COMPRIDO = /(?<!\p{L})\d[\d.,-]*\d(?:\s?%)?/gu
+const COMPRIDO = /(?<!\p{L})(?:\d[\d.,-]*\d(?:\s?%)?|\d(?=\s\p{Ll}{3}))/gu
 
 /** "Carrinho (4)" é o "Carrinho", que vazio não conta nada. */
 export const semContagens = (texto: string): string =>

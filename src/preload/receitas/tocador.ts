@@ -4,7 +4,7 @@ import { rotuloDe } from './coisas'
 import { acertarHoje, temODia } from './datas'
 import { achar, descrever, lugarDe } from './descricao'
 import { type Campo, clicavelEm, emVolta, jaForamDeSenha } from './elementos'
-import { outraEscolha } from './escolhidos'
+import { apertados, outraEscolha } from './escolhidos'
 import { apertar, digitar, estaLigado, seDigitaLetraALetra } from './gestos'
 import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
@@ -113,6 +113,7 @@ function clicar(elemento: Element, daLinha: ReturnType<typeof daLinhaDeHoje>): R
   const linhas = new Set(pedacosDe(caixa ?? elemento).flatMap(({ trecho }) => trecho.texto || []))
   elemento.scrollIntoView({ block: 'center' })
   ficarNestaJanela(elemento)
+  apertados.add(elemento)
   apertar(elemento)
   return { ok: true, ...daLinha, lugar: [...linhas].join(' · ') }
 }

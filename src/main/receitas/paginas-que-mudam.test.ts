@@ -180,6 +180,16 @@ test.for<Par>([
     'R$ 6,00 — Líquido',
   ],
   [
+    'na linha dela só ficou o desconto',
+    'a linha de «Ana»',
+    cartoes(
+      ['<b>Leo</b>', '<p>Total <i>R$ 7,00</i></p>'],
+      ['<b>Ana</b>', '<p>Total <i aqui>R$ 9,00</i></p>'],
+    ),
+    cartoes(['<b>Leo</b>', '<p>Total <i>R$ 7,00</i></p>'], ['<b>Ana</b>', '<p>Desconto <i>R$ 1,00</i></p>']),
+    'nao-achei',
+  ],
+  [
     'o título conta o que há na página',
     '',
     `<h1>Você tem 2 carros aqui</h1>${saldo('<b aqui>R$ 5,00</b>')}`,

@@ -8,7 +8,6 @@ const MESES = [nomesDe(12, { month: 'long' }), nomesDe(12, { month: 'short' })]
 const SEMANA = nomesDe(7, { weekday: 'long' }).join('|')
 /** Só junto de uma data: "segunda via" não é um dia. */
 const SEMANA_CURTA = [...nomesDe(7, { weekday: 'short' }), SEMANA.replaceAll('-feira', '')].join('|')
-
 const DIA_ANTES = String.raw`(?:${SEMANA}|${SEMANA_CURTA}|dia)\.?,?\s+`
 const MES = MESES.flat().join('|')
 /** Os pedaços entre parênteses são o dia, o mês e o ano, na ordem que cada forma diz. */

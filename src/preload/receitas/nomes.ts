@@ -57,9 +57,10 @@ export function nomear(ela: Coisa, iguais: Coisa[], uso: Uso, rotulos: Nome[] = 
     if (linha && nomes.length === 0 && linhaEm(ela, delas, uso)?.elemento !== linha.elemento)
       return nomear(ela, delas, uso, [...rotulos, nome])
     const comEle = restam.filter((outra) => delas.includes(outra))
-    // O que está em todas as linhas diz o que ela é na dela.
+    // O que está em todas as linhas diz o que ela é na dela: ao lado de um valor sozinho, amanhã pode haver outro.
     const ehRotulo = !linha?.irmas.some((irma) => dentroDe(irma, delas).length === 0)
-    if (comEle.length === restam.length || !ehRotulo) continue
+    const eDele = uso === 'ler' && rotulos.length === 0 && quantoDiz(nome.texto) > 1 && !colunaDe(ela)
+    if ((comEle.length === restam.length && !eDele) || !ehRotulo) continue
     rotulos.push(nome)
     restam = comEle
   }

@@ -58,11 +58,10 @@ test('o relatório atrasado de uma não aparece sob o nome da outra, e sem dia n
   expect(pedir.mock.calls.map(([antId]) => antId)).toEqual(['lia', 'dora'])
 })
 
-test('o que fez quem saiu da equipe ainda se lê, também sem mais ninguém nela; quem nunca trabalhou não aparece', async () => {
+test('o que fez quem saiu da equipe ainda se lê, também sem mais ninguém nela; quem nunca foi dela não aparece', async () => {
   const deFora = (id: string, nome: string) => ({ ...contratada(id, nome), hired: false })
   const { pagina } = await abrirTela('Relatórios', {
-    'ants:list': () => [deFora('dora', 'Dora'), deFora('lia', 'Lia')],
-    'reports:foraDaEquipe': () => ['lia'],
+    'ants:list': () => [deFora('dora', 'Dora'), { ...deFora('lia', 'Lia'), jaFoiDaEquipe: true }],
     'reports:daily': (antId, dia) => montarRelatorio(REGISTROS, antId, dia),
   })
   await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
@@ -70,35 +69,21 @@ test('o que fez quem saiu da equipe ainda se lê, também sem mais ninguém nela
   expect(await pagina.getByRole('combobox', { name: 'Obrela' }).innerText()).toBe('Lia (fora da equipe)')
 })
 
-test('o relatório aberto acompanha o que ela registra, e só o dela naquele dia', async () => {
-  const registros: ActionLog[] = []
-  const { pagina, avisar } = await abrirTela('Relatórios', {
-    'reports:daily': (antId, dia) => montarRelatorio(registros, antId, dia),
-  })
-  await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
-  await pagina.getByText('Log completo (0)').waitFor()
-  const novo = registro('12:00:00', 'tarefa-concluida', 'Respondeu à Marta.')
-  registros.push(novo)
-  await avisar('talvim:log', novo)
-  await pagina.getByText('Log completo (1)').waitFor()
-
-  await avisar('talvim:dailyReport', montarRelatorio(REGISTROS, 'lia', '2025-03-10'))
-  await avisar('talvim:dailyReport', montarRelatorio([], 'dora', '2025-03-10'))
-  await avisar('talvim:dailyReport', montarRelatorio([], 'lia', '2025-03-11'))
-  await pagina.getByText('Log completo (4)').waitFor()
-})
-
-test('uma hora cheia não pede o dia inteiro a cada ação, e a última aparece', async () => {
+test('o relatório aberto acompanha o que ela registra naquele dia, sem pedir o dia inteiro a cada ação', async () => {
   const registros: ActionLog[] = []
   const ler = vi.fn((antId: string, dia: string) => montarRelatorio(registros, antId, dia))
   const { pagina, avisar } = await abrirTela('Relatórios', { 'reports:daily': ler })
   await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
   await pagina.getByText('Log completo (0)').waitFor()
   ler.mockClear()
+  const ultimo = registro('12:01:00', 'whatsapp-enviado', 'Respondeu.')
+  await avisar('talvim:log', { ...ultimo, antId: 'dora' })
+  await avisar('talvim:log', { ...ultimo, at: '2025-03-11T12:00:00Z' })
+  expect(ler).not.toHaveBeenCalled()
+
   for (let segundo = 10; segundo < 50; segundo++)
     registros.push(registro(`12:00:${segundo}`, 'whatsapp-recebido', 'Chegou uma mensagem.'))
   await Promise.all(registros.map((novo) => avisar('talvim:log', novo)))
-  const ultimo = registro('12:01:00', 'whatsapp-enviado', 'Respondeu.')
   registros.push(ultimo)
   await avisar('talvim:log', ultimo)
   await pagina.getByText('Log completo (41)').waitFor()

@@ -119,8 +119,6 @@ export type Canais = {
   'decisoes:aEspera': () => Record<string, number>
 
   'reports:daily': (antId: string, dia: string) => DailyReport
-  /** Os ids de quem já não está na equipe, e tem algo no registro. */
-  'reports:foraDaEquipe': () => string[]
 
   /** Só o `status` de `whatsapp:info`. As telas pedem o outro, que também diz de quem é o número. */
   'whatsapp:status': (slot: number) => string

@@ -91,6 +91,8 @@ export type Ant = {
   apresentou?: boolean
   /** Saiu da equipe quando respondia a clientes, e o gestor ainda não ouviu o que ficou sem ninguém. */
   deixouClientes?: boolean
+  /** O que ela fez continua em Relatórios depois que ela sai. */
+  jaFoiDaEquipe?: boolean
   acessoCliente?: AcessoCliente
   /** Do que ele anexou na conversa com ela, os caminhos do que serve também aos clientes; o mais novo no fim. */
   anexosParaClientes?: string[]

@@ -70,7 +70,6 @@ export const CANAIS_DA_TELA = juntarTabelas(
   {
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.lerRelatorio(antId, dia),
-    'reports:foraDaEquipe': () => store.foraDaEquipeComRegistro(),
     'ui:confirmar': confirmarPelaTela,
   },
 ) satisfies Required<Atendentes>

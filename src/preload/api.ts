@@ -85,7 +85,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       naoPerguntarMais: com('decisoes:naoPerguntarMais'),
       aEspera: com('decisoes:aEspera'),
     },
-    reports: { daily: com('reports:daily'), foraDaEquipe: sem('reports:foraDaEquipe') },
+    reports: { daily: com('reports:daily') },
     whatsapp: {
       status: (slot = SLOT_PADRAO) => pedir('whatsapp:status', slot),
       info: (slot = SLOT_PADRAO) => pedir('whatsapp:info', slot),

@@ -29,7 +29,6 @@ export function bancadaDeTelas() {
       'chat:rascunho': () => ({ escritos: {} }),
       'chat:guardarRascunho': () => true,
       'ants:list': () => [contratada('lia', 'Lia'), contratada('dora', 'Dora')],
-      'reports:foraDaEquipe': () => [],
       ...principal,
     })
     onTestFinished(() => aberta.pagina.context().close())

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { diaLocal } from '#shared/dias'
 import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
@@ -17,36 +17,24 @@ import { useLeitura } from '../pecas/useLeitura'
 import { LogCompleto } from './LogCompleto'
 import './relatorios.css'
 
-/** Em uma hora cheia ela registra dezenas de ações por segundo, e cada leitura traz o dia inteiro. */
-const MENOR_FOLGA = 1_000
-/** As Obrelas esperam enquanto um dia cheio é lido: a leitura ocupa no máximo um décimo do tempo. */
-const FOLGA_POR_LEITURA = 10
+/** Em uma hora cheia ela registra dezenas de ações por segundo, e as Obrelas esperam enquanto o dia é lido de novo. */
+const FOLGA = 3_000
 
 const TETO_A_VISTA = 5
 
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
-  const sairam = useLeitura({
-    ler: talvim.reports.foraDaEquipe,
-    rastro: '[relatorios] não consegui ler quem já saiu da equipe',
-  })
-  // O que fez quem saiu da equipe continua guardado.
-  const ants = [
-    ...casca.contratadas,
-    ...casca.ants.filter(({ id, hired }) => !hired && sairam.valor?.includes(id)),
-  ]
-  const primeira = ants[0]
+  const sairam = casca.ants.filter(({ hired, jaFoiDaEquipe }) => !hired && jaFoiDaEquipe)
+  const ants = [...casca.contratadas, ...sairam]
+  const [primeira] = ants
   return (
     <section className="tela">
       <h1>{TELAS.relatorios}</h1>
       <ObrelasLidas casca={casca}>
-        {primeira && <Consulta ants={ants} primeira={primeira.id} />}
-        {(!primeira || sairam.falhou) && (
-          <Lido leitura={sairam} espera="Lendo..." falha="Não consegui ler quem já saiu da equipe.">
-            {() =>
-              !primeira && <ConviteAoBook casca={casca}>Sem Obrelas contratadas ainda. 🐜</ConviteAoBook>
-            }
-          </Lido>
+        {primeira ? (
+          <Consulta ants={ants} primeira={primeira.id} />
+        ) : (
+          <ConviteAoBook casca={casca}>Sem Obrelas contratadas ainda. 🐜</ConviteAoBook>
         )}
       </ObrelasLidas>
     </section>
@@ -57,27 +45,18 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   const [antId, setAntId] = useState(primeira)
   const [dia, setDia] = useState(() => diaLocal(new Date()))
   const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
-  const folga = useRef(MENOR_FOLGA)
-  const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando === dia
   const leitura = useLeitura<DailyReport>({
-    ler: async () => {
-      const inicio = performance.now()
-      const relatorio = await talvim.reports.daily(antId, dia)
-      folga.current = Math.max(MENOR_FOLGA, FOLGA_POR_LEITURA * (performance.now() - inicio))
-      return relatorio
-    },
+    ler: () => talvim.reports.daily(antId, dia),
     chave: `${antId} ${dia}`,
     relerCom: (reler) => {
       const relerComFolga = semEmpilhar(async () => {
         reler()
-        await new Promise((passou) => setTimeout(passou, folga.current))
+        await new Promise((passou) => setTimeout(passou, FOLGA))
       })
       return talvim.on.log(
-        ({ antId: deQuem, at }) => ehOQueEstaAberto(deQuem, diaLocal(new Date(at))) && relerComFolga(),
+        (registro) => registro.antId === antId && diaLocal(new Date(registro.at)) === dia && relerComFolga(),
       )
     },
-    ouvir: (mostrar) =>
-      talvim.on.dailyReport((novo) => ehOQueEstaAberto(novo.antId, novo.date) && mostrar(novo)),
     // Sem dia, a resposta misturaria todos.
     soAPedido: dia === '',
     rastro: '[relatorios] não consegui ler o relatório',
@@ -120,27 +99,18 @@ function Resumo({ relatorio: { headline, highlights, falhas, logs } }: { relator
       {highlights.length > 0 && <Lista frases={highlights} />}
       {falhas.length > 0 && (
         <Cartao embutido nivel={3} titulo="O que não deu certo">
-          <Comeco frases={falhas} />
+          <Lista frases={falhas.slice(0, TETO_A_VISTA)} />
+          {falhas.length > TETO_A_VISTA && (
+            <Dobra titulo={`Mais ${falhas.length - TETO_A_VISTA}`}>
+              <Lista frases={falhas.slice(TETO_A_VISTA)} />
+            </Dobra>
+          )}
         </Cartao>
       )}
       {highlights.length + falhas.length > 0 && logs.length > highlights.length && (
         <p className="nota">O resto do dia está no log completo, abaixo.</p>
       )}
     </Cartao>
-  )
-}
-
-function Comeco({ frases }: { frases: string[] }) {
-  const escondidas = frases.slice(TETO_A_VISTA)
-  return (
-    <>
-      <Lista frases={frases.slice(0, TETO_A_VISTA)} />
-      {escondidas.length > 0 && (
-        <Dobra titulo={`Mais ${escondidas.length}`}>
-          <Lista frases={escondidas} />
-        </Dobra>
-      )}
-    </>
   )
 }
 

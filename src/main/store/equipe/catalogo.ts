@@ -36,6 +36,7 @@ const DONO_DO_CAMPO: Record<keyof Ant, 'catalogo' | 'gestor'> = {
   guardarWhatsAppDoGestor: 'gestor',
   apresentou: 'gestor',
   deixouClientes: 'gestor',
+  jaFoiDaEquipe: 'gestor',
   acessoCliente: 'gestor',
   anexosParaClientes: 'gestor',
 }

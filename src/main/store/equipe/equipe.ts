@@ -223,6 +223,7 @@ export const obrelaDoDisco = consertarCom<Ant>({
   guardarWhatsAppDoGestor: simOuNaoOuNada,
   apresentou: ligadoOuNada,
   deixouClientes: ligadoOuNada,
+  jaFoiDaEquipe: ligadoOuNada,
   acessoCliente: (valor) => {
     if (valor === undefined || valor === null) return undefined
     return ehRegistro(valor) ? acessoDoDisco(valor) : structuredClone(SEM_ACESSO)

@@ -63,6 +63,7 @@ test('demitida, ela guarda as ordens para quando voltar; demitida de vez, sai da
   store.setInstrucoes('ziva', 'venda')
   expect(store.dispensar('ziva', true)).toMatchObject({
     hired: false,
+    jaFoiDaEquipe: true,
     status: 'pausada',
     instrucoes: 'venda',
   })

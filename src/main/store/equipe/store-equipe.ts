@@ -177,7 +177,9 @@ export class StoreDaEquipe extends StoreDasConversas {
     if (!ant) return null
     if (existeNoCatalogo) {
       const deixouClientes = (temOrdens(ant) && podeResponderWhatsApp(ant)) || undefined
-      return this.mudarObrela(id, { hired: false, status: 'pausada', deixouClientes }) ?? null
+      return (
+        this.mudarObrela(id, { hired: false, jaFoiDaEquipe: true, status: 'pausada', deixouClientes }) ?? null
+      )
     }
     equipe.removerDaEquipe(this.state, ant)
     this.save()

@@ -41,9 +41,6 @@ export function proximaLeva(
 /** Nada mais sai do estado para ele. */
 export const mesAcabou = (mes: string, agora: number): boolean => mes < mesDe(ateOndeSai(agora))
 
-/** Está em toda linha dela, e em nenhuma outra: dentro de um texto as aspas vêm escapadas. */
-export const rastroDaObrela = (id: string): string => `"antId":${JSON.stringify(id)}`
-
 export const paraLinha = (registro: ActionLog): string => JSON.stringify(registro)
 
 /** `null` para a linha estragada. */
@@ -51,9 +48,6 @@ export function daLinha(linha: string): ActionLog | null {
   const bruto = registroDaLinha(linha)
   return typeof bruto.at === 'string' ? registroDoDisco(bruto) : null
 }
-
-/** Até a última linha inteira: depois dela só há o começo de uma gravação interrompida, que o estado ainda tem. */
-export const fimInteiro = (conteudo: Buffer): number => conteudo.lastIndexOf('\n') + 1
 
 /** Uma queda entre o mês e o estado deixa o registro nos dois; com o id só, dois sem id seriam o mesmo. */
 export const chaveDoRegistro = ({ id, at }: ActionLog): string => `${at} ${id}`

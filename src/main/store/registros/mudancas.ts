@@ -2,7 +2,7 @@ import { rastrosDe, semCitacoes } from '#main/store/conversas/citacoes'
 import type { MudancaNosMeses } from '#main/store/estado/estado'
 import { esquecerRegistrosDerivados } from '#main/store/retencao/derivados'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
-import { mesDe, rastroDaObrela } from './meses'
+import { mesDe } from './meses'
 
 /** O que fica no lugar de um registro. Refeita sobre o que já mudou, não muda mais nada. */
 export function refazer(
@@ -22,6 +22,6 @@ export const alcanca = (mudanca: MudancaNosMeses, mes: string): boolean =>
 /** Só muda o mês em que um destes textos aparece; sem a lista, qualquer um pode mudar. */
 export function rastrosDaMudanca(mudanca: MudancaNosMeses): string[] | undefined {
   if (mudanca.tipo === 'esquecer') return undefined
-  if (mudanca.tipo === 'trocar-id') return [rastroDaObrela(mudanca.de)]
+  if (mudanca.tipo === 'trocar-id') return [`"antId":${JSON.stringify(mudanca.de)}`]
   return rastrosDe(mudanca.mensagem).map((rastro) => JSON.stringify(rastro).slice(1, -1))
 }

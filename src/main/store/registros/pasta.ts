@@ -11,21 +11,12 @@ import { renomear } from '#main/base/insistir'
 import { discoNaoDevolve } from '#main/base/setor-ruim'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import type { ActionLog } from '#shared/mensagens'
-import {
-  arquivosDoMes,
-  chaveDoRegistro,
-  daLinha,
-  fimInteiro,
-  mesAcabou,
-  mesDoArquivo,
-  paraLinha,
-  rastroDaObrela,
-} from './meses'
-import { limitesDoDia, registrosDoDia } from './relatorio'
+import { arquivosDoMes, chaveDoRegistro, daLinha, mesAcabou, mesDoArquivo, paraLinha } from './meses'
+import { limitesDoDia } from './relatorio'
 
 // Quem grava é um por vez, e é o store que cuida disso. Quem lê não espera por ninguém.
 
-const SEM_PONTA = Buffer.alloc(0)
+const VAZIO = Buffer.alloc(0)
 const TEMPORARIO = '.tmp'
 const ILEGIVEL = '.ilegivel'
 
@@ -35,21 +26,12 @@ const descomprimir = promisify(gunzip)
 export const mesesGuardados = (pasta: string): string[] =>
   [...new Set(nomesEm(pasta).flatMap((nome) => mesDoArquivo(nome) ?? []))].sort()
 
-export const mesTem = async (pasta: string, mes: string, trechos: string[]): Promise<boolean> =>
-  (await lerMes(pasta, mes, trechos)).linhas.length > 0
-
-/** Dos `ids`, os que têm algum registro. Cada mês é lido uma vez, do mais novo para o mais antigo, até achar todos. */
-export async function quemTemRegistro(pasta: string, ids: string[]): Promise<string[]> {
-  let faltam = ids
-  for (const mes of mesesGuardados(pasta).reverse()) {
-    if (faltam.length === 0) break
-    const { linhas } = await lerMes(pasta, mes, faltam.map(rastroDaObrela))
-    faltam = faltam.filter((id) => !linhas.some((linha) => linha.includes(rastroDaObrela(id))))
-  }
-  return ids.filter((id) => !faltam.includes(id))
+export async function mesTem(pasta: string, mes: string, trechos: string[]): Promise<boolean> {
+  const { partes } = await lerMes(pasta, mes)
+  return partes.some((parte) => trechos.some((trecho) => parte.includes(trecho)))
 }
 
-/** Só os meses em que o dia cai: perto da virada são dois. */
+/** O que pode ser do dia. Só lê os meses em que ele cai: perto da virada são dois. */
 export async function lerDia(
   pasta: string,
   dia: string,
@@ -59,16 +41,17 @@ export async function lerDia(
   const datas = limites.map((iso) => `"at":"${iso.slice(0, '2026-03-10'.length)}`)
   const achados: ActionLog[] = []
   for (const mes of new Set(limites.map((iso) => iso.slice(0, '2026-03'.length)))) {
-    const { linhas, ilegiveis } = await lerMes(pasta, mes, datas)
+    const { partes, ponta, ilegiveis } = await lerMes(pasta, mes)
+    const linhas = partes.flatMap((parte) => datas.flatMap((data) => linhasCom(data, parte)))
+    // Do que foi posto de lado, ou cortado, não se sabe que dias tinha. A ponta que uma queda deixou ainda se arquiva.
+    const faltaUmaParte = temIlegivel(pasta, mes) || (ponta.length > 0 && !porArquivar(mes))
     // Um dia em branco diria que ela não trabalhou.
-    if (ilegiveis.length > 0 || (linhas.length === 0 && (await perdeuUmaParte(pasta, mes, porArquivar(mes)))))
+    if (ilegiveis.length > 0 || (linhas.length === 0 && faltaUmaParte))
       throw new Error(`os registros de ${mes} estão estragados`)
-    const perto = await aosPoucos(linhas, (linha) =>
-      datas.some((data) => linha.includes(data)) ? [daLinha(linha)] : [],
-    )
-    achados.push(...perto.filter((registro) => registro !== null))
+    const lidas = await aosPoucos(linhas, (linha) => [daLinha(linha)])
+    achados.push(...lidas.filter((registro) => registro !== null))
   }
-  return registrosDoDia(achados, dia)
+  return achados
 }
 
 /** Resolve com tudo no disco, ou nada: a metade ocuparia o resto de um disco cheio. */
@@ -77,13 +60,12 @@ export async function acrescentar(pasta: string, mes: string, registros: ActionL
   const novo = Buffer.from(linhas.join(''))
   const [solto] = arquivosDoMes(mes, pasta)
   await mkdir(pasta, { recursive: true })
-  const inteiro = await lerInteiro(solto)
-  const fim = inteiro?.length ?? 0
-  const ponta = inteiro ? await pontaDe(solto) : SEM_PONTA
+  const lido = await lerArquivo(solto)
+  const fim = lido?.inteiro.length ?? 0
   conferirTrava()
-  if (!inteiro) moverParaOLado(solto)
+  if (!lido) moverParaOLado(solto)
   // A linha pela metade que uma gravação interrompida deixou é o começo da que vem agora.
-  else if (!novo.subarray(0, ponta.length).equals(ponta)) marcarOCorte(solto)
+  else if (!novo.subarray(0, lido.ponta.length).equals(lido.ponta)) marcarOCorte(solto)
   // O mês novo aparece de uma vez: vazio ou pela metade, ele passaria por um que o disco perdeu.
   const alvo = fim === 0 ? `${solto}${TEMPORARIO}` : solto
   try {
@@ -123,7 +105,8 @@ export async function regravarMes(
   mes: string,
   { refazer, semEstragadas } = COMO_ESTAO,
 ): Promise<void> {
-  const { linhas, ilegiveis } = await lerMes(pasta, mes)
+  const { partes, ponta, ilegiveis } = await lerMes(pasta, mes)
+  const linhas = partes.flatMap((parte) => parte.toString().split('\n').slice(0, -1))
   const vistos = new Set<string>()
   const novas = await aosPoucos(linhas, (linha) => {
     const registro = daLinha(linha)
@@ -137,7 +120,6 @@ export async function regravarMes(
   const igual = novas.length === linhas.length && novas.every((linha, posicao) => linha === linhas[posicao])
   if (igual && ilegiveis.length === 0 && !(acabou && existsSync(solto))) return
 
-  const ponta = ilegiveis.includes(solto) ? SEM_PONTA : await pontaDe(solto)
   const texto = novas.map((linha) => `${linha}\n`).join('')
   const [fica, sai] = acabou ? [comprimido, solto] : [solto, comprimido]
   const temporario = `${fica}${TEMPORARIO}`
@@ -165,57 +147,54 @@ export const apagarTemporarios = (pasta: string): void => apagarTerminadosEm(TEM
 
 export const apagarIlegiveis = (pasta: string): void => apagarTerminadosEm(ILEGIVEL, pasta)
 
-/** Do arquivo sem nenhum dos `trechos` não vem linha: é o que acontece a cada ação, com o relatório de hoje aberto. */
 async function lerMes(
   pasta: string,
   mes: string,
-  trechos = [''],
-): Promise<{ linhas: string[]; ilegiveis: string[] }> {
+): Promise<{ partes: Buffer[]; ponta: Buffer; ilegiveis: string[] }> {
   const [solto, comprimido] = arquivosDoMes(mes, pasta)
   // O solto primeiro: comprimido entre uma leitura e a outra, ele vem repetido, e não falta.
-  const recentes = await lerInteiro(solto)
-  const antigas = await lerInteiro(comprimido, descomprimir)
-  const interessa = (lido: Buffer | null): boolean => trechos.some((trecho) => lido?.includes(trecho))
+  const recentes = await lerArquivo(solto)
+  const antigas = await lerArquivo(comprimido, descomprimir)
   return {
-    linhas: [antigas, recentes]
-      .filter(interessa)
-      .flatMap((lido) => lido?.toString().split('\n').slice(0, -1) ?? []),
+    partes: [antigas, recentes].flatMap((lido) => lido?.inteiro ?? []),
+    ponta: recentes?.ponta ?? VAZIO,
     ilegiveis: [...(recentes ? [] : [solto]), ...(antigas ? [] : [comprimido])],
   }
 }
 
-/** Do que foi cortado, ou posto de lado, não se sabe que dias tinha. */
-async function perdeuUmaParte(pasta: string, mes: string, porArquivar: boolean): Promise<boolean> {
-  const deLado = nomesEm(pasta).some((nome) => nome.startsWith(mes) && nome.endsWith(ILEGIVEL))
-  // A ponta que uma queda deixou é do que ainda está por arquivar.
-  return deLado || (!porArquivar && (await pontaDe(arquivosDoMes(mes, pasta)[0])).length > 0)
+/** Sem dividir em linhas o mês inteiro, que seguraria as conversas. */
+function linhasCom(trecho: string, parte: Buffer): string[] {
+  const linhas: string[] = []
+  for (let achado = parte.indexOf(trecho); achado !== -1; ) {
+    const fim = parte.indexOf('\n', achado)
+    linhas.push(parte.toString('utf8', parte.lastIndexOf('\n', achado) + 1, fim))
+    achado = parte.indexOf(trecho, fim)
+  }
+  return linhas
 }
+
+const temIlegivel = (pasta: string, mes: string): boolean =>
+  nomesEm(pasta).some((nome) => nome.startsWith(mes) && nome.endsWith(ILEGIVEL))
 
 /** Gravado de novo, o arquivo termina em uma linha inteira, e já não diria que perdeu outras. */
 const marcarOCorte = (solto: string): void => writeFileSync(`${solto}.${Date.now()}${ILEGIVEL}`, '')
 
-/** O que há depois da última linha inteira. */
-async function pontaDe(solto: string): Promise<Buffer> {
-  if (!existsSync(solto)) return SEM_PONTA
-  const conteudo = await readFile(solto)
-  return conteudo.subarray(fimInteiro(conteudo))
-}
+/** Até a última linha inteira, e o que uma gravação interrompida deixou depois dela. */
+type Lido = { inteiro: Buffer; ponta: Buffer }
 
-/** Até a última linha inteira. `null`: está estragado, ou o disco o zerou. Preso por outro programa ele ainda é o bom, e isto lança. */
-async function lerInteiro(
-  arquivo: string,
-  abrir?: (lido: Buffer) => Promise<Buffer>,
-): Promise<Buffer | null> {
+/** `null`: está estragado, ou o disco o zerou. Preso por outro programa ele ainda é o bom, e isto lança. */
+async function lerArquivo(arquivo: string, abrir?: (lido: Buffer) => Promise<Buffer>): Promise<Lido | null> {
   try {
     const lido = await readFile(arquivo)
     const conteudo = abrir ? await abrir(lido) : lido
-    const inteiro = conteudo.subarray(0, fimInteiro(conteudo))
+    const fim = conteudo.lastIndexOf('\n') + 1
+    const inteiro = conteudo.subarray(0, fim)
     // Comprimido, ele já não abriria.
-    const zerado = !abrir && (inteiro.length === 0 || inteiro.includes(0))
-    return zerado ? null : inteiro
+    const zerado = !abrir && (fim === 0 || inteiro.includes(0))
+    return zerado ? null : { inteiro, ponta: conteudo.subarray(fim) }
   } catch (erro) {
     const codigo = String(codigoDoErro(erro))
-    if (codigo === 'ENOENT') return Buffer.alloc(0)
+    if (codigo === 'ENOENT') return { inteiro: VAZIO, ponta: VAZIO }
     if (discoNaoDevolve(erro) || codigo.startsWith('Z_')) return null
     throw erro
   }

@@ -17,7 +17,6 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 import { type ActionLog, O_GESTOR } from '#shared/mensagens'
-import type { Ant } from '#shared/obrelas'
 import { limitesDoDia } from './relatorio'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -98,20 +97,6 @@ test('nenhum registro falta aos relatórios depois que os antigos saem do estado
   await reaberto.arquivarRegistros()
   expect(dosMesmos(await relatorios(reaberto))).toEqual(dosMesmos(antes))
   expect(meses()).toEqual(['2026-01.jsonl.gz', '2026-02.jsonl.gz', '2026-03.jsonl'])
-})
-
-test('de quem não está na equipe, só quem tem registro aparece, seja de ontem ou de um mês guardado', async () => {
-  const store = abrirCom([
-    registro('2026-01-10T12:00:00.000Z', { antId: 'antiga' }),
-    registro('2026-02-10T12:00:00.000Z', { summary: 'Disse "antId":"nova"' }),
-    registro('2026-03-19T12:00:00.000Z', { antId: 'recente' }),
-  ])
-  const fora = ['nova', 'recente', 'antiga'].map((id) => ({ ...store.getAnt('ziva'), id, hired: false }))
-  store.state.ants.push(...(fora as Ant[]))
-  expect(await store.foraDaEquipeComRegistro()).toEqual(['recente', 'antiga'])
-  await store.arquivarRegistros()
-  expect(store.state.logs).toHaveLength(1)
-  expect(await store.foraDaEquipeComRegistro()).toEqual(['recente', 'antiga'])
 })
 
 test.each([
@@ -312,12 +297,14 @@ test('a ponta cortada sai antes do registro seguinte, e a linha estragada não l
   expect(noDisco()).not.toMatch(/estragada|Rita/)
 })
 
-test('um mês ilegível não passa por vazio nem é coberto, e sai quando ele pede para esquecer', async () => {
+test('um mês preso ou ilegível não passa por vazio nem é coberto, e o ilegível sai quando ele pede para esquecer', async () => {
   const store = abrirCom(['2026-01-10T12:00:00.000Z', '2026-02-10T12:00:00.000Z'].map((at) => registro(at)))
   await store.arquivarRegistros()
   const estragado = Buffer.from('não é mais um mês')
   writeFileSync(em('registros/2026-01.jsonl.gz'), estragado)
   await expect(store.lerRelatorio('ziva', '2026-01-10')).rejects.toThrow('2026-01')
+  vi.mocked(readFile).mockRejectedValueOnce(Object.assign(new Error('preso'), { code: 'EBUSY' }))
+  await expect(store.lerRelatorio('ziva', '2026-02-10')).rejects.toThrow('preso')
   expect((await store.lerRelatorio('ziva', '2026-02-10')).logs).toHaveLength(1)
   // O dia de hoje não depende do que o disco estragou neste mês.
   writeFileSync(em('registros/2026-03.jsonl.gz'), estragado)

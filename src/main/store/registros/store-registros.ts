@@ -14,7 +14,6 @@ import {
   mesesGuardados,
   mesesPorComprimir,
   mesTem,
-  quemTemRegistro,
   regravarMes,
 } from './pasta'
 import { montarRelatorio, registrosDoDia } from './relatorio'
@@ -50,17 +49,6 @@ export class StoreDosRegistros extends StoreBase {
       lidos,
     )
     return montarRelatorio(semRepetidos([...antigos, ...registrosDoDia(logs, data)]), id, data)
-  }
-
-  /** De quem não está na equipe, só quem tem algo a mostrar nos relatórios. */
-  async foraDaEquipeComRegistro(): Promise<string[]> {
-    // Senão, quem mudou de id ainda estaria nos meses com o antigo.
-    await this.terminarNosMeses()
-    const noEstado = new Set(this.state.logs.map(({ antId }) => antId))
-    const fora = this.state.ants.flatMap(({ id, hired }) => (hired ? [] : id))
-    const porAchar = fora.filter((id) => !noEstado.has(id))
-    const nosMeses = await quemTemRegistro(this.pastaDosMeses, porAchar)
-    return fora.filter((id) => noEstado.has(id) || nosMeses.includes(id))
   }
 
   /** De tempos em tempos: o que ficou antigo sai do estado, um mês por vez. */

@@ -1,17 +1,19 @@
-import { memo, useDeferredValue, useMemo } from 'react'
+import { memo, useDeferredValue } from 'react'
 import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
 import { comTelefones } from '../formatos/contatos'
 import { horaComSegundos } from '../formatos/tempo'
 import { Cartao } from '../pecas/Cartao'
-import { emPartes, type Parte, saoAsMesmas } from './partes'
+
+const A_VISTA = 50
 
 type Props = { logs: ActionLog[]; recentesPrimeiro: boolean; inverter: () => void }
 
 const RECENTES = {
   rotulo: '↓ mais recentes primeiro',
   dica: 'Mostrar na ordem em que aconteceu (mais antigo primeiro)',
+  sentido: -1,
 }
-const ANTIGOS = { rotulo: '↑ na ordem em que aconteceu', dica: 'Mostrar o mais recente primeiro' }
+const ANTIGOS = { rotulo: '↑ na ordem em que aconteceu', dica: 'Mostrar o mais recente primeiro', sentido: 1 }
 
 const ACOES: Record<TipoDeRegistro, string> = {
   'tarefa-concluida': 'Trabalho',
@@ -29,8 +31,9 @@ const ACOES: Record<TipoDeRegistro, string> = {
 }
 
 export function LogCompleto({ logs, recentesPrimeiro, inverter }: Props) {
-  const { rotulo, dica } = recentesPrimeiro ? RECENTES : ANTIGOS
-  const partes = useMemo(() => emPartes(logs, recentesPrimeiro), [logs, recentesPrimeiro])
+  const { rotulo, dica, sentido } = recentesPrimeiro ? RECENTES : ANTIGOS
+  // Uma hora que não se lê empata com qualquer outra.
+  const emOrdem = logs.toSorted((a, b) => sentido * (Date.parse(a.at) - Date.parse(b.at)) || 0)
   return (
     <Cartao
       titulo={`Log completo (${logs.length})`}
@@ -49,29 +52,29 @@ export function LogCompleto({ logs, recentesPrimeiro, inverter }: Props) {
             <th scope="col">Resumo</th>
           </tr>
         </thead>
-        <Linhas key={rotulo} partes={partes} />
+        <Linhas key={rotulo} logs={emOrdem} />
       </table>
     </Cartao>
   )
 }
 
 /** O começo aparece na hora; o resto de um dia cheio vem em seguida, sem travar a tela. */
-function Linhas({ partes }: { partes: Parte[] }) {
-  const mostradas = useDeferredValue(partes, partes.slice(0, 2))
-  return mostradas.map(({ chave, linhas }) => <LinhasDaParte key={chave} linhas={linhas} />)
-}
-
-const LinhasDaParte = memo(
-  ({ linhas }: { linhas: ActionLog[] }) => (
+function Linhas({ logs }: { logs: ActionLog[] }) {
+  const mostrados = useDeferredValue(logs, logs.slice(0, A_VISTA))
+  return (
     <tbody>
-      {linhas.map(({ id, at, kind, summary }) => (
-        <tr key={id}>
-          <td>{horaComSegundos(at)}</td>
-          <td className={kind === 'erro' || kind === 'falha' ? 'erro' : undefined}>{ACOES[kind]}</td>
-          <td>{comTelefones(summary)}</td>
-        </tr>
+      {mostrados.map(({ id, at, kind, summary }) => (
+        <Linha key={id} at={at} kind={kind} summary={summary} />
       ))}
     </tbody>
-  ),
-  (antes, agora) => saoAsMesmas(antes.linhas, agora.linhas),
-)
+  )
+}
+
+/** Cada leitura traz o dia inteiro de novo, e só o registro novo é desenhado. */
+const Linha = memo(({ at, kind, summary }: Pick<ActionLog, 'at' | 'kind' | 'summary'>) => (
+  <tr>
+    <td>{horaComSegundos(at)}</td>
+    <td className={kind === 'erro' || kind === 'falha' ? 'erro' : undefined}>{ACOES[kind]}</td>
+    <td>{comTelefones(summary)}</td>
+  </tr>
+))

@@ -22,7 +22,7 @@ import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
 import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
-import { levarComDocumentos } from '#main/equipe/com-documentos'
+import { levarComAPasta } from '#main/equipe/com-a-pasta'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
 import { podarDoGestor } from '#main/gestor/mandou/poda'
@@ -63,7 +63,7 @@ const INTERVALO_DOS_REGISTROS = 15 * 60_000
 
 const FALHA_DOS_NUMEROS = '[whatsapp] não li os números da empresa:'
 const FALHA_DOS_REGISTROS = '[registros] os antigos continuam no estado:'
-const FALHA_COM_DOCUMENTOS = '[acessos] o que foi com Documentos ficou para trás:'
+const FALHA_COM_A_PASTA = '[acessos] o que foi com Documentos, ou com a Área de Trabalho, ficou para trás:'
 const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que ele mandou:'
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
@@ -93,7 +93,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[entregas] não preparei as pastas:', () =>
     acessos.then(prepararPastasDeEntrega, prepararPastasDeEntrega),
   )
-  passo(FALHA_COM_DOCUMENTOS, () => acessos.then(levarComDocumentos))
+  passo(FALHA_COM_A_PASTA, () => acessos.then(levarComAPasta))
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
   aCada(INTERVALO_DAS_FILAS, '[fila] o tique das filas falhou:', tiqueDasFilas)
   passo('[navegador] não apliquei a escolha do gestor:', () =>
@@ -161,11 +161,11 @@ async function prepararPastasDeEntrega(): Promise<void> {
     )
 }
 
-async function acompanharDocumentos(): Promise<void> {
+async function acompanharPastas(): Promise<void> {
   const antes = pastaDeEntregas()
   await procurarPastasDoGestor()
   if (pastaDeEntregas() !== antes) await prepararPastasDeEntrega()
-  passo(FALHA_COM_DOCUMENTOS, levarComDocumentos)
+  passo(FALHA_COM_A_PASTA, levarComAPasta)
 }
 
 async function resolverEnderecosDoPiloto(): Promise<void> {
@@ -213,7 +213,7 @@ function podarPorTempo(): void {
 
 async function podarMarcas(): Promise<void> {
   // Antes: o que foi com Documentos para outro lugar pareceria apagado.
-  await acompanharDocumentos()
+  await acompanharPastas()
   const marcas = await podarOrigens()
   if (marcas > 0) console.log(`[origens] ${marcas} marca(s) de arquivo que não existe mais saíram`)
 }

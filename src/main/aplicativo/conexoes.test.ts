@@ -95,12 +95,12 @@ test('um banco é cadastrado, renomeado e esvaziado sem que a senha apareça', (
   expect(noDisco()).not.toMatch(/credencial|sqlLivre/)
 })
 
-test('editar um endpoint guarda o que a tela não mostra', () => {
+test('editar um endpoint guarda o que a tela não mostra', async () => {
   const url = 'https://api.loja.example/estoque?chave=a%20b'
   const escondido = { url, prazoMs: 2_000, criadaPor: 'ziva' }
   const torta = { url: `${url.replace('//', '//ana:x@')}#topo`, credencial: { segredo: 'sigilo' } }
   comConexoes({ nota: 'minha', endpoints: [7, linhaDeEndpoint({ ...escondido, ...torta })] })
-  expect(JSON.stringify(listar())).not.toMatch(/chave=|ana:x|sigilo/)
+  expect(JSON.stringify(await listar())).not.toMatch(/chave=|ana:x|sigilo/)
 
   const id = 'api:estoque'
   const [salvo] = salvar(api({ id, modo: 'leitura-escrita' }, { credencial: BEARER })).conexoes
@@ -154,7 +154,7 @@ test('o arquivo estragado à mão não é tocado, e consertado volta a valer', a
   expect(noDisco()).toBe('{"conexoes": [')
 
   writeFileSync(caminhoDoRegistro(), JSON.stringify({ conexoes: [linhaDeBanco()] }))
-  expect(listar()).toMatchObject({ problemas: [], conexoes: [{ banco: { porta: 5432 } }] })
+  expect(await listar()).toMatchObject({ problemas: [], conexoes: [{ banco: { porta: 5432 } }] })
   expect(criadoras(['ZIVA', '*', 'ziva', 'tevo', 'ninguem']).criadoras).toEqual(['ziva'])
 })
 
@@ -229,7 +229,7 @@ test('o teste de uma planilha diz o que falta para a Obrela abri-la', async () =
   expect(await testar('planilha:precos')).toEqual(resultado(false, 'Não achei este arquivo'))
   mkdirSync(pasta)
   writeFileSync(arquivo, 'a;b\n(41) 98800-0203;98800-0203')
-  expect(listar().conexoes[0]?.problema).toContain('nenhuma pasta liberada para Ziva, Tevo')
+  expect((await listar()).conexoes[0]?.problema).toContain('nenhuma pasta liberada para Ziva, Tevo')
   expect(await testar('planilha:precos')).toEqual(resultado(false, '(1 KB), mas o arquivo não está'))
   store.setAcesso('tevo', { pastas: [{ caminho: pasta, modo: 'ler' }] })
   expect(await testar('planilha:precos')).toEqual({

@@ -14,6 +14,8 @@ import { type Linha, obrelasLiberadas } from '#main/conexoes/registro/campos'
 import { catalogo, recarregarIntegracoes } from '#main/conexoes/registro/catalogo'
 import { consultasDaObrela, planilhasDaObrela } from '#main/conexoes/registro/liberadas'
 import { ehPlanilha, SO_ABRO_PLANILHA } from '#main/conexoes/registro/planilha'
+import { levarComAPasta } from '#main/equipe/com-a-pasta'
+import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { store } from '#main/store/store'
 import { win } from '#main/tela/janela-principal'
 import { escolherArquivo } from '#main/tela/seletor/seletores'
@@ -29,7 +31,12 @@ import { nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel } from '#shared/telas'
 
 export const canaisDasConexoes = {
-  'conexoes:listar': listar,
+  'conexoes:listar': async () => {
+    // Antes: a planilha que foi com a Área de Trabalho pareceria perdida.
+    await procurarPastasDoGestor()
+    await levarComAPasta().catch((erro) => console.error('[conexoes] não segui as pastas:', erro))
+    return listar()
+  },
   'conexoes:salvar': mudanca(
     salvarConexaoDoGestor,
     (erro) => `Não consegui salvar agora (${erro}). Nada foi alterado.`,

@@ -8,6 +8,7 @@ import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { retratoDoConteudo } from '#main/base/retrato'
 import { horaDe } from '#main/base/tempo'
 import { irAoDisco } from '#main/caminhos/disco'
+import { ondeEsta } from '#main/caminhos/pastas-do-gestor'
 import { arquivoDaOrdem } from '#main/entregas/anexos-dos-clientes'
 import { codigoDoPedido, concluida, semElaSair } from '#main/store/conversas/decisoes'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
@@ -194,7 +195,8 @@ async function sair(
 
 /** Responde a falha quando não dá. Do que mudou, ele passa a conferir o conteúdo de agora. */
 async function lerComoEleViu(id: string, oQue: ParaMandar & { tipo: 'arquivo' }): Promise<Buffer | string> {
-  const lido = await irAoDisco(oQue.caminho, () => readFile(oQue.caminho))
+  const caminho = (await ondeEsta(oQue.caminho)) ?? oQue.caminho
+  const lido = await irAoDisco(caminho, () => readFile(caminho))
   if (!lido.ok) return NAO_ABRI_O_ARQUIVO
   const retrato = retratoDoConteudo(lido.valor)
   if (retrato === oQue.retrato) return lido.valor

@@ -25,7 +25,7 @@ const daZiva = join(computador.documentos, 'Talvim', 'Ziva')
 const oneDrive = join(computador.raiz, 'OneDrive')
 const daZivaNoOneDrive = join(oneDrive, 'Talvim', 'Ziva')
 mkdirSync(pastaDeDados())
-writeFileSync(join(pastaDeDados(), 'documentos.json'), JSON.stringify([oneDrive]))
+writeFileSync(join(pastaDeDados(), 'pastas-do-gestor.json'), JSON.stringify([{ documentos: oneDrive }]))
 const listar = canaisDasEntregas['entregas:listar']
 const abrir = canaisDasEntregas['entregas:abrir']
 
@@ -144,6 +144,10 @@ test('ela alcança o que a gaveta mostra, e o caderno que ficou no OneDrive cont
   expect(await usar('procurar_arquivo', { pasta: daZivaNoOneDrive, padrao: 'pedidos*' })).toContain(deAntes)
   const anotado = await usar('anotar_no_arquivo', { arquivo: join(daZiva, 'pedidos.csv'), texto: 'Rita' })
   expect(anotado).toBe(`Anotado em ${deAntes}.`)
+  // As ordens dele ainda citam o lugar antigo de um que voltou.
+  const voltou = criar(join(daZiva, 'fiado.csv'))
+  const citado = join(daZivaNoOneDrive, 'fiado.csv')
+  expect(await usar('anotar_no_arquivo', { arquivo: citado, texto: 'Rui' })).toBe(`Anotado em ${voltou}.`)
 })
 
 test('um clique só abre documento da pasta da conversa', async () => {

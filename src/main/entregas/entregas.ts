@@ -9,6 +9,7 @@ import { extensaoReal } from '#main/caminhos/escrita'
 import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
+import { chaveDeAgora, emCadaLugar, ondeEsta } from '#main/caminhos/pastas-do-gestor'
 import { abrirCaminho } from '#main/plataforma/abrir'
 import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { abrirPaginaDoArquivo, ehPagina } from '#main/plataforma/navegadores/pagina-do-arquivo'
@@ -17,7 +18,6 @@ import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
 import { textoNaTela } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
-import { chaveEmDocumentos, emCadaDocumentos } from './lugares-de-documentos'
 import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
 
 /** A gaveta do chat: o que as Obrelas entregaram em um canal. */
@@ -43,7 +43,7 @@ async function listarEntregas(canal: string): Promise<ListaDeEntregas> {
   if (!pasta) return { pasta: '', arquivos: [], truncado: false }
   const origens = origensDaConversa(canal)
   const porNome = new Map<string, Entrega>()
-  for (const lugar of emCadaDocumentos(pasta)) {
+  for (const lugar of emCadaLugar(pasta)) {
     const lida = await irAoDisco(lugar, () => readdir(lugar, { withFileTypes: true }))
     const erro = !lida.ok && lugar === pasta && porQueNaoListei(lida)
     if (erro) return { pasta, arquivos: [], truncado: false, erro }
@@ -77,7 +77,7 @@ async function lerEntregas(
     if (!lido.ok && lido.motivo === 'nao-verificado') break
     if (!lido.ok) continue
     const { size: bytes } = lido.valor
-    const origem = origens.get(chaveEmDocumentos(caminho))
+    const origem = origens.get(chaveDeAgora(caminho))
     entregas.push({ nome: entrada.name, caminho, bytes, em: mudouEm(lido.valor), ...(origem && { origem }) })
   }
   return entregas
@@ -95,7 +95,7 @@ function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
       pedido = primeirosCaracteres(umaLinha(textoNaTela(mensagem)), PEDIDO_NA_GAVETA)
     else
       for (const { caminho } of arquivos ?? []) {
-        origens.set(chaveEmDocumentos(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
+        origens.set(chaveDeAgora(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
       }
   }
   return origens
@@ -112,7 +112,7 @@ async function abrirEntrega(canal: string, bruto: string): Promise<AberturaDeEnt
   for (const { id, decisao } of store.listMessages(canal))
     if (decisao?.oQue.tipo === 'arquivo' && decisao.oQue.caminho === caminho) store.mexeuNaTela(id)
   // Perguntado antes: o explorador do Windows não conta que falhou.
-  const arquivo = await oQueNaoSumiu([caminho, ...emCadaDocumentos(caminho)])
+  const arquivo = await ondeEsta(caminho)
   if (!arquivo) return { ok: false, erro: arquivoQueSumiu(ultimaParte(caminho)) }
   if (await abrirArquivo(arquivo)) return { ok: true }
   return {
@@ -151,14 +151,6 @@ export async function abrirArquivo(arquivo: string): Promise<boolean> {
     console.error('[entregas] não abri uma página:', erro)
     return false
   }
-}
-
-async function oQueNaoSumiu(lugares: string[]): Promise<string | undefined> {
-  for (const lugar of lugares) {
-    const lido = await irAoDisco(lugar, () => stat(lugar))
-    if (lido.ok || lido.motivo !== 'erro' || !naoExiste(lido.erro)) return lugar
-  }
-  return undefined
 }
 
 const arquivoQueSumiu = (nome: string): string =>

@@ -5,13 +5,13 @@ import { primeirosCaracteres } from '#main/base/texto'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
+import { chaveDeAgora } from '#main/caminhos/pastas-do-gestor'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { pastaDeDocumentos } from '#main/plataforma/aplicativo'
 import { canaisComMensagem, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import { chaveEmDocumentos } from './lugares-de-documentos'
 
 /** Uma Obrela com este nome a tomaria. */
 const PASTA_DOS_GRUPOS = 'Grupos'
@@ -104,7 +104,7 @@ export function soComArquivosDoCanal(mensagem: HillMessage): HillMessage {
 }
 
 export const estaNaPasta = (caminho: string, pasta: string): boolean =>
-  dentroDe(chaveEmDocumentos(caminho), chaveEmDocumentos(pasta))
+  dentroDe(chaveDeAgora(caminho), chaveDeAgora(pasta))
 
 export function nomeDaPastaDaObrela(ant: Ant, equipe: readonly Ant[]): string {
   const nome = nomeProprio(ant)

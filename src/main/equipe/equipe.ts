@@ -87,14 +87,14 @@ function mudarExpediente(id: string, expediente: Expediente): Ant | undefined {
   return ant
 }
 
-export async function mudarAcesso(id: string, acesso: AcessoCliente): Promise<Ant | null> {
+async function mudarAcesso(id: string, acesso: AcessoCliente): Promise<Ant | null> {
   const ant = contarMudanca(await salvarAcesso(id, acesso))
   conferirDecisoes()
   return ant
 }
 
 /** A tela relê a equipe, e o que ela fizer a seguir já vale com o registro novo. */
-function contarMudanca<Mudada extends Ant | null | undefined>(ant: Mudada): Mudada {
+export function contarMudanca<Mudada extends Ant | null | undefined>(ant: Mudada): Mudada {
   if (!ant) return ant
   runtimes.get(ant.id)?.atualizarAnt(ant)
   avisarTela('talvim:antsChanged')

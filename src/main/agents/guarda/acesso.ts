@@ -1,4 +1,5 @@
 import { chaveTexto } from '#main/caminhos/caminhos'
+import { ondeAindaEsta } from '#main/caminhos/pastas-do-gestor'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import type { BancoPublico, ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
 import { catalogo } from '#main/conexoes/registro/catalogo'
@@ -9,7 +10,6 @@ import {
   planilhasDaObrela,
   podeCriarConexoes,
 } from '#main/conexoes/registro/liberadas'
-import { ondeAindaEsta } from '#main/entregas/lugares-de-documentos'
 import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { capacidade, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import type { Ant, PastaLiberada } from '#shared/obrelas'

@@ -50,7 +50,7 @@ async function abrirAplicativo() {
   return {
     ...(await import('./registro-de-origens')),
     ...(await import('#main/base/trava')),
-    ...(await import('#main/entregas/lugares-de-documentos')),
+    ...(await import('#main/caminhos/pastas-do-gestor')),
   }
 }
 
@@ -270,30 +270,35 @@ const levadas: [como: string, levar: (de: string, para: string) => void][] = [
     },
   ],
 ]
-test.each(levadas)('a marca segue a entrega quando o OneDrive leva Documentos: %s', async (_como, levar) => {
-  const [antes, depois] = ['Documents', 'OneDrive/Documentos'].map((pasta) => join(raiz, pasta)) as [
-    string,
-    string,
-  ]
-  const emDocumentos = (pasta: string) => {
-    documentosEm(pasta)
-    return abrirAplicativo()
-  }
-  const relatorio = join(antes, 'Talvim', 'Ziva', 'relatorio.pdf')
-  mkdirSync(join(relatorio, '..'), { recursive: true })
-  writeFileSync(relatorio, '')
-  const { marcarOrigem, retratarEscritos, lugaresDeDocumentos } = await emDocumentos(antes)
-  await marcarOrigem(chaveTexto(relatorio), origem('limpo'), 'ziva')
-  await retratarEscritos()
-  expect(lugaresDeDocumentos()).toEqual([antes])
+test.each(levadas)(
+  'a marca segue o que ela fez quando o OneDrive leva Documentos: %s',
+  async (_como, levar) => {
+    const [antes, depois] = ['Documents', 'OneDrive/Documentos'].map((pasta) => join(raiz, pasta)) as [
+      string,
+      string,
+    ]
+    const emDocumentos = (pasta: string) => {
+      documentosEm(pasta)
+      return abrirAplicativo()
+    }
+    const feitos = ['Talvim/Ziva/relatorio.pdf', 'Loja/pedidos.csv']
+    for (const feito of feitos) {
+      mkdirSync(join(antes, feito, '..'), { recursive: true })
+      writeFileSync(join(antes, feito), feito)
+    }
+    const { marcarOrigem, retratarEscritos, emCadaLugar } = await emDocumentos(antes)
+    for (const feito of feitos) await marcarOrigem(chaveTexto(join(antes, feito)), origem('limpo'), 'ziva')
+    await retratarEscritos()
+    expect(emCadaLugar(antes)).toEqual([antes])
 
-  mkdirSync(join(raiz, 'OneDrive'))
-  levar(antes, depois)
-  const { podarOrigens, origemEfetiva } = await emDocumentos(depois)
-  expect(await podarOrigens(Date.now())).toBe(0)
-  const novo = chaveTexto(join(depois, 'Talvim', 'Ziva', 'relatorio.pdf'))
-  expect((await origemEfetiva(novo)).origem.classe).toBe('limpo')
-})
+    mkdirSync(join(raiz, 'OneDrive'))
+    levar(antes, depois)
+    const { podarOrigens, origemEfetiva } = await emDocumentos(depois)
+    expect(await podarOrigens(Date.now())).toBe(0)
+    for (const feito of feitos)
+      expect((await origemEfetiva(chaveTexto(join(depois, feito)))).origem.classe).toBe('limpo')
+  },
+)
 
 test('a varredura tira só a marca do que sumiu, uma vez por hora', async () => {
   const { marcarOrigem, podarOrigens, retratarEscritos } = await abrirAplicativo()

@@ -1,11 +1,11 @@
 import type { BigIntStats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
-import { resolverCaminho } from '#main/caminhos/caminho-real'
-import { chaveTexto, dentroDe, ultimaParte } from '#main/caminhos/caminhos'
+import { pastaDeRede, resolverCaminho } from '#main/caminhos/caminho-real'
+import { dentroDe, ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { ehDeOutroPrograma } from '#main/caminhos/item-da-pasta'
 import { naoExiste } from '#main/caminhos/maquina'
-import { emCadaDocumentos } from '#main/entregas/lugares-de-documentos'
+import { chaveDeAgora } from '#main/caminhos/pastas-do-gestor'
 import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { comOrigem, comoOrigem, type MarcaDeOrigem, type Marcas } from './marcas-de-origem'
@@ -35,7 +35,9 @@ export const comRetrato = (marca: MarcaDeOrigem, retrato: string): MarcaDeOrigem
  * dele: é assim que o Excel salva. Se só mudou de nome, o que ficou com o antigo é outro, e não serve aos clientes.
  */
 export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
-  const { retratos, viTudo } = await olharAsPastas([...marcas.keys()].map(caminhosDaqui.regras.dirname))
+  const { retratos, viTudo } = await olharAsPastas(
+    [...marcas.keys()].flatMap(ondePodeEstar).map(caminhosDaqui.regras.dirname),
+  )
   // O Excel põe o antigo em um .tmp e o apaga: preso por um antivírus, ele não foi para lá.
   const deAlguem = [...retratos].filter(([chave]) => !ehDeOutroPrograma(ultimaParte(chave)))
   const onde = new Map(deAlguem.map(([chave, retrato]) => [retrato, chave]))
@@ -53,7 +55,7 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
     const noLugar = retratos.get(chave)
     const foiPara =
       (marca.retrato && noLugar !== marca.retrato && onde.get(marca.retrato)) ||
-      (noLugar === undefined && copiadaComDocumentos(chave, retratos))
+      (noLugar === undefined && copiadaComAPasta(chave, retratos))
     if (foiPara) somar(foiPara, comRetrato(marca, retratos.get(foiPara) ?? ''))
     if (noLugar === undefined) {
       if (foiPara) continue
@@ -68,9 +70,13 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
   return { marcas: ficam, sumidas }
 }
 
-/** Para outro disco, o OneDrive copia e apaga: o arquivo é outro, no mesmo lugar de Documentos. */
-function copiadaComDocumentos(chave: string, retratos: ReadonlyMap<string, string>): string | undefined {
-  const deAgora = chaveTexto(emCadaDocumentos(chave)[0])
+/** O OneDrive pode ter levado Documentos, ou a Área de Trabalho, com ele dentro. */
+const ondePodeEstar = (chave: string): string[] =>
+  [chave, chaveDeAgora(chave)].filter((lugar) => lugar === chave || !pastaDeRede(lugar))
+
+/** Para outro disco, o OneDrive copia e apaga: o arquivo é outro, no mesmo lugar da pasta. */
+function copiadaComAPasta(chave: string, retratos: ReadonlyMap<string, string>): string | undefined {
+  const deAgora = chaveDeAgora(chave)
   return retratos.has(deAgora) ? deAgora : undefined
 }
 

@@ -1,5 +1,7 @@
+import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { apara, ehRegistro, registroDe } from '#main/base/texto'
+import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { portaDe } from '#main/conexoes/registro/banco'
 import {
   ehUmDe,
@@ -36,6 +38,7 @@ export type ForaDasPastas = (planilha: Linha) => string | null
 // O menu de atendimento também as mostra: dizem a aba, e não "acima".
 const SEM_NINGUEM = `nenhuma Obrela está liberada nesta conexão, então ninguém pode usá-la. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nela e marque alguém em "${CONTROLES.quemPodeUsar}".`
 const NAO_CARREGOU = `o app não conseguiu carregar este cadastro, então nenhuma Obrela o alcança. O motivo está em ${ABAS.conexoes}, em "O app não conseguiu usar".`
+const SEM_O_ARQUIVO = `o arquivo não está mais ali: foi movido, renomeado ou apagado. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nela e escolha-o de novo.`
 
 export function conexoesParaTela(foraDasPastas: ForaDasPastas): ListaDeConexoes {
   const lido = lerArquivoDeConexoes()
@@ -142,7 +145,9 @@ function problemaDe({ tipo, nome, linha }: LinhaDoEditor): string | null {
   const { endpoints, bancos, planilhas } = catalogo()
   const carregada = { api: endpoints, banco: bancos, planilha: planilhas }[tipo].get(nome)
   const estaValendo = carregada?.obrelas.some((id) => obrelas.includes(id))
-  return estaValendo ? null : problemasQueCitam(nome) || NAO_CARREGOU
+  if (!estaValendo) return problemasQueCitam(nome) || NAO_CARREGOU
+  const arquivo = apara(linha.arquivo)
+  return tipo === 'planilha' && !pastaDeRede(arquivo) && !existsSync(arquivo) ? SEM_O_ARQUIVO : null
 }
 
 const problemasQueCitam = (nome: string): string =>

@@ -14,13 +14,13 @@ import { cortar } from '#main/base/texto'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
-import { emUso, olharNoDisco } from '#main/caminhos/escrita'
+import { emUso } from '#main/caminhos/escrita'
 import { lerArquivoAteOTeto, porQueNaoSeLe } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
+import { ondeEsta } from '#main/caminhos/pastas-do-gestor'
 import { aspasComoAntes, fecharLinhas } from '#main/conexoes/planilhas/aspas'
 import { lerSeparadoPorTexto } from '#main/conexoes/planilhas/csv'
 import { separadorDoTexto } from '#main/conexoes/planilhas/separador'
-import { ondeAindaEsta } from '#main/entregas/lugares-de-documentos'
 
 type Anotacao = { arquivo: string; texto: string; noLugarDe: string | undefined }
 type Mudanca = { ok: true; texto: string } | { ok: false; porque: string }
@@ -49,10 +49,10 @@ export const anotarNoArquivo = ferramenta({
   usar: ({ arquivo, texto, no_lugar_de }, execucao) =>
     umaPorVez.entrar(async () => {
       // O caderno que ficou no OneDrive continua sendo o mesmo: os pedidos não se dividem em dois.
-      const [deAntes] = (await olharNoDisco(arquivo)).estado === 'ausente' ? ondeAindaEsta(arquivo) : []
+      const onde = (await ondeEsta(arquivo)) ?? arquivo
       // Com um NUL, o arquivo passaria por binário, e ninguém mais anotaria nele.
       const semNul = texto.replaceAll('\0', '')
-      return anotar({ arquivo: deAntes ?? arquivo, texto: semNul, noLugarDe: no_lugar_de }, execucao)
+      return anotar({ arquivo: onde, texto: semNul, noLugarDe: no_lugar_de }, execucao)
     }),
 })
 

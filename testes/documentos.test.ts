@@ -1,8 +1,8 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { olharPdf, olharPng, quadrado } from '#apoio/desenhos'
-import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { ate, esperar, lojaDeTeste, usar } from '#apoio/loja'
 import type { Turno } from '../servico-local/roteiros'
 
 const ANA = '5541988887777@c.us'
@@ -23,18 +23,27 @@ beforeAll(async () => {
   await loja.contratar('lia')
   entrega = (await loja.talvim.entregas.listar('lia')).pasta
   mkdirSync(entrega, { recursive: true })
-  const [logo, segredo] = [join(loja.app.casa, 'logo.png'), join(loja.app.casa, 'segredo.png')]
-  writeFileSync(logo, quadrado(16, [255, 200, 0]))
+  const segredo = join(loja.app.casa, 'segredo.png')
   writeFileSync(segredo, quadrado(LADO_DO_SEGREDO, [255, 0, 0]))
   symlinkSync(segredo, join(entrega, 'atalho.png'))
-  await loja.pagina.evaluate(
-    `talvim.empresa.salvar(${JSON.stringify({ nome: 'Padaria Sol', marca: { logo } })})`,
-  )
+  await escolherLogo()
 
   // Enquanto ela se apresenta, o botão de enviar vira o de parar debaixo do clique.
   await loja.sossegar()
   await loja.abrirCanal('Lia')
 })
+
+/** Como ele faz, e depois esvazia Downloads. */
+async function escolherLogo(): Promise<void> {
+  const { pagina, app } = loja
+  const logo = join(app.casa, 'sol.png')
+  writeFileSync(logo, quadrado(16, [255, 200, 0]))
+  await pagina.getByTitle('Minha Empresa', { exact: true }).click()
+  await pagina.getByText('Dados cadastrais').click()
+  await pagina.locator('.empresa-logo input[type=file]').setInputFiles(logo)
+  await ate(async () => expect((await loja.talvim.empresa.obter())?.marca).toEqual({ logo: 'sol.png' }))
+  rmSync(logo)
+}
 
 async function pedir(pedido: string, turnos: Turno[], resposta: string): Promise<void> {
   loja.servico.roteirizar(pedido, [...turnos, { texto: resposta }])

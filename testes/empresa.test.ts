@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
+import { quadrado } from '#apoio/desenhos'
 import { bancadaDeTelas } from '#apoio/telas'
 import type { Atendentes } from '#shared/canais'
 import type { MemoriaEmpresa } from '#shared/empresa'
@@ -13,7 +14,7 @@ const PADARIA: MemoriaEmpresa = {
   naoQuero: ['Prometer desconto.', 'Falar de política.'],
   pessoas: [{ nome: 'Marta', quemE: 'cuida do financeiro', chatId: '5511988887777@c.us' }],
   regras: ['Encomenda só com dois dias de antecedência.'],
-  marca: { logo: 'C:\\Users\\Rosa\\Imagens\\logo.png' },
+  marca: { logo: 'sol.png' },
   atualizadoEm: '2025-03-10T12:00:00',
 }
 
@@ -75,18 +76,33 @@ test('pelo teclado, a linha nova recebe o foco, a quarta proibição não entra 
   await salva().toMatchObject({ regras: ['Só Pix.'] })
 })
 
-test('desistir do seletor mantém o logo; sem ele, a ficha vai sem marca', async () => {
-  const escolher = vi.fn().mockReturnValueOnce(null).mockReturnValueOnce({ caminho: 'D:\\novo.png' })
-  const { pagina, salva } = await abrirFicha(PADARIA, { 'empresa:escolherLogo': escolher })
+test('só a imagem que abre, e que o disco guardou, toma o lugar do logo; sem ele, a ficha vai sem marca', async () => {
+  const guardar = vi
+    .fn((_imagem: string) => {})
+    .mockImplementationOnce(() => {
+      throw new Error('disco cheio')
+    })
+  const { pagina, salva } = await abrirFicha(PADARIA, { 'empresa:guardarLogo': guardar })
   await pagina.getByText('Dados cadastrais').click()
-  await pagina.getByRole('button', { name: 'Escolher…' }).click()
+  const escolher = (name: string, buffer: Buffer) =>
+    pagina.locator('input[type=file]').setInputFiles({ name, mimeType: 'image/png', buffer })
+  for (const estragada of [Buffer.from('isto não é uma imagem'), Buffer.alloc(8 * 2 ** 20 + 1)]) {
+    await escolher('novo.png', estragada)
+    await pagina.getByText('Não consegui abrir esta imagem.').waitFor()
+    await pagina.getByRole('button', { name: 'Fechar o aviso' }).click()
+  }
+  expect(guardar).not.toHaveBeenCalled()
+  await escolher('novo.png', quadrado(16))
+  await pagina.getByText('Não mudei o logo').waitFor()
+  expect(await pagina.getByLabel('Logo').inputValue()).toBe('sol.png')
   expect(await defeitosDaTela(pagina)).toEqual([])
-  expect(await pagina.getByLabel('Logo').inputValue()).toBe(PADARIA.marca?.logo)
 
-  await pagina.getByRole('button', { name: 'Escolher…' }).click()
-  await salva().toMatchObject({ marca: { logo: 'D:\\novo.png' } })
+  await escolher('novo.png', quadrado(16))
+  await salva().toMatchObject({ marca: { logo: 'novo.png' } })
+  expect(guardar.mock.lastCall?.[0]).toBe(`data:image/png;base64,${quadrado(16).toString('base64')}`)
   await pagina.getByRole('button', { name: 'Tirar', exact: true }).click()
   await salva().toMatchObject({ marca: undefined })
+  expect(guardar.mock.lastCall?.[0]).toBe('')
 })
 
 test('a ficha que passa do que as Obrelas leem é dita no alto da tela', async () => {

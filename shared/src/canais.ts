@@ -146,7 +146,8 @@ export type Canais = {
 
   'empresa:obter': () => MemoriaEmpresa | null
   'empresa:salvar': (perfil: Omit<MemoriaEmpresa, 'atualizadoEm'>) => MemoriaEmpresa
-  'empresa:escolherLogo': () => { caminho: string } | null
+  /** A imagem como um endereço `data:`; vazia, tira o logo. */
+  'empresa:guardarLogo': (imagem: string) => void
 
   'atendimento:obter': () => ConfigAtendimento
   'atendimento:salvar': (configuracao: ConfigAtendimento) => ConfigAtendimento

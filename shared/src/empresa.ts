@@ -1,5 +1,6 @@
 export type PessoaDaEmpresa = { nome: string; quemE: string; chatId?: string }
 
+/** `logo` é o nome do arquivo que ele escolheu. */
 export type MarcaDaEmpresa = { logo?: string; cores?: string[]; fonte?: string; estilo?: string }
 
 /** O que toda Obrela sabe da empresa desde a primeira mensagem. */

@@ -106,7 +106,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
     empresa: {
       obter: sem('empresa:obter'),
       salvar: com('empresa:salvar'),
-      escolherLogo: sem('empresa:escolherLogo'),
+      guardarLogo: com('empresa:guardarLogo'),
     },
     atendimento: {
       obter: sem('atendimento:obter'),

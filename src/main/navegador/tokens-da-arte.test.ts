@@ -13,7 +13,6 @@ function arquivo(nome: string, conteudo: string | Buffer): string {
   writeFileSync(join(raiz, nome), conteudo)
   return join(raiz, nome)
 }
-const logo = arquivo('logo.svg', 'logo')
 const fundo = arquivo('Fundo.JPG', 'fundo')
 const pasta = [
   fundo,
@@ -56,11 +55,11 @@ const casos: [caso: string, html: string, pagina: string, naoResolvidos: string[
 
 test.each(casos)('%s', async (_caso, html, pagina, naoResolvidos) => {
   const usouLogo = pagina.includes(LOGO)
-  expect(await resolverTokens(html, logo, pasta)).toEqual({ html: pagina, usouLogo, naoResolvidos })
+  expect(await resolverTokens(html, LOGO, pasta)).toEqual({ html: pagina, usouLogo, naoResolvidos })
 })
 
 test('uma foto de 8 MB entra, e repetida mil vezes não enche a memória', async () => {
-  const arte = await resolverTokens('src="{{ARQUIVO:no-teto.png}}"'.repeat(1_000), undefined, pasta)
+  const arte = await resolverTokens('src="{{ARQUIVO:no-teto.png}}"'.repeat(1_000), '', pasta)
   expect(arte.naoResolvidos).toEqual([])
   expect(arte.html.length).toBeLessThan(10 * OITO_MB)
 })

@@ -27,7 +27,7 @@ const TETO_DA_IMAGEM = 8 * 1024 * 1024
  */
 export async function resolverTokens(
   html: string,
-  logo: string | undefined,
+  logo: string,
   disponiveis: readonly string[],
 ): Promise<ArteResolvida> {
   const usos = new Map<string, Uso>()
@@ -36,8 +36,8 @@ export async function resolverTokens(
   for (const { 0: token, 1: nome, index } of html.matchAll(TOKENS)) {
     // Ela já não será desenhada, e uma foto repetida mil vezes encheria a memória.
     if (pagina.length > TETO_DA_FOLHA) break
-    const arquivo = nome === undefined ? logo : arquivoDeNome(nome, disponiveis)
-    const uso = usos.get(token) ?? { imagem: await comoDataUri(arquivo), trocado: false, comoTexto: false }
+    const imagemDele = () => (nome === undefined ? logo : comoDataUri(arquivoDeNome(nome, disponiveis)))
+    const uso = usos.get(token) ?? { imagem: await imagemDele(), trocado: false, comoTexto: false }
     usos.set(token, uso)
 
     const antes = html.slice(lidoAte, index)

@@ -121,6 +121,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'whatsapp:numeroRemover': [inteiro],
 
   'empresa:salvar': [registro<MemoriaEmpresa>()],
+  'empresa:guardarLogo': [texto],
   'atendimento:salvar': [registro<ConfigAtendimento>()],
   'atendimento:previa': [registro<Roteiro>()],
   'atendimento:testar': [registro<PedidoDeTeste>()],

@@ -4,12 +4,12 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type RefObject,
-  useRef,
   useState,
 } from 'react'
 import type { AnexoSalvo } from '#shared/chat'
 import { COMO_ELA_LE, formatoFechado } from '#shared/formatos-fechados'
 import { AntLoader } from '../desenhos/AntLoader'
+import { BotaoDeArquivo } from '../pecas/BotaoDeArquivo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { UsarComClientes } from '../pecas/UsarComClientes'
 import { arquivosColados, notaDosClientes } from './anexos'
@@ -105,7 +105,15 @@ export function BarraDeEscrever(props: Props) {
       )}
       {anexos.length > 0 && <NotasDosAnexos nome={nome} emGrupo={emGrupo} rascunho={rascunho} />}
       <div className="barra-linha">
-        <BotaoDeAnexar anexar={anexarEVoltar} />
+        <BotaoDeArquivo
+          varios
+          aoEscolher={anexarEVoltar}
+          className="botao barra-sinal"
+          title="Anexar arquivo"
+          aria-label="Anexar arquivo"
+        >
+          📎
+        </BotaoDeArquivo>
         <Microfone ditado={ditado} ditar={ditar} />
         <textarea
           ref={caixa}
@@ -187,34 +195,6 @@ function NotasDosAnexos({ nome: quem, emGrupo, rascunho: { anexos, paraClientes 
           {notaDosClientes(quem, anexos, paraClientes)}
         </p>
       )}
-    </>
-  )
-}
-
-function BotaoDeAnexar({ anexar }: { anexar: (arquivos: File[]) => void }) {
-  const seletor = useRef<HTMLInputElement>(null)
-  return (
-    <>
-      <input
-        ref={seletor}
-        type="file"
-        multiple
-        hidden
-        onChange={({ target }) => {
-          anexar([...(target.files ?? [])])
-          // O mesmo arquivo pode ser escolhido de novo.
-          target.value = ''
-        }}
-      />
-      <button
-        type="button"
-        className="botao barra-sinal"
-        title="Anexar arquivo"
-        aria-label="Anexar arquivo"
-        onClick={() => seletor.current?.click()}
-      >
-        📎
-      </button>
     </>
   )
 }

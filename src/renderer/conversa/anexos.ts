@@ -3,6 +3,7 @@ import type { AnexoNovo, AnexoSalvo } from '#shared/chat'
 import { nomeProprio } from '#shared/mensagens'
 import { caminhoDoPainel } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
+import { comoEndereco } from '../pecas/arquivo'
 
 const MB = 1_024 * 1_024
 const TETO_ANEXO_MB = 25
@@ -22,18 +23,9 @@ export const lerAnexos = (arquivos: File[]): Promise<AnexoNovo[]> =>
     arquivos.map(async (arquivo) => ({
       // Uma imagem colada pode vir sem nome.
       nome: arquivo.name || `colado-${Date.now()}.png`,
-      dadosBase64: await emBase64(arquivo),
+      dadosBase64: (await comoEndereco(arquivo)).split(',')[1] ?? '',
     })),
   )
-
-function emBase64(arquivo: File): Promise<string> {
-  return new Promise((resolver, rejeitar) => {
-    const leitor = new FileReader()
-    leitor.onload = () => resolver(String(leitor.result).split(',')[1] ?? '')
-    leitor.onerror = () => rejeitar(leitor.error)
-    leitor.readAsDataURL(arquivo)
-  })
-}
 
 /** O navegador chama de image.png toda imagem colada, que não tem nome nenhum. */
 export const arquivosColados = (arquivos: FileList): File[] =>

@@ -1,13 +1,17 @@
 import { useRef, useState } from 'react'
 import type { MarcaDaEmpresa } from '#shared/empresa'
+import { comoEndereco } from '../pecas/arquivo'
 import { avisarFalha } from '../pecas/avisos'
+import { BotaoDeArquivo } from '../pecas/BotaoDeArquivo'
 import { Campo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { coresDoTexto } from './ficha'
 
 type Props = { marca: MarcaDaEmpresa; mudar: (campos: MarcaDaEmpresa) => void }
 
-const SEM_SELETOR = 'Não consegui abrir a janela de escolher o logo. Tente de novo.'
+const TETO_DO_LOGO = 8 * 2 ** 20
+const NAO_SERVE = 'Não consegui abrir esta imagem. Escolha outra para o logo, em PNG ou JPG e de até 8 MB.'
+const NAO_GUARDEI = 'Não mudei o logo: o disco deste computador não deixou gravar. Tente de novo.'
 
 export function IdentidadeVisual({ marca, mudar }: Props) {
   // Refeito a partir da lista, o texto perderia a vírgula no instante em que ela é digitada.
@@ -51,21 +55,27 @@ export function IdentidadeVisual({ marca, mudar }: Props) {
 function Logo({ marca: { logo = '' }, mudar }: Props) {
   const botao = useRef<HTMLButtonElement>(null)
 
-  async function escolher(): Promise<void> {
-    const escolhido = await talvim.empresa.escolherLogo().catch(avisarFalha(SEM_SELETOR))
-    if (escolhido) mudar({ logo: escolhido.caminho })
-  }
+  const guardar = (nome: string, imagem: string) =>
+    talvim.empresa.guardarLogo(imagem).then(() => mudar({ logo: nome }), avisarFalha(NAO_GUARDEI))
   function tirar(): void {
     botao.current?.focus()
-    mudar({ logo: '' })
+    void guardar('', '')
   }
 
   return (
     <div className="empresa-logo">
       <Campo rotulo="Logo" placeholder="Nenhum arquivo escolhido" title={logo} valor={logo} />
-      <button ref={botao} type="button" className="botao" onClick={escolher}>
+      <BotaoDeArquivo
+        ref={botao}
+        className="botao"
+        tipos="image/*"
+        aoEscolher={([arquivo]) =>
+          arquivo &&
+          abrirImagem(arquivo).then((imagem) => guardar(arquivo.name, imagem), avisarFalha(NAO_SERVE))
+        }
+      >
         Escolher…
-      </button>
+      </BotaoDeArquivo>
       {logo && (
         <button type="button" className="link perigo" onClick={tirar}>
           Tirar
@@ -73,4 +83,12 @@ function Logo({ marca: { logo = '' }, mudar }: Props) {
       )}
     </div>
   )
+}
+
+/** O navegador que desenha as artes é este mesmo: só ele sabe se a imagem abre. */
+async function abrirImagem(arquivo: File): Promise<string> {
+  if (arquivo.size > TETO_DO_LOGO) throw new Error('grande demais')
+  const imagem = await comoEndereco(arquivo)
+  await Object.assign(new Image(), { src: imagem }).decode()
+  return imagem
 }

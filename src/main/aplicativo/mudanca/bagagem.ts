@@ -20,7 +20,7 @@ export const ANEXOS = 'anexos'
 export const ENTREGAS = 'entregas'
 
 /** O que mais houver na conta fica: as senhas de site, a agenda, os perfis do navegador, o que veio do WhatsApp. */
-const ARQUIVOS = [ESTADO, CONEXOES, 'receitas.json', AUTENTICADOR, VERSOES, TAREFAS, ORIGENS]
+const ARQUIVOS = [ESTADO, CONEXOES, 'receitas.json', AUTENTICADOR, 'logo.json', VERSOES, TAREFAS, ORIGENS]
 const PASTAS = [REGISTROS, ANEXOS, ENTREGAS] as const
 
 /** O começo do nome de um arquivo que ainda está sendo restaurado. */

@@ -28,6 +28,7 @@ import {
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
+import { guardarLogo } from '#main/entregas/logo'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import { store } from '#main/store/store'
 import { iniciarServicoLocal, type ServicoLocal } from '../../../../../servico-local/servico'
@@ -240,7 +241,7 @@ describe('montar_arte', () => {
   const canto = (nome: string) => olharPng(readFileSync(join(entrega, nome))).canto
 
   test('leva a origem do fundo, e não a do logo', async () => {
-    store.setEmpresa({ nome: 'Padaria Sol', marca: { logo: arquivo(casa, 'logo.png') } })
+    guardarLogo(`data:image/png;base64,${quadrado(16).toString('base64')}`)
     await marcado(arquivo(entrega, 'fundo.png'), 'sistema-alem-de-arquivo')
     const { usar } = ziva()
     expect(await usar('montar_arte', arte('{{LOGO}}'))).not.toContain('ATENÇÃO')

@@ -6,9 +6,9 @@ import { atendeOGestor } from '#main/agents/origens/servido'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
 import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
+import { logoDaEmpresa } from '#main/entregas/logo'
 import { htmlParaPng } from '#main/navegador/arte'
 import { arquivosPedidosNaArte, resolverTokens } from '#main/navegador/tokens-da-arte'
-import { store } from '#main/store/store'
 import { TELAS } from '#shared/telas'
 import { comoEntregar } from './como-entregar'
 import { entregar } from './entrega'
@@ -48,7 +48,7 @@ async function montarArteParaAObrela(pedido: Pedido, execucao: ExecucaoDasFerram
   const [pasta] = execucao.obterAcesso().pastasEntrega
   if (!pasta) return SEM_PASTA
 
-  const logo = store.getEmpresa()?.marca?.logo
+  const logo = logoDaEmpresa()
   const fontes = await fontesDaArte(html, pasta, execucao)
   const resolvida = await resolverTokens(html, logo, fontes)
   const arte = await htmlParaPng(resolvida.html, largura, altura)
@@ -89,7 +89,7 @@ async function fontesDaArte(
 
 const naoMontei = (motivo: string): string => `Não consegui montar a arte: ${motivo}`
 
-function sobreOLogo(logo: string | undefined, usouLogo: boolean): string {
+function sobreOLogo(logo: string, usouLogo: boolean): string {
   if (usouLogo) return 'com o logo'
   return logo ? 'SEM o logo (ela não usou o token em src/url)' : 'sem logo cadastrado'
 }

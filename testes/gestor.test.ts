@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { Autenticador } from '#apoio/autenticador'
-import { ecoAoGestor, esperar, lojaDeTeste } from '#apoio/loja'
+import { eco, ecoAoGestor, esperar, lojaDeTeste } from '#apoio/loja'
 import { lerQr } from '#apoio/qr'
 import { arquivosDe, lerSeAindaExiste } from '#apoio/rastros'
 
@@ -125,6 +125,7 @@ test('ligado pelo QR da tela, o autenticador guarda a troca do número até um c
   expect(await defeitosDaTela(loja.pagina)).toEqual([])
   await digitarCodigo(await celular.codigo())
   await esperar(() => campo('Ou digite o número').inputValue()).toBe('554133334444')
+  await ver('Agora reconheço você só pelo número que digitou.')
 
   await campo('Ou digite o número').fill('')
   await loja.pagina.getByTitle('Sobre', { exact: true }).click()
@@ -153,4 +154,30 @@ test('ligado pelo QR da tela, o autenticador guarda a troca do número até um c
   const tudo = [loja.app.saida(), ...arquivos.map(lerSeAindaExiste)].join()
   for (const secreto of [new URL(uri).searchParams.get('secret'), novo, ...recuperacao])
     expect(tudo).not.toContain(secreto)
+})
+
+test('o cliente em que ele clicou por engano volta a ser cliente com o número certo, ou com um clique', async () => {
+  await abrirAba()
+  const [ze, eu] = [
+    loja.whatsapp.contato('5541988112233@c.us', 'Zé Pedreiro'),
+    loja.whatsapp.contato('5541987654321@c.us', 'Antônio'),
+  ]
+  ze.escrever('bom dia quanto ta o saco de cimento')
+  const linha = loja.pagina.getByRole('listitem').filter({ hasText: 'Zé Pedreiro' })
+  const souEu = linha.getByRole('button', { name: /^Sou eu/ })
+  await souEu.click()
+  await linha.getByText('é você ✓').waitFor()
+  expect(await defeitosDaTela(loja.pagina)).toEqual([])
+
+  await campo('Ou digite o número').fill('41 98765-4321')
+  await campo('Ou digite o número').press('Enter')
+  await souEu.waitFor()
+  for (const quem of [ze, eu]) quem.escrever('Lia, quanto vendemos?')
+  await esperar(ze.recebidas).toContainEqual(eco('Lia, quanto vendemos?'))
+  await esperar(eu.recebidas).toContain(ecoAoGestor('Lia, quanto vendemos?'))
+
+  await souEu.click()
+  await linha.getByRole('button', { name: /^Não sou eu/ }).click()
+  await souEu.waitFor()
+  expect(await cadastro()).toMatchObject({ ativo: false, numero: '', chatId: '' })
 })

@@ -5,6 +5,7 @@ import { oQueOGestorMandou } from '#main/gestor/mandou/consultar'
 import { guardarTranscricao } from '#main/gestor/mandou/guardar'
 import { confirmarToken, novaChave } from '#main/gestor/token/autenticador'
 import { store } from '#main/store/store'
+import { lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
 import { canaisDoAtendimento } from './atendimento'
 import { canaisDoGestor } from './gestor'
 import { canaisDoPiloto } from './piloto'
@@ -87,7 +88,13 @@ test('de quem escreveu há pouco, a tela sabe quem está liberado e quem é o ge
   })
   expect([numeroRecusado, salvo.formas]).toEqual([false, ['5541999990000', '554199990000']])
   expect(canaisDoGestor['gestor:obter']()).toEqual(salvo)
-  expect(canaisDoGestor['gestor:chatsDoFeed']()).toMatchObject([{ chatId: RITA, ehVoce: true }])
+  const semTelefone = '201234567890123@lid'
+  escreveu(semTelefone, 'whatsapp')
+  lembrarTelefoneDoLid(semTelefone, CAIO)
+  expect(canaisDoGestor['gestor:chatsDoFeed']()).toMatchObject([
+    { chatId: semTelefone, numero: '5541988880000', ehVoce: false },
+    { chatId: RITA, ehVoce: true },
+  ])
 })
 
 test('com o autenticador ligado só um código troca quem é o gestor, e quem vem depois não herda o que ele mandou', async () => {

@@ -1,6 +1,6 @@
 import { esquecerConversasCom } from '#main/agents/memoria/conversas'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import { chaveDeChat } from '#main/base/chats'
+import { chaveDeChat, telefoneDoChat } from '#main/base/chats'
 import { semEsperar } from '#main/base/sem-esperar'
 import { comecoDe } from '#main/base/texto'
 import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
@@ -11,6 +11,7 @@ import { ehDoGestor } from '#main/store/gestor/gestor'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { Atendentes } from '#shared/canais'
 import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
 import { CANAL_WHATSAPP } from '#shared/numeros'
@@ -57,6 +58,7 @@ function candidatosAGestor(): CandidatoAGestor[] {
   const ultimaDe = (chatId: string) => feed.findLast(({ from }) => chaveDeChat(from.id) === chatId)?.text
   return store.chatsDoFeed().map((quem) => ({
     ...quem,
+    numero: quem.numero || telefoneDoChat(chatDaPessoa(quem.chatId)),
     escreveu: comecoDe(limparTextoDeTerceiro(ultimaDe(quem.chatId) ?? '', true), TETO_DO_TRECHO),
     ehVoce: store.ehONumeroDoGestor(quem.chatId, comoSeLigado),
     ehDaEmpresa: ehNumeroDaEmpresa(quem.chatId),

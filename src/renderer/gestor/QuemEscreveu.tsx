@@ -9,9 +9,9 @@ import { Cartao } from '../pecas/Cartao'
 import { useLeitura } from '../pecas/useLeitura'
 
 /** Com o reconhecimento desligado, `reconhecendo` é falso: a linha dele ainda precisa do clique que o liga. */
-type Props = { reconhecendo: boolean; souEu: (chatId: string) => void }
+type Props = { reconhecendo: boolean; souEu: (quem: CandidatoAGestor) => void; naoSouEu: () => void }
 
-export function QuemEscreveu({ reconhecendo, souEu }: Props) {
+export function QuemEscreveu(props: Props) {
   const lista = useRef<HTMLUListElement>(null)
   const mostradas = useRef<CandidatoAGestor[]>([])
   const { valor, lendo, falhou, reler } = useLeitura({
@@ -49,7 +49,7 @@ export function QuemEscreveu({ reconhecendo, souEu }: Props) {
           Não consegui ler quem escreveu agora. Você ainda pode digitar o número abaixo.
         </p>
       ) : (
-        <Linhas lista={lista} linhas={valor} reconhecendo={reconhecendo} souEu={souEu} />
+        <Linhas lista={lista} linhas={valor} {...props} />
       )}
     </Cartao>
   )
@@ -86,15 +86,16 @@ function Linhas({ lista, linhas, ...props }: DasLinhas) {
   )
 }
 
-function Linha({ quem, reconhecendo, souEu }: Props & { quem: CandidatoAGestor }) {
+function Linha({ quem, reconhecendo, souEu, naoSouEu }: Props & { quem: CandidatoAGestor }) {
   const linha = useRef<HTMLLIElement>(null)
   const nome = quem.nome || 'sem nome'
   const telefone = quem.numero ? numeroLegivel(quem.numero) : 'sem telefone visível'
   const reconhecido = quem.ehVoce && reconhecendo
 
-  function escolher(): void {
+  // O botão apertado dá lugar ao outro, e levaria o foco junto.
+  const naLinha = (fazer: () => void) => () => {
     linha.current?.focus()
-    souEu(quem.chatId)
+    fazer()
   }
   return (
     <li ref={linha} tabIndex={-1} className="pouso">
@@ -105,10 +106,17 @@ function Linha({ quem, reconhecendo, souEu }: Props & { quem: CandidatoAGestor }
         · {telefone} — escreveu {quandoCurto(quem.quando)}{' '}
         {quem.escreveu && <q className="nota">{quem.escreveu}</q>}
       </span>
-      {reconhecido && <span className="sucesso">é você ✓</span>}
+      {reconhecido && (
+        <>
+          <span className="sucesso">é você ✓</span>
+          <Botao className="link" aria-label={`Não sou eu: ${nome}, ${telefone}`} fazer={naLinha(naoSouEu)}>
+            Não sou eu
+          </Botao>
+        </>
+      )}
       {quem.ehDaEmpresa && <span className="nota">número da empresa</span>}
       {!reconhecido && !quem.ehDaEmpresa && (
-        <Botao aria-label={`Sou eu: ${nome}, ${telefone}`} fazer={escolher}>
+        <Botao aria-label={`Sou eu: ${nome}, ${telefone}`} fazer={naLinha(() => souEu(quem))}>
           Sou eu
         </Botao>
       )}

@@ -56,7 +56,13 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
       />
       <OQueMudaLigado />
       <Nome guardado={config.nome} salvarNome={gestor.salvarNome} />
-      <QuemEscreveu reconhecendo={config.ativo} souEu={(chatId) => salvar({ chatId, ativo: true })} />
+      <QuemEscreveu
+        reconhecendo={config.ativo}
+        souEu={({ ehVoce, chatId, numero }) =>
+          salvar({ ativo: true, ...(!ehVoce && { chatId, ...(numero && { numero }) }) })
+        }
+        naoSouEu={() => salvar({ numero: '', chatId: '' })}
+      />
       <div className="gestor-campos">
         <Campo
           rotulo="Ou digite o número"

@@ -35,7 +35,7 @@ export function ComoReconheco({ ativo, chatId, formas }: Reconhecimento) {
       </p>
     )
   }
-  if (chatId) {
+  if (chatId.endsWith('@lid')) {
     return (
       <p>
         Reconheço você pela sua conversa no WhatsApp, que tem o código <strong>{chatId}</strong>. É o jeito
@@ -48,8 +48,12 @@ export function ComoReconheco({ ativo, chatId, formas }: Reconhecimento) {
     <p>
       Vou reconhecer <strong>{numeros}</strong>
       {formas.length > 1 && ', que são o mesmo celular, com e sem o 9'}.{' '}
-      <strong>Confira acima se apareceu "é você ✓" na sua linha.</strong> Se não apareceu, o WhatsApp não
-      mostra o seu número à empresa, o que é comum: clique em <em>Sou eu</em>.
+      {!chatId && (
+        <>
+          <strong>Confira acima se apareceu "é você ✓" na sua linha.</strong> Se não apareceu, o WhatsApp não
+          mostra o seu número à empresa, o que é comum: clique em <em>Sou eu</em>.
+        </>
+      )}
     </p>
   )
 }

@@ -28,6 +28,7 @@ export type CadastroDoGestor = {
 const NAO_LI = `Não consegui ler o seu cadastro neste computador, então não sei dizer se as Obrelas estão te reconhecendo no WhatsApp. Feche e abra o Talvim; se continuar assim, escreva para ${CONTATO_DO_SUPORTE}.`
 const NAO_GRAVEI =
   'Não consegui gravar esta mudança. O que vale é o que estava gravado antes — confira o número antes de contar com o reconhecimento no WhatsApp.'
+const SO_PELO_NUMERO = `Agora reconheço você só pelo número que digitou. Se a conversa de antes também é sua, clique em "Sou eu" nela, em ${CAMINHOS.gestor}.`
 const SAIU_SEM_O_CODIGO = `Não troquei o seu número nem o seu identificador: faltou o código do autenticador. Refaça a troca em ${CAMINHOS.gestor}.`
 
 /** Cada gesto manda só o que mudou, sobre o último registro gravado: o clique que vem logo atrás não desfaz nada. */
@@ -66,8 +67,11 @@ export function useGestor(): CadastroDoGestor {
   function salvarIdentidade(gesto: Identidade, codigo?: string): Promise<boolean> {
     if (lido) trocar({ ...lido, config: { ...lido.config, ...gesto } })
     return mudar(async (atual) => {
-      const mudanca = { ...ultima.current?.mudanca, ...gesto }
+      const mudanca = { ...oQueAindaVale(ultima.current, gesto), ...gesto }
       const salvo = await gravar(atual, mudanca, codigo)
+      // Uma conversa assim não diz de quem é: a dele mesmo também saiu.
+      if (atual?.config.chatId.endsWith('@lid') && salvo.config.numero && !salvo.config.chatId)
+        mostrarAviso(SO_PELO_NUMERO)
       esperar(salvo.precisaToken && { mudanca, codigoErrado: codigo !== undefined })
       const { numeroRecusado, recusadoDaEmpresa } = salvo
       setRecusas({ numeroRecusado, recusadoDaEmpresa, chatRecusado: recusouOChat(mudanca, salvo) })
@@ -107,6 +111,13 @@ function useTrocaEmEspera() {
     if (troca && !telaAberta.current) mostrarAviso(SAIU_SEM_O_CODIGO)
   }
   return { emEspera, ultima, esperar }
+}
+
+/** Quem ele diz por último é ele, também enquanto falta o código. */
+function oQueAindaVale(espera: TrocaEmEspera | undefined, { numero, chatId }: Identidade): Identidade {
+  const { ativo, ...pessoa } = espera?.mudanca ?? {}
+  const disseQuemE = numero !== undefined || chatId !== undefined
+  return { ...(ativo !== undefined && { ativo }), ...(!disseQuemE && pessoa) }
 }
 
 function recusouOChat(

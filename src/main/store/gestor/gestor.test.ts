@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ContatoDoGestor } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
 import {
   contatoDoGestorSalvo,
@@ -75,9 +76,9 @@ test.each([
   [
     'outro número',
     { numero: '4133334444', chatId: CELULAR.chatId },
-    { numero: '554133334444' },
+    { numero: '554133334444', chatId: '' },
     false,
-    ['5541999998888'],
+    ['5541999998888', '777777@lid'],
   ],
   [
     'um número da empresa mantém o gravado',
@@ -93,6 +94,30 @@ test.each([
   expect(contato).toMatchObject(esperado)
   expect(numeroRecusado).toBe(recusado)
   expect(numeroDoGestorQueSaiu(CELULAR, contato)).toEqual(sairam)
+})
+
+const ZE = '5541988112233@c.us'
+const EU = { numero: '5541987654321' }
+const MINHA_CONVERSA = { chatId: '777777@lid' }
+test.each<[string, gestos: Partial<ContatoDoGestor>[], numero: string, chatId: string]>([
+  ['o número certo, depois de um cliente por engano', [{ chatId: ZE }, EU], EU.numero, ''],
+  ['o mesmo, com o cliente sem telefone', [{ chatId: '888888@lid' }, EU], EU.numero, ''],
+  ['um cliente por engano, depois do número certo', [EU, { chatId: ZE }], '5541988112233', ZE],
+  ['a conversa certa, depois de um cliente', [{ chatId: ZE }, MINHA_CONVERSA], '', '777777@lid'],
+  ['a conversa dele, que não mostra o número já digitado', [EU, MINHA_CONVERSA], EU.numero, '777777@lid'],
+  [
+    'a conversa e o telefone que o WhatsApp diz dela',
+    [{ chatId: ZE }, { ...EU, ...MINHA_CONVERSA }],
+    EU.numero,
+    '777777@lid',
+  ],
+  ['tirar o identificador tira a pessoa', [{ chatId: ZE }, { chatId: '' }], '', ''],
+  ['tirar o número também', [{ chatId: ZE }, { numero: '' }], '', ''],
+])('quem ele diz por último é ele: %s', (_, gestos, numero, chatId) => {
+  let fim = cadastro({})
+  for (const gesto of gestos)
+    fim = contatoDoGestorSalvo({ ...fim, ativo: true, ...gesto }, fim, EM, () => false).contato
+  expect(fim).toMatchObject({ numero, chatId, ativo: Boolean(numero || chatId) })
 })
 
 const ants = [

@@ -5,6 +5,7 @@ import {
   formasDoMesmoNumero,
   numeroDoChatDireto,
   numeroDoGestor,
+  telefoneDoChat,
 } from '#main/base/chats'
 import { apara, ehRegistro, registroDe, umaLinha } from '#main/base/texto'
 import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
@@ -69,15 +70,23 @@ export function contatoDoGestorSalvo(
   const chatRecusado = !chatId && !emBranco(novo.chatId)
   const numeroDaEmpresa = numero !== guardado.numero && ehDaEmpresa(chatDoNumero(numero))
   const chatDaEmpresa = chatId !== guardado.chatId && ehDaEmpresa(chatId)
-  const { contato } = normalizarGestor(
-    {
-      ...novo,
-      numero: numeroRecusado || numeroDaEmpresa ? guardado.numero : novo.numero,
-      chatId: chatRecusado || chatDaEmpresa ? guardado.chatId : novo.chatId,
-    },
-    agora,
+  const pessoa = umaPessoaSo(
+    numeroRecusado || numeroDaEmpresa ? guardado.numero : numero,
+    chatRecusado || chatDaEmpresa ? guardado.chatId : chatId,
+    guardado,
   )
+  const { contato } = normalizarGestor({ ...novo, ...pessoa }, agora)
   return { contato, numeroRecusado, recusadoDaEmpresa: numeroDaEmpresa || chatDaEmpresa }
+}
+
+/**
+ * Quem ele diz por último é ele: com o número certo, sai o cliente em que clicou por engano. Só a conversa que não mostra
+ * o telefone se junta ao número que ele já tinha digitado.
+ */
+function umaPessoaSo(numero: string, chatId: string, antes: ContatoDoGestor) {
+  const outroNumero = numero !== antes.numero
+  if (chatId === antes.chatId) return { numero, chatId: outroNumero ? '' : chatId }
+  return { numero: telefoneDoChat(chatId) || (outroNumero || !antes.chatId ? numero : ''), chatId }
 }
 
 /** Pelo que ficaria gravado: apagar também é trocar, e um número que não serve não troca nada. */

@@ -116,9 +116,13 @@ test('ligado pelo QR da tela, o autenticador guarda a troca do número até um c
   await botao('Já guardei, fechar').press('Enter')
   await ver('8 códigos de recuperação')
 
+  // O clique errado, que ainda espera pelo código, não vai junto com o número certo.
+  await loja.pagina.getByRole('listitem').filter({ hasText: 'Rita' }).getByText('Sou eu').click()
+  await ver('Esta troca pede o código do autenticador.')
   await campo('Ou digite o número').fill('41 3333-4444')
   await campo('Ou digite o número').press('Enter')
-  await ver('Esta troca pede o código do autenticador.')
+  await ver('41 3333-4444')
+  await campo('Código do autenticador').focus()
   await digitarCodigo(primeiro)
   await ver('Código não confere. Cada um vale uma vez')
   expect(await cadastro()).toMatchObject({ numero: '5541999998888' })

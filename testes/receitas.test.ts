@@ -128,7 +128,21 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await botao('marque o elemento na página…').waitFor()
   await janela.getByText(fornecedor.preco).click()
   await ver('5. Ler preco — o valor, junto de «Preços de …»')
+  await pagina.getByTitle('Minha Equipe', { exact: true }).click()
   await apertarNaBarra(janela, 'Terminei')
+
+  // O aplicativo cai no meio do teste, com um pedido já feito ao site: ele lê isso, e a gravação continua lá.
+  fornecedor.desvio = `https://${PARADO}/`
+  await botao('Executar agora (teste)').click()
+  await expect.poll(() => internet.pedidos, { timeout: 20_000 }).toContain(fornecedor.desvio)
+  await app.matar()
+  fornecedor.desvio = undefined
+  await app.abrir()
+  await irPara('Automações')
+  await ver(/o Talvim fechou.* Confira no site/)
+  const hoje = diaLocal(new Date())
+  const relatorio = await pagina.evaluate<DailyReport>(`talvim.reports.daily('gestor', '${hoje}')`)
+  expect(relatorio.logs.filter(({ summary }) => summary.includes('o Talvim fechou'))).toHaveLength(1)
   await botao('Executar agora (teste)').click()
   await ver('preco = R$ 21,40')
   expect((await passos()).slice(0, -1)).toEqual(gravados.slice(0, -1))
@@ -143,19 +157,6 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   expect(internet.pedidos).toContain(fornecedor.desvio)
   expect(internet.pedidos.filter((pedido) => pedido.includes('/roubado'))).toEqual([])
   fornecedor.desvio = undefined
-
-  // O aplicativo cai com um pedido já feito ao site, que ainda não respondeu.
-  fornecedor.desvio = `https://${PARADO}/`
-  await botao('Executar').click()
-  await expect.poll(() => internet.pedidos, { timeout: 20_000 }).toContain(fornecedor.desvio)
-  await app.matar()
-  fornecedor.desvio = undefined
-  await app.abrir()
-  await irPara('Automações')
-  await ver(/última: falhou no passo 1: o Talvim fechou.* Confira no site/)
-  const hoje = diaLocal(new Date())
-  const relatorio = await pagina.evaluate<DailyReport>(`talvim.reports.daily('gestor', '${hoje}')`)
-  expect(relatorio.logs.filter(({ summary }) => summary.includes('o Talvim fechou'))).toHaveLength(1)
 
   await irPara('Segurança')
   await ver(/fornecedor\.com\.br · usada em \d\d\/\d\d\/\d{4}/)

@@ -6,13 +6,7 @@ import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import { normalizarGestor } from '#main/store/gestor/gestor'
 import type { Atendentes } from '#shared/canais'
 import type { CredencialNaTela } from '#shared/cofre'
-import type {
-  AlvoDoPasso,
-  GravacaoNaTela,
-  PassoDaReceita,
-  Receita,
-  ResultadoDaReceita,
-} from '#shared/receitas'
+import type { GravacaoNaTela, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
 
 const abrirTela = bancadaDeTelas()
 
@@ -56,11 +50,18 @@ const PARADA: GravacaoNaTela = {
   corrigindo: null,
   modo: 'clique',
   janelaFechada: false,
+  terminando: false,
+  testando: false,
 }
 
 async function abrir(aba: string, principal: Atendentes, aberta?: Partial<GravacaoNaTela>) {
   let gravacao = aberta ? { ...PARADA, gravando: true, passos: PASSOS, ...aberta } : PARADA
-  const { pagina, avisar } = await abrirTela('Configurações', {
+  /** Como o processo principal: guarda o que mudou, e conta à tela. */
+  const mudar = async (mudanca: Partial<GravacaoNaTela>) => {
+    gravacao = { ...gravacao, ...mudanca }
+    await avisar('talvim:gravacao', { ...gravacao, legiveis: passosLegiveis(gravacao.passos) })
+  }
+  const { pagina, avisar, ir } = await abrirTela('Configurações', {
     'atendimento:obter': configPadraoDeAtendimento,
     'cofre:listar': () => ({ danificado: false, credenciais: SENHAS }),
     'contas:idDaAtiva': () => 'padaria',
@@ -68,17 +69,14 @@ async function abrir(aba: string, principal: Atendentes, aberta?: Partial<Gravac
     'receitas:listar': () => [SALDO],
     'receitas:gravando': () => gravacao,
     'receitas:passosLegiveis': (passos) => passosLegiveis(passos as PassoDaReceita[]),
-    'receitas:encerrar': () => {
-      const { passos } = gravacao
-      gravacao = PARADA
-      return { passos, dominios: ['a.com'] }
-    },
     ...principal,
   })
   await pagina.getByRole('tab', { name: aba }).click()
   return {
     pagina,
     avisar,
+    ir,
+    mudar,
     tela: () => expect.poll(() => pagina.getByRole('main').innerText()),
     campo: (nome: string) => pagina.getByLabel(nome, { exact: true }),
     botao: (name: string) => pagina.getByRole('button', { name, exact: true }),
@@ -168,55 +166,41 @@ test('a senha recusada fica no formulário, a guardada sai dele, e só se apaga 
   await expect.poll(() => apagar.mock.calls).toEqual([['p']])
 })
 
-test('o passo que espera o novo alvo só deixa de esperar quando um aviso diz isso', async () => {
-  const { pagina, avisar, tela, botao } = await abrir('Automações', {}, { nome: 'Outra', corrigindo: 2 })
+test('ele vê como ela vai achar o que marcou, e o passo que espera o novo alvo', async () => {
+  const { pagina, mudar, tela, botao } = await abrir('Automações', {}, { nome: 'Outra', corrigindo: 2 })
   const esperando = botao('marque o elemento na página…')
   await esperando.waitFor()
-  const aviso = {
-    passos: PASSOS,
-    legiveis: passosLegiveis(PASSOS),
-    leitura: { amostra: 'R$ 7', alvo: { coisa: '(dinheiro)' } },
-  }
-  await avisar('talvim:gravacao', aviso)
+  const alvo = { coisa: '(dinheiro)' }
+  await mudar({ leitura: { amostra: 'R$ 7', alvo, onde: 'o valor, junto de «Saldo»' } })
   await tela().toContain('Você marcou: "R$ 7"')
-  expect(await esperando.count()).toBe(1)
+  await tela().toContain('Ela vai ler: o valor, junto de «Saldo».')
   expect(await defeitosDaTela(pagina)).toEqual([])
-
-  await avisar('talvim:gravacao', { ...aviso, corrigindo: null })
+  await mudar({ corrigindo: null })
   await esperando.waitFor({ state: 'detached' })
 })
 
-test('só o teste destes passos, com esta senha, abre o salvar; recusada, a gravação continua na tela', async () => {
-  const testar = vi.fn(() => DEU_CERTO).mockReturnValueOnce({ ...DEU_CERTO, dados: [] })
+const RASCUNHO: Receita = { ...SALDO, id: ':1', noLugarDe: 'saldo' }
+
+test('só um teste que deu certo abre o salvar; recusada, a gravação continua na tela', async () => {
   const salvar = vi.fn(() => ({ ok: false, motivo: 'o disco está cheio.' }) as const)
-  const { pagina, tela, campo, botao } = await abrir(
+  const amarrar = vi.fn(() => true)
+  const { pagina, mudar, tela, campo, botao } = await abrir(
     'Automações',
-    { 'receitas:executar': () => DEU_CERTO, 'receitas:testar': testar, 'receitas:salvar': salvar },
-    { nome: 'Saldo', receitaId: 'saldo' },
+    { 'receitas:salvar': salvar, 'receitas:credencial': amarrar, 'receitas:executar': () => DEU_CERTO },
+    { gravando: false, nome: 'Saldo', rascunho: RASCUNHO },
   )
   const salvarTravado = () => botao('Salvar automação').isDisabled()
-  await botao('Terminei').click()
-  // Ela espera por ele enquanto ele vai a outra aba.
-  for (const name of ['Segurança', 'Automações']) await pagina.getByRole('tab', { name }).click()
   await botao('Executar').click()
   await tela().toMatch(/Deu certo — 1 dado\(s\) em 1\.2s\s+saldo = 7{140}$/m)
   expect(await salvarTravado()).toBe(true)
-
-  await botao('Executar agora (teste)').click()
-  await expect.poll(salvarTravado).toBe(false)
-  await tela().toContain('Nada foi lido do site')
   await campo('Senha que ela digita').last().selectOption('prefeitura')
-  expect(await salvarTravado()).toBe(true)
-  await botao('Executar agora (teste)').click()
+  await expect.poll(() => amarrar.mock.calls).toEqual([[':1', 'p']])
+
+  await mudar({ rascunho: { ...RASCUNHO, ultima: { ...DEU_CERTO, dados: [] } } })
+  await tela().toContain('Nada foi lido do site')
   await botao('Salvar automação').click()
   await tela().toContain('O disco está cheio.')
-
-  const rascunho = { nome: 'Saldo', dominios: ['a.com'], passos: PASSOS }
-  expect(testar.mock.calls).toEqual([
-    [rascunho, 'b'],
-    [rascunho, 'p'],
-  ])
-  expect(salvar.mock.calls).toEqual([[{ ...rascunho, id: 'saldo', credencialId: 'p' }]])
+  expect(salvar.mock.calls).toMatchObject([[{ id: 'saldo', nome: 'Saldo', credencialId: 'b' }]])
   expect(await salvarTravado()).toBe(false)
   expect(await defeitosDaTela(pagina)).toEqual([])
 })
@@ -226,28 +210,36 @@ test('ele sabe o que o teste refaz, e o que deixou correndo para ir parar tudo o
     { acao: 'abrir', url: 'https://a.com/' },
     { acao: 'clicar', alvo: { coisa: 'Enviar pedido' } },
   ]
-  const motivo = 'a janela foi fechada. Mesmo assim, «Enviar pedido» pode ter dado certo.'
-  let acabar = (_resultado: ResultadoDaReceita) => {}
-  const testar = () => new Promise<ResultadoDaReceita>((resolver) => (acabar = resolver))
-  const { pagina, tela, botao } = await abrir(
+  const rascunho = { ...RASCUNHO, passos }
+  const aceitar = vi.fn(() => true)
+  const { pagina, mudar, tela, botao } = await abrir(
     'Automações',
-    { 'receitas:testar': testar },
-    { nome: 'Pedido', passos },
+    { 'receitas:aceitarResposta': aceitar },
+    { gravando: false, nome: 'Pedido', passos, rascunho },
   )
-  const sairEVoltar = async () => {
-    for (const name of ['Segurança', 'Automações']) await pagina.getByRole('tab', { name }).click()
-  }
-  await botao('Terminei').click()
   await tela().toContain('O teste faz tudo de verdade: «Enviar pedido» será clicado outra vez.')
-  await botao('Executar agora (teste)').click()
-  await sairEVoltar()
+  await mudar({ testando: true })
+  for (const name of ['Segurança', 'Automações']) await pagina.getByRole('tab', { name }).click()
   await tela().toContain('Repetindo os passos...')
   expect(await botao('Executar agora (teste)').isDisabled()).toBe(true)
-  acabar({ ...DEU_CERTO, ok: false, falhou: { passo: 2, motivo } })
-  await tela().toContain('pode ter dado certo')
-  await sairEVoltar()
-  await tela().toContain('pode ter dado certo')
+  const falhou = { passo: 2, motivo: 'não achei na página «Rosa abriu»', unico: true }
+  await mudar({ testando: false, rascunho: { ...rascunho, ultima: { ...DEU_CERTO, ok: false, falhou } } })
+  await tela().toContain('só mudou o que há ao lado dele')
   expect(await defeitosDaTela(pagina)).toEqual([])
+  await botao('Está certo assim').click()
+  await expect.poll(() => aceitar.mock.calls).toEqual([[':1']])
+})
+
+test('o "Terminei" da outra janela o leva até a gravação, e quem já está nela não perde o que digita', async () => {
+  const { pagina, avisar, ir } = await abrir('Automações', {}, { gravando: false, rascunho: RASCUNHO })
+  const aqui = { tela: 'configuracoes', onde: 'automacoes' } as const
+  await ir('Minha Equipe')
+  await avisar('talvim:tela', aqui)
+  await pagina.getByText('O que ela faz, passo a passo').waitFor()
+  await expect.poll(() => pagina.evaluate('document.activeElement.id')).toBe('automacoes')
+  await pagina.evaluate('document.activeElement.dataset.marca = "a mesma"')
+  await avisar('talvim:tela', aqui)
+  expect(await pagina.locator('[data-marca]').count()).toBe(1)
 })
 
 test('sem nome nada abre; a senha só é perguntada à automação que digita uma', async () => {
@@ -279,28 +271,4 @@ test('o endereço vale sem https://, e o que ele digitou espera por ele enquanto
   await pagina.getByRole('tab', { name: 'Automações' }).click()
   await botao('● Gravar').click()
   await expect.poll(() => gravar.mock.calls).toEqual([['https://www.papelbom.com.br', 'Papel']])
-})
-
-test('o dado que ele marcou e não nomeou não se perde no "Terminei"', async () => {
-  const encerrar = vi.fn(() => ({ passos: PASSOS, dominios: ['a.com'] }))
-  const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
-  const leitura = { amostra: 'R$ 7', alvo: PASSOS[2]?.alvo as AlvoDoPasso }
-  const { avisar, tela, botao } = await abrir(
-    'Automações',
-    { 'receitas:encerrar': encerrar, 'ui:confirmar': confirmar },
-    { nome: 'Outra', leitura },
-  )
-  await tela().toContain('Você marcou: "R$ 7"')
-  // Na barra da janela da gravação.
-  await avisar('talvim:gravacao', {
-    passos: PASSOS,
-    legiveis: passosLegiveis(PASSOS),
-    leitura,
-    terminar: true,
-  })
-  await expect.poll(() => confirmar.mock.calls.length).toBe(1)
-  await tela().toContain('Você marcou: "R$ 7"')
-  expect(encerrar).not.toHaveBeenCalled()
-  await botao('Terminei').click()
-  await expect.poll(() => encerrar.mock.calls.length).toBe(1)
 })

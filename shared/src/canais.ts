@@ -53,7 +53,6 @@ import type {
   GravacaoEncerrada,
   GravacaoNaTela,
   ModoDaGravacao,
-  RascunhoDeReceita,
   Receita,
   RespostaDeReceita,
   ResultadoDaReceita,
@@ -215,7 +214,9 @@ export type Canais = {
   /** Outra gravação, para pôr no lugar dela. */
   'receitas:gravarDeNovo': (id: string) => ComecoDaGravacao
   'receitas:remarcar': (passo: number) => boolean
-  'receitas:testar': (rascunho: RascunhoDeReceita, cofreId?: string | null) => ResultadoDaReceita
+  /** A gravação terminada, que só depois se salva. */
+  'receitas:testar': () => ResultadoDaReceita
+  'receitas:exigirNoAlto': (iguais: string[]) => boolean
   'receitas:salvar': (entrada: EntradaDeReceita) => RespostaDeReceita
   'receitas:aceitarResposta': (id: string) => boolean
   'receitas:apagar': (id: string) => Receita[]
@@ -282,6 +283,8 @@ export type Eventos = {
   'talvim:monitor': EstadoDoRelay
   'talvim:passes': ListaDePasses
   'talvim:gravacao': AvisoDeGravacao
+  /** Aonde ele precisa ir, pelo que fez fora desta janela. */
+  'talvim:tela': LugarNaTela
   'talvim:antesDeFechar': undefined
 }
 

@@ -141,12 +141,12 @@ export type Receita = {
   /** O passo que está sendo feito ou, até a abertura contar disso, em que ela caiu com o aplicativo. */
   emCurso?: { passo: number; em: string }
   credencialId?: string
+  /** Da que ainda não foi salva, a que vai dar lugar a ela. */
+  noLugarDe?: string
 }
 
-export type RascunhoDeReceita = Pick<Receita, 'nome' | 'dominios' | 'passos'>
-
 /** O que faltar aqui fica como estava na receita de mesmo `id`. */
-export type EntradaDeReceita = RascunhoDeReceita &
+export type EntradaDeReceita = Pick<Receita, 'nome' | 'dominios' | 'passos'> &
   Partial<Pick<Receita, 'id' | 'parametros' | 'credencialId'>>
 
 export type RespostaDeReceita = { ok: true; receita: Receita } | { ok: false; motivo: string }
@@ -157,40 +157,32 @@ export type ComecoDaGravacao = { ok: true } | { ok: false; motivo: string }
 
 export type GravacaoEncerrada = Pick<Receita, 'passos' | 'dominios'>
 
-/** O elemento marcado para leitura, à espera de um nome. */
-type LeituraSemNome = { amostra: string; alvo: AlvoDoPasso }
-
 /** O que uma tela reaberta precisa para continuar de onde a gravação está. */
 export type GravacaoNaTela = {
   gravando: boolean
+  /** Também os da que já terminou, e espera o teste. */
   passos: PassoDaReceita[]
-  leitura: LeituraSemNome | null
+  /** O elemento marcado para leitura, à espera de um nome, e como a automação vai achá-lo. */
+  leitura: { amostra: string; alvo: AlvoDoPasso; onde: string } | null
   /** O passo, contado de zero, que espera o seu novo alvo. */
   corrigindo: number | null
   modo: ModoDaGravacao
   /** Pelo gestor ou pelo freio; a gravação continua aberta. */
   janelaFechada: boolean
+  /** Ele apertou "Terminei", e o site ainda pode estar respondendo ao último passo. */
+  terminando: boolean
   /** Só na correção de uma receita salva. */
-  receitaId?: string
-  /** A receita salva que esta gravação vai substituir. */
-  noLugarDe?: string
-  nome?: string
-}
-
-export type AvisoDeGravacao = {
-  passos: PassoDaReceita[]
-  legiveis: string[]
-  leitura: LeituraSemNome | null
-  /** Ausente não muda o que a tela mostra; `null` quer dizer que nenhum passo espera mais. */
-  corrigindo?: number | null
-  modo?: ModoDaGravacao
-  janelaFechada?: boolean
   receitaId?: string
   nome?: string
   erro?: string
-  /** Ele apertou "Terminei" na janela da gravação. */
-  terminar?: true
+  /** Terminada, e ainda não salva. */
+  rascunho?: Receita
+  /** O teste dela está correndo. */
+  testando: boolean
 }
+
+/** A cada mudança da gravação. */
+export type AvisoDeGravacao = GravacaoNaTela & { legiveis: string[] }
 
 /** De "(figura 1x2y)", "figura"; de um botão com palavras, nada. */
 export const especieDoAlvo = (alvo: AlvoDoPasso | undefined): string | undefined =>
@@ -262,11 +254,20 @@ export function ultimoAperto(passos: readonly PassoDaReceita[]): { nome: string;
     : { nome: `o passo ${indice + 1}`, feito: 'feito' }
 }
 
-/** O que o site respondeu agora também está certo: das próximas vezes, só se espera o que apareceu nas duas. */
+/** O único botão assim da página, seja o que for que há ao lado dele. */
+const semOQueHaAoLado = (passo: PassoDaReceita): PassoDaReceita =>
+  passo.alvo ? { ...passo, alvo: { ...passo.alvo, titulos: [], rotulos: [] } } : passo
+
+/** O que o site mostrou agora também está certo: das próximas vezes, só se espera o que havia nas duas. */
 export function aceitarResposta(
   passos: PassoDaReceita[],
-  { falhou: _falhou, ...resultado }: ResultadoDaReceita,
-): { passos: PassoDaReceita[]; resultado: ResultadoDaReceita } {
+  { falhou, ...resultado }: ResultadoDaReceita,
+): { passos: PassoDaReceita[]; resultado: ResultadoDaReceita | undefined } {
+  if (falhou?.unico)
+    return {
+      passos: passos.map((passo, i) => (i + 1 === falhou.passo ? semOQueHaAoLado(passo) : passo)),
+      resultado: undefined,
+    }
   const { vieram = [], outras = [] } = resultado.resposta ?? {}
   const ultimo = passos.at(-1)
   return {
@@ -291,10 +292,6 @@ export const exigirNoAlto = (passos: readonly PassoDaReceita[], iguais: string[]
     if (!alvo) return passo
     return { ...passo, alvo: { ...alvo, iguais: alvo.escritos?.filter((texto) => iguais.includes(texto)) } }
   })
-
-/** O único botão assim da página, seja o que for que há ao lado dele. */
-export const semOQueHaAoLado = (passo: PassoDaReceita): PassoDaReceita =>
-  passo.alvo ? { ...passo, alvo: { ...passo.alvo, titulos: [], rotulos: [] } } : passo
 
 const COM_ALVO = ['clicar', 'digitar', 'escolher', 'aguardar', 'ler', 'ler_tabela']
 

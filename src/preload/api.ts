@@ -179,7 +179,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       corrigir: com('receitas:corrigir'),
       gravarDeNovo: com('receitas:gravarDeNovo'),
       remarcar: com('receitas:remarcar'),
-      testar: com('receitas:testar'),
+      testar: sem('receitas:testar'),
+      exigirNoAlto: com('receitas:exigirNoAlto'),
       salvar: com('receitas:salvar'),
       aceitarResposta: com('receitas:aceitarResposta'),
       apagar: com('receitas:apagar'),
@@ -238,6 +239,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       atualizacao: ouvir('talvim:atualizacao'),
       monitor: ouvir('talvim:monitor'),
       passes: ouvir('talvim:passes'),
+      tela: ouvir('talvim:tela'),
       /** Esperado, com prazo, antes de sair ou trocar de conta. O X da janela não espera: nele vale o `beforeunload`. */
       antesDeFechar: (ouvinte: () => Promise<void> | void) => ouvirCru('talvim:antesDeFechar', ouvinte),
     },

@@ -36,6 +36,8 @@ export function App() {
     [],
   )
   useEffect(() => aoPedirTela(irA), [irA])
+  // Quem já está ali não perde o que está digitando.
+  useEffect(() => talvim.on.tela((lugar) => document.getElementById(lugar.onde ?? '') || irA(lugar)), [irA])
 
   if (!conta.valor) return <Espera falhou={conta.falhou && !conta.lendo} tentarDeNovo={conta.reler} />
   if (!conta.valor.ativa) {

@@ -19,15 +19,18 @@ export async function gravadorDeTeste() {
   mkdirSync(temporarios)
   process.env.TMPDIR = temporarios
   const internet = await abrirInternet()
-  /** O que a tela ouviu da gravação neste teste. */
+  /** O que a tela ouviu da gravação neste teste, e aonde foi por causa dela. */
   const avisos: AvisoDeGravacao[] = []
+  const idas: unknown[] = []
 
   beforeEach(() => {
     configurarNavegacao(true)
     avisos.length = 0
-    vi.spyOn(tela, 'avisarTela').mockImplementation(
-      (_evento, aviso) => void avisos.push(aviso as AvisoDeGravacao),
-    )
+    idas.length = 0
+    vi.spyOn(tela, 'avisarTela').mockImplementation((evento, carga) => {
+      if (evento === 'talvim:gravacao') avisos.push(carga as AvisoDeGravacao)
+      else idas.push(carga)
+    })
   })
   afterEach(async () => {
     encerrarGravacao()
@@ -38,5 +41,5 @@ export async function gravadorDeTeste() {
     await internet.fechar()
     apagar()
   })
-  return { raiz, internet, avisos, acharJanela: () => janelaAVista(temporarios) }
+  return { raiz, internet, avisos, idas, acharJanela: () => janelaAVista(temporarios) }
 }

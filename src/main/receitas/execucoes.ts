@@ -1,24 +1,28 @@
 import { semFalhar } from '#main/base/erros'
 import { store } from '#main/store/store'
-import { ehDeAntes, type RascunhoDeReceita, type Receita, type ResultadoDaReceita } from '#shared/receitas'
+import { ehDeAntes, type Receita, type ResultadoDaReceita } from '#shared/receitas'
 import { senhaPara } from './cofre'
-import { RASCUNHO } from './formas'
 import { CONFIRA, DE_ANTES, NAO_ENCONTRADA } from './frases'
-import { acharReceita, listarReceitas, registrarPasso, registrarResultado } from './receitas'
+import {
+  acharRascunho,
+  acharReceita,
+  estaSalva,
+  listarReceitas,
+  registrarPasso,
+  registrarResultado,
+} from './receitas'
 import { executarReceita } from './tocador'
 
 const SEM_ANOTAR =
   'o computador não deixou anotar que ele ia começar, e ele não foi feito. Veja se há espaço no disco, e tente de novo'
 const CAIU = `o Talvim fechou, ou o computador desligou, no meio dela, e não se sabe se ela acabou. ${CONFIRA}`
 
-export async function testarRascunho(
-  bruto: RascunhoDeReceita,
-  cofreId?: string | null,
-): Promise<ResultadoDaReceita> {
-  const receita = { ...RASCUNHO.parse(bruto), parametros: [] }
-  const liberada = cofreId ? senhaPara(cofreId, receita.dominios) : undefined
-  if (liberada?.ok === false) return naoComecou(liberada.motivo)
-  return executarReceita(receita, { senha: liberada?.senha })
+/** Também o que a impediu de começar fica nela: ele pode ter ido a outra tela. */
+export async function testarRascunho(): Promise<ResultadoDaReceita> {
+  const { id = '' } = acharRascunho() ?? {}
+  const resultado = await executarSalva(id)
+  registrarResultado(id, resultado)
+  return resultado
 }
 
 export async function executarSalva(
@@ -34,7 +38,7 @@ export async function executarSalva(
   const aoComecar = (passo: number) => anotarPasso(id, passo)
   const resultado = await executarReceita(receita, { valores, senha: liberada?.senha, aoComecar })
   semFalhar(() => registrarResultado(id, resultado), '[receitas] não guardei o resultado:')
-  relatar(receita, resultado)
+  if (estaSalva(receita)) relatar(receita, resultado)
   return resultado
 }
 

@@ -9,7 +9,6 @@ import {
   type PassoDaReceita,
   PONTAS,
   type Qual,
-  type RascunhoDeReceita,
   type Receita,
   type RespostaAoSite,
   type RespostaDoSite,
@@ -78,14 +77,10 @@ const dominios = listaDeValidos(z.string().trim().toLowerCase().min(1)).transfor
 ])
 const parametro = z.object({ nome: z.string(), padrao: textoOuNada } satisfies FormasDe<ParametroDaReceita>)
 
-export const RASCUNHO = z.object({
+export const ENTRADA = z.object({
   nome: texto,
   dominios,
   passos: listaDeValidos(PASSO).transform(semTeclas),
-} satisfies FormasDe<RascunhoDeReceita>)
-
-export const ENTRADA = z.object({
-  ...RASCUNHO.shape,
   id: textoOuNada,
   parametros: talvez(z.array(parametro)),
   credencialId: textoOuNada,
@@ -122,4 +117,5 @@ export const RECEITA: z.ZodType<Receita> = z.object({
   ultima: talvez(RESULTADO),
   emCurso: talvez(z.object({ passo: z.number(), em: z.string() })),
   credencialId: textoOuNada,
+  noLugarDe: textoOuNada,
 } satisfies FormasDe<Receita>)

@@ -1,12 +1,15 @@
+import { mkdirSync, rmdirSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { apertarNaBarra } from '#apoio/fornecedor'
 import { gravadorDeTeste } from '#apoio/gravacao'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { abrirTela } from '#apoio/tela'
+import { arquivoDoCliente } from '#main/conta/conta'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
+import * as confirmacao from '#main/tela/confirmacao'
 import type { AlvoDoPasso } from '#shared/receitas'
 import { executarSalva } from './execucoes'
 import {
@@ -19,16 +22,19 @@ import {
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
+  terminarGravacao,
+  testarGravacao,
   tirarPasso,
 } from './gravador'
-import { salvarReceita } from './receitas'
+import { apagarReceita, salvarReceita } from './receitas'
+import { canaisDasReceitas } from './tela'
 import { executarReceita } from './tocador'
 
 const LOJA = 'https://www.loja.com.br/'
 const SENHA = 'jabuticaba-7391'
 const OUTRA = '<p>Outra página</p><a href="https://parceira.com.br/">Parceira</a>'
 
-const { raiz, internet, avisos, acharJanela } = await gravadorDeTeste()
+const { raiz, internet, avisos, idas, acharJanela } = await gravadorDeTeste()
 let html = ''
 internet.site('www.loja.com.br', ({ url, headers }, resposta) => {
   if (url === '/nota.pdf') resposta.setHeader('content-disposition', 'attachment')
@@ -177,8 +183,51 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
   await marcada().toContain('Açaí 18,90')
   nomearLeitura('tudo')
 
-  expect(avisos.at(-1)).not.toHaveProperty('corrigindo')
   await linhas().toEqual(['Ler preco_r — o número, junto de «Açaí»', `Abrir ${LOJA}`, 'Ler tudo — a tabela'])
+})
+
+test('a gravação terminada espera o teste no disco, e o que muda nela pede outro', async () => {
+  const confirmar = vi
+    .spyOn(confirmacao, 'confirmarPelaTela')
+    .mockResolvedValueOnce(false)
+    .mockResolvedValue(true)
+  const janela = await gravar('<p>Saldo <b>R$ 7,00</b><p>Multa <i>R$ 1,00</i><button>Atualizar</button>')
+  modoDaGravacao('leitura')
+  await marcar(janela, 'b')
+  await marcada().toBe('R$ 7,00')
+  expect(avisos.at(-1)?.leitura?.onde).toBe('o valor, na linha de «Saldo»')
+  nomearLeitura('saldo')
+  await marcar(janela, 'i')
+  await marcada().toBe('R$ 1,00')
+  // Ele ainda não disse que dado é: só termina se quiser ficar sem ele.
+  await terminarGravacao()
+  expect(avisos.at(-1)).toMatchObject({ gravando: true, terminando: false, leitura: { amostra: 'R$ 1,00' } })
+  mkdirSync(arquivoDoCliente('receitas.json.tmp'), { recursive: true })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await terminarGravacao()
+  expect(avisos.at(-1)).toMatchObject({
+    gravando: true,
+    erro: expect.stringContaining('não consegui gravar'),
+  })
+  rmdirSync(arquivoDoCliente('receitas.json.tmp'))
+  await terminarGravacao()
+  expect(confirmar).toHaveBeenCalledTimes(3)
+
+  // Como depois de o Talvim fechar: só o arquivo sabe dela, e ela não está entre as salvas.
+  expect(canaisDasReceitas['receitas:listar']()).toEqual([])
+  const { id = '', passos = [] } = gravacaoNaTela().rascunho ?? {}
+  expect(passos).toMatchObject([{ acao: 'abrir' }, { acao: 'ler', nome: 'saldo' }])
+  expect(await testarGravacao()).toMatchObject({ ok: true, dados: [{ valor: 'R$ 7,00' }] })
+  expect(gravacaoNaTela()).toMatchObject({ testando: false, rascunho: { id, ultima: { ok: true } } })
+  const teste = testarGravacao()
+  await expect.poll(() => gravacaoNaTela().rascunho?.emCurso).toBeTruthy()
+  expect(tirarPasso(1)).toBe(true)
+  await teste
+  expect(gravacaoNaTela().rascunho?.ultima).toBeUndefined()
+
+  salvarReceita({ nome: 'Saldo', dominios: ['loja.com.br'], passos })
+  expect(gravacaoNaTela()).toMatchObject({ passos: [], rascunho: undefined })
+  apagarReceita('saldo')
 })
 
 test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nunca por uma senha', async () => {
@@ -226,7 +275,12 @@ test('a automação de uma versão anterior não roda nem se corrige, e é grava
   await expect
     .poll(async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true })))
     .toContain('Clique também no que já estiver escolhido, como a loja ou o mês.')
-  expect(gravacaoNaTela()).toMatchObject({ noLugarDe: 'antiga', nome: 'Antiga', passos: [passos[0]] })
+  await terminarGravacao()
+  expect(gravacaoNaTela().rascunho).toMatchObject({
+    noLugarDe: 'antiga',
+    nome: 'Antiga',
+    passos: [passos[0]],
+  })
 })
 
 test.for([
@@ -394,9 +448,11 @@ test('na tela de um notebook, a janela cabe, e a barra dela faz tudo sem virar u
   await apertarNaBarra(janela, 'Voltar a gravar cliques')
   await expect.poll(() => gravacaoNaTela().modo).toBe('clique')
   expect(await janela.evaluate('aviso.title')).toBe('')
-  expect(avisos.some(({ terminar }) => terminar)).toBe(false)
+  expect(gravacaoNaTela().gravando).toBe(true)
   await janela.reload()
   await apertarNaBarra(janela, 'Terminei')
-  await expect.poll(() => avisos.at(-1)?.terminar).toBe(true)
+  // Esteja o Talvim na tela que estiver.
+  await expect.poll(() => avisos.at(-1)?.gravando).toBe(false)
+  expect(idas.at(-1)).toEqual({ tela: 'configuracoes', onde: 'automacoes' })
   await linhas().toEqual(['Clicar em "Preços"', 'Ler preco — o número, junto de «Açaí»', `Abrir ${LOJA}`])
 })

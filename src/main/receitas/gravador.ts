@@ -4,13 +4,14 @@ import { abrirJanelaDeGravacao } from '#main/navegador/janelas'
 import { navegacaoLigada, vezesQueParou } from '#main/navegador/navegacao'
 import type { JanelaAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
 import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
+import { confirmarPelaTela } from '#main/tela/confirmacao'
 import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
 import { diaLocal } from '#shared/dias'
 import type { BotaoDaBarra, ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import {
-  type AvisoDeGravacao,
   type ComecoDaGravacao,
   ehDeAntes,
+  exigirNoAlto,
   falaDeSenha,
   type GravacaoEncerrada,
   type GravacaoNaTela,
@@ -19,13 +20,15 @@ import {
   type Receita,
   type RespostaAoSite,
   type RespostaDeReceita,
+  type ResultadoDaReceita,
 } from '#shared/receitas'
 import { barraDaGravacao } from './barra'
 import { dominioDe } from './dominios'
+import { testarRascunho } from './execucoes'
 import { DE_ANTES, NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
-import { passosLegiveis } from './legiveis'
+import { ditoInteiro, passosLegiveis } from './legiveis'
 import { continua, ehLeitura, passoDaLeitura, passoDaNavegacao, passoDoValor } from './passos-gravados'
-import { acharReceita } from './receitas'
+import { acharRascunho, acharReceita, guardarRascunho } from './receitas'
 import { Resposta } from './resposta'
 
 type Gravacao = {
@@ -57,6 +60,9 @@ type Gravacao = {
   noCampo?: boolean | undefined
   /** A de um passo a que o site ainda está respondendo. */
   respondendo?: { resposta: string[]; ateAcabar: Promise<void> }
+  terminando?: boolean
+  /** O que a tela diz a ele, até a gravação acabar. */
+  erro?: string
 }
 
 const NA_PAGINA = nomeNaPagina('receitas')
@@ -67,9 +73,14 @@ const PACIENCIA_COM_A_RESPOSTA = 10_000
 
 const JA_ABERTA = 'já existe uma gravação aberta.'
 const NAO_ABRIU = 'não consegui abrir a janela da gravação. Tente de novo.'
+const SEM_O_DADO = 'Terminar sem o dado que você marcou?'
+const NAO_SERIA_LIDO =
+  'Ele ainda não tem nome, e não seria lido. Para ficar com ele, cancele e diga que dado é.'
 
 /** Uma por vez. Continua aberta depois de a janela fechar, até o gestor dizer que terminou. */
 let aberta: Gravacao | undefined
+/** Da que já terminou. */
+let testando = false
 
 export async function comecarGravacao(
   endereco: string,
@@ -127,17 +138,24 @@ async function comecarNoMesmoEndereco(
 }
 
 export function gravacaoNaTela(): GravacaoNaTela {
-  if (!aberta)
-    return {
-      gravando: false,
-      passos: [],
-      leitura: null,
-      corrigindo: null,
-      modo: 'clique',
-      janelaFechada: false,
-    }
-  const { remarcando = null, receitaId, noLugarDe, nome } = aberta
-  return { gravando: true, ...andamento(aberta), corrigindo: remarcando, receitaId, noLugarDe, nome }
+  const rascunho = aberta ? undefined : acharRascunho()
+  const { marca, modo = 'clique', janela, respondendo, terminando = false }: Partial<Gravacao> = aberta ?? {}
+  const passos = aberta?.passos ?? rascunho?.passos ?? []
+  const falta = respondendo && passos.at(-1)?.resposta === respondendo.resposta
+  return {
+    gravando: aberta !== undefined,
+    passos: falta ? passos.slice(0, -1) : passos,
+    leitura: marca ? { amostra: marca.amostra, alvo: marca.alvo, onde: ditoInteiro(marca.alvo) } : null,
+    corrigindo: aberta?.remarcando ?? null,
+    modo,
+    janelaFechada: janela?.fechada ?? false,
+    terminando,
+    receitaId: aberta?.receitaId,
+    nome: aberta?.nome ?? rascunho?.nome,
+    erro: aberta?.erro,
+    rascunho,
+    testando,
+  }
 }
 
 export function modoDaGravacao(modo: ModoDaGravacao): true {
@@ -151,13 +169,26 @@ export function modoDaGravacao(modo: ModoDaGravacao): true {
 
 /** A linha, ou o dia, que o gestor quer: no passo dado ou, sem um, no dado que espera o nome. */
 export function escolherQual(passo: number | null, opcao: number): boolean {
-  const { passos = [], marca } = aberta ?? {}
+  const passos = passosDeAgora()
+  const marca = passo === null ? aberta?.marca : undefined
   const alvo = passo === null ? marca?.alvo : passos[passo]?.alvo
   const qual = alvo?.opcoes?.[opcao]
-  if (!aberta || !alvo || !qual) return false
-  if (passo === null && marca) aberta.marca = { ...marca, alvo: { ...alvo, qual } }
-  else if (passo !== null) passos[passo] = { ...(passos[passo] as PassoDaReceita), alvo: { ...alvo, qual } }
-  avisar(aberta)
+  if (!alvo || !qual) return false
+  if (aberta && marca) aberta.marca = { ...marca, alvo: { ...alvo, qual } }
+  return mudarPassos(passos.map((um, i) => (i === passo ? { ...um, alvo: { ...alvo, qual } } : um)))
+}
+
+/** O que ele marcou do alto da página. */
+export const exigirIguais = (iguais: string[]): boolean => mudarPassos(exigirNoAlto(passosDeAgora(), iguais))
+
+/** Os da gravação aberta ou, depois dela, os da que espera o teste. */
+const passosDeAgora = (): PassoDaReceita[] => (aberta ?? acharRascunho())?.passos ?? []
+
+function mudarPassos(passos: PassoDaReceita[]): true {
+  const rascunho = aberta ? undefined : acharRascunho()
+  if (aberta) aberta.passos = passos
+  else if (rascunho) guardarRascunho({ ...rascunho, passos })
+  avisar()
   return true
 }
 
@@ -165,40 +196,71 @@ export function nomearLeitura(nome: string): boolean {
   const passo = aberta?.marca && passoDaLeitura(aberta.marca, nome)
   if (!aberta || !passo) return false
   aberta.marca = undefined
-  aberta.passos.push(passo)
-  avisar(aberta)
-  return true
+  return mudarPassos([...aberta.passos, passo])
 }
 
 export function remarcarPasso(indice: number): boolean {
   if (!aberta?.janela || aberta.janela.fechada || indice < 0) return false
   aberta.remarcando = indice
   mudarModo(aberta, 'leitura')
-  avisar(aberta, { corrigindo: indice })
+  avisar()
   voltarAoSite(aberta)
   return true
 }
 
 /** Menos o primeiro, que abre o site. */
 export function tirarPasso(indice: number): boolean {
-  if (!aberta?.passos[indice] || indice === 0) return false
-  aberta.passos.splice(indice, 1)
-  if (aberta.remarcando !== undefined) mudarModo(aberta, 'clique')
-  largarRemarcacao(aberta)
-  return true
+  const passos = passosDeAgora()
+  if (!passos[indice] || indice === 0) return false
+  if (aberta?.remarcando !== undefined) mudarModo(aberta, 'clique')
+  if (aberta) aberta.remarcando = undefined
+  return mudarPassos(passos.toSpliced(indice, 1))
 }
 
-/** Fechada antes de o site responder, a janela levaria com ela o que ele acabou de pedir. */
+/** O que ele gravou espera o teste no disco: fechar o Talvim não o leva. */
 export async function terminarGravacao(): Promise<GravacaoEncerrada> {
-  await aberta?.respondendo?.ateAcabar
-  return encerrarGravacao()
+  const gravacao = aberta
+  if (!gravacao || gravacao.terminando) return semJanela(gravacao)
+  gravacao.terminando = true
+  avisar()
+  try {
+    const fica = gravacao.marca && !(await confirmarPelaTela(SEM_O_DADO, NAO_SERIA_LIDO))
+    // Fechada antes de o site responder, a janela levaria com ela o que ele acabou de pedir.
+    if (!fica) await gravacao.respondendo?.ateAcabar
+    if (fica || aberta !== gravacao) return semJanela(gravacao)
+    const { nome, receitaId, noLugarDe = receitaId } = gravacao
+    const { parametros = [], credencialId } = acharReceita(noLugarDe ?? '') ?? {}
+    guardarRascunho({ nome, ...semJanela(gravacao), parametros, credencialId, noLugarDe })
+    return encerrarGravacao()
+  } catch (erro) {
+    gravacao.erro = mensagemDoErro(erro)
+    return semJanela(gravacao)
+  } finally {
+    gravacao.terminando = false
+    avisar()
+  }
 }
 
 export function encerrarGravacao(): GravacaoEncerrada {
-  const { passos = [], dominios = [], janela } = aberta ?? {}
+  const encerrada = aberta
   aberta = undefined
-  void janela?.fechar()
-  return { passos, dominios: [...dominios] }
+  void encerrada?.janela?.fechar()
+  return semJanela(encerrada)
+}
+
+const semJanela = ({ passos = [], dominios }: Partial<Gravacao> = {}): GravacaoEncerrada => ({
+  passos,
+  dominios: [...(dominios ?? [])],
+})
+
+/** O resultado fica com ela, e a tela o recebe mesmo que ele tenha ido a outra e voltado. */
+export async function testarGravacao(): Promise<ResultadoDaReceita> {
+  testando = true
+  avisar()
+  return testarRascunho().finally(() => {
+    testando = false
+    avisar()
+  })
 }
 
 async function abrirJanela(gravacao: Gravacao, url: string): Promise<boolean> {
@@ -213,8 +275,11 @@ async function abrirJanela(gravacao: Gravacao, url: string): Promise<boolean> {
     return false
   }
   janela.aoFechar(() => aberta === gravacao && largarRemarcacao(gravacao))
-  if (falha) avisarDaFalhaDoScript(gravacao, falha)
-  avisar(gravacao)
+  if (falha) {
+    console.error('[receitas] o script da gravação não carregou:', falha)
+    gravacao.erro = `a gravação não conseguiu carregar dentro da página (${falha}).${gravacao.receitaId ? '' : ' Feche a janela e tente de novo.'}`
+  }
+  avisar()
   janela.carregar(url)
   return true
 }
@@ -314,7 +379,7 @@ function registrarGesto(gravacao: Gravacao, passo: PassoDaReceita): void {
     gravacao.respondendo = undefined
     // Pela metade, seria o "Carregando…".
     if (acabou) resposta.push(...aparecido.outras)
-    if (aberta === gravacao) avisar(gravacao)
+    if (aberta === gravacao) avisar()
   })
   gravacao.respondendo = { resposta, ateAcabar }
   registrar(gravacao, { ...passo, resposta })
@@ -330,7 +395,7 @@ function guardarResposta(gravacao: Gravacao, resposta: RespostaAoSite): void {
     return
   }
   passos[passos.length - 1] = { ...passo, perguntas: [...(passo.perguntas ?? []), resposta] }
-  avisar(gravacao)
+  avisar()
 }
 
 /** Quem o Enter aciona é o botão do formulário, que já vira um passo. */
@@ -343,7 +408,7 @@ function esquecerEnter({ passos, receitaId }: Gravacao): void {
 function esquecerDownload(gravacao: Gravacao): void {
   const { passos, receitaId } = gravacao
   if (!receitaId && passos.at(-1)?.acao === 'clicar') passos.pop()
-  avisar(gravacao)
+  avisar()
   mostrarRecado(gravacao, RECADOS.download)
 }
 
@@ -368,7 +433,7 @@ function entrarNoQuadro(
 function registrar(gravacao: Gravacao, passo: PassoDaReceita | undefined): void {
   if (!passo || gravacao.receitaId || gravacao.passos.length >= TETO_DE_PASSOS) return
   gravacao.passos.push(passo)
-  avisar(gravacao)
+  avisar()
 }
 
 function marcar(gravacao: Gravacao, marcado: ElementoDescrito, clicavel: ElementoDescrito): void {
@@ -385,9 +450,9 @@ function marcar(gravacao: Gravacao, marcado: ElementoDescrito, clicavel: Element
   }
   if (remarcando === undefined) {
     gravacao.marca = elemento
-    avisar(gravacao)
+    avisar()
     // A pergunta pelo nome ficaria escondida atrás do site.
-    trazerParaFrente()
+    levarAoTalvim()
     return
   }
   const passo = passos[remarcando]
@@ -396,14 +461,13 @@ function marcar(gravacao: Gravacao, marcado: ElementoDescrito, clicavel: Element
   gravacao.marca = undefined
   mudarModo(gravacao, 'clique')
   largarRemarcacao(gravacao)
-  trazerParaFrente()
+  levarAoTalvim()
 }
 
 /** Esquecida de pé, ela trocaria o alvo do passo pela próxima leitura marcada. */
 function largarRemarcacao(gravacao: Gravacao): void {
-  const esperava = gravacao.remarcando !== undefined
   gravacao.remarcando = undefined
-  avisar(gravacao, esperava ? { corrigindo: null } : {})
+  avisar()
 }
 
 function mostrarRecado(gravacao: Gravacao, recado: string | undefined): void {
@@ -429,9 +493,8 @@ function apertarNaBarra(gravacao: Gravacao, botao: BotaoDaBarra): void {
       // Na hora, o segundo de um clique duplo cairia no Talvim.
       setTimeout(() => {
         if (aberta !== gravacao) return
-        trazerParaFrente()
-        // Quem termina é a tela, que pergunta pelo dado sem nome e fica com os passos.
-        if (botao === 'terminar') avisar(gravacao, { terminar: true })
+        levarAoTalvim()
+        if (botao === 'terminar') void terminarGravacao()
       }, TEMPO_DE_UM_CLIQUE_DUPLO).unref()
       return
     default:
@@ -449,32 +512,15 @@ function voltarAoSite({ janela }: Gravacao): void {
   setTimeout(() => janela?.trazerParaFrente(), TEMPO_DE_UM_CLIQUE_DUPLO).unref()
 }
 
-function avisarDaFalhaDoScript({ receitaId }: Gravacao, motivo: string): void {
-  console.error('[receitas] o script da gravação não carregou:', motivo)
-  const erro = receitaId
-    ? `a gravação não conseguiu carregar dentro da página (${motivo}).`
-    : `a gravação não conseguiu carregar dentro da página (${motivo}). Feche a janela e tente de novo.`
-  enviar({ passos: [], legiveis: [], leitura: null, erro })
+/** Ele podia estar em outra tela. */
+function levarAoTalvim(): void {
+  trazerParaFrente()
+  avisarTela('talvim:tela', { tela: 'configuracoes', onde: 'automacoes' })
 }
 
-function avisar(gravacao: Gravacao, aMais: Partial<AvisoDeGravacao> = {}): void {
-  const { receitaId, nome, remarcando = null } = gravacao
-  const agora = andamento(gravacao)
-  mostrarBarra(gravacao)
-  enviar({
-    ...agora,
-    legiveis: passosLegiveis(agora.passos),
-    ...(receitaId && { corrigindo: remarcando, receitaId, nome }),
-    ...aMais,
-  })
-}
-
-const enviar = (aviso: AvisoDeGravacao): void =>
-  semFalhar(() => avisarTela('talvim:gravacao', aviso), '[receitas] não avisei a tela:')
-
-const andamento = ({ passos, marca, modo, janela, respondendo }: Gravacao) => ({
-  passos: passos.slice(0, respondendo && passos.at(-1)?.resposta === respondendo.resposta ? -1 : undefined),
-  leitura: marca ? { amostra: marca.amostra, alvo: marca.alvo } : null,
-  modo,
-  janelaFechada: janela?.fechada ?? false,
-})
+const avisar = (): void =>
+  semFalhar(() => {
+    if (aberta) mostrarBarra(aberta)
+    const agora = gravacaoNaTela()
+    avisarTela('talvim:gravacao', { ...agora, legiveis: passosLegiveis(agora.passos) })
+  }, '[receitas] não avisei a tela:')

@@ -77,10 +77,11 @@ export function nomeDoAlvo(alvo: AlvoDoPasso): string {
   return especie ? (NOMES[especie] ?? especie) : `"${alvo.coisa}"`
 }
 
-/** Em uma lista, o que ele escolheu; fora dela, o que há em volta. */
-export function lugarDoAlvo({ qual, opcoes, coluna, rotulos = [], titulos = [] }: AlvoDoPasso): string {
-  const naColuna = coluna ? `coluna «${coluna}»` : ''
-  if (qual && (opcoes || 'ponta' in qual || 'dia' in qual)) return juntar(`n${nomeDaEscolha(qual)}`, naColuna)
-  const nomes = juntos([...rotulos, ...(qual?.linha ?? [])]) || titulos[0]
-  return juntar(nomes ? `junto de «${nomes}»` : '', naColuna)
+export const ditoInteiro = (alvo: AlvoDoPasso): string => juntar(nomeDoAlvo(alvo), lugarDoAlvo(alvo))
+
+/** Em uma lista, o que ele escolheu; e o que há em volta. */
+export function lugarDoAlvo({ qual, coluna, rotulos = [], titulos = [] }: AlvoDoPasso): string {
+  const escolhido = qual ? `n${nomeDaEscolha(qual)}` : ''
+  const nomes = juntos(rotulos) || (qual ? '' : titulos[0])
+  return juntar(escolhido, nomes ? `junto de «${nomes}»` : '', coluna ? `coluna «${coluna}»` : '')
 }

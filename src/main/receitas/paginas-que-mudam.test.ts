@@ -6,12 +6,12 @@ import { diaLocal } from '#shared/dias'
 import type { OutraEscolha, RecadoDoGravador, RespostaDoTocador } from '#shared/na-pagina'
 import {
   type AlvoDoPasso,
+  aceitarResposta,
   escritosNoAlto,
   exigirNoAlto,
   type ModoDaGravacao,
   nomeDaEscolha,
   type PassoDaReceita,
-  semOQueHaAoLado,
 } from '#shared/receitas'
 
 /**
@@ -953,7 +953,15 @@ test('o que mudou ao lado do único botão, ou no alto da página, só importa s
   const clicar = ([dado]: PassoDaReceita[]) => repetir(hoje, 'clicar', dado?.alvo ?? { coisa: '' })
   expect(escritosNoAlto([passo])).toEqual(['Centro'])
   expect(await clicar([passo])).toBe('nao-achei')
-  const oUnico = semOQueHaAoLado(passo)
+  // "Está certo assim".
+  const recusado = {
+    ok: false,
+    em: '',
+    dados: [],
+    falhou: { passo: 1, motivo: '', unico: true },
+    duracaoMs: 1,
+  }
+  const [oUnico = passo] = aceitarResposta([passo], recusado).passos
   expect(await clicar([oUnico])).toBe('certo')
   expect(await clicar(exigirNoAlto([oUnico], ['Centro']))).toBe('estava Centro, e agora Praia')
 })

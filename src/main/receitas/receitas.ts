@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { mensagemDoErro } from '#main/base/erros'
 import { idDoNome, listaEmArquivo } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente } from '#main/conta/conta'
@@ -10,8 +11,9 @@ import {
   type ResultadoDaReceita,
 } from '#shared/receitas'
 import { ENTRADA, RECEITA } from './formas'
+import { semTeclas } from './teclados'
 
-const { ler, listar, guardar, apagar } = listaEmArquivo({
+const { ler, listar, gravar, guardar, apagar } = listaEmArquivo({
   chave: 'receitas',
   arquivo: () => arquivoDoCliente('receitas.json'),
   forma: RECEITA,
@@ -20,11 +22,23 @@ const { ler, listar, guardar, apagar } = listaEmArquivo({
 
 /** Tudo aqui lança quando o disco recusa, menos `salvarReceita`, que responde o motivo. */
 export const listarReceitas = ler
-export const listarReceitasNaTela = listar
-export const apagarReceita = apagar
+export const listarReceitasNaTela = (): Receita[] => listar().filter(estaSalva)
+export const apagarReceita = (id: string): Receita[] => apagar(id).filter(estaSalva)
 
 export const acharReceita = (id: string): Receita | null =>
   listarReceitas().find((receita) => receita.id === id) ?? null
+
+/** A gravação terminada espera no mesmo arquivo pelo teste. Nenhum nome dá um id como o dela. */
+export const estaSalva = ({ id }: Receita): boolean => !id.startsWith(':')
+export const acharRascunho = (): Receita | undefined => ler().find((receita) => !estaSalva(receita))
+
+/** Cada mudança lhe dá outro id: o teste que estiver correndo já não vale para ela. */
+export function guardarRascunho(dela: Omit<Receita, 'id' | 'criadaEm' | 'atualizadaEm'>): void {
+  const em = new Date().toISOString()
+  const nova = { ...dela, id: `:${randomUUID()}`, criadaEm: em, atualizadaEm: em }
+  const porTestar = { ...nova, passos: semTeclas(dela.passos), ultima: undefined, emCurso: undefined }
+  gravar([...ler().filter(estaSalva), porTestar])
+}
 
 export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): RespostaDeReceita {
   const entrada = ENTRADA.parse(bruta)
@@ -34,7 +48,7 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
   if (entrada.dominios.length === 0) return { ok: false, motivo: 'a automação não tem domínio nenhum.' }
 
   try {
-    const receitas = ler()
+    const receitas = ler().filter(estaSalva)
     const ocupados = receitas.map(({ id }) => id)
     const id = entrada.id?.trim() || idDoNome(nome, 'automacao', ocupados, agora)
     const antiga = receitas.find((outra) => outra.id === id)
@@ -50,8 +64,10 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
       ultima: antiga?.ultima,
       emCurso: antiga?.emCurso,
       credencialId: entrada.credencialId || antiga?.credencialId,
+      noLugarDe: undefined,
     }
-    guardar(receita)
+    // Sem o rascunho, que agora é ela.
+    gravar(antiga ? receitas.with(receitas.indexOf(antiga), receita) : [...receitas, receita])
     return { ok: true, receita }
   } catch (erro) {
     console.error('[receitas] não salvei a automação:', erro)
@@ -69,14 +85,19 @@ export function registrarPasso(id: string, passo: number): void {
 
 export function aceitarUltimaResposta(id: string): boolean {
   const { passos, ultima } = acharReceita(id) ?? {}
-  if (!passos || !ultima?.resposta) return false
+  if (!passos || !(ultima?.resposta ?? ultima?.falhou?.unico)) return false
   const aceita = aceitarResposta(passos, ultima)
   return mudar(id, { passos: aceita.passos, ultima: aceita.resultado })
 }
 
 /** O cofre só é consultado na hora de rodar. */
-export const amarrarCredencial = (id: string, credencialId?: string | null): boolean =>
-  mudar(id, { credencialId: credencialId || undefined })
+export function amarrarCredencial(id: string, escolhida?: string | null): boolean {
+  const credencialId = escolhida || undefined
+  const rascunho = acharRascunho()
+  if (rascunho?.id !== id) return mudar(id, { credencialId })
+  guardarRascunho({ ...rascunho, credencialId })
+  return true
+}
 
 function mudar(id: string, mudanca: Partial<Receita>): boolean {
   const receita = acharReceita(id)

@@ -1,16 +1,18 @@
 import type { Atendentes } from '#shared/canais'
-import { executarSalva, testarRascunho } from './execucoes'
+import { executarSalva } from './execucoes'
 import { PASSO } from './formas'
 import {
   comecarGravacao,
   corrigirReceita,
   escolherQual,
+  exigirIguais,
   gravacaoNaTela,
   gravarDeNovo,
   modoDaGravacao,
   nomearLeitura,
   remarcarPasso,
   terminarGravacao,
+  testarGravacao,
   tirarPasso,
 } from './gravador'
 import { passosLegiveis } from './legiveis'
@@ -38,7 +40,8 @@ export const canaisDasReceitas = {
   'receitas:nomearLeitura': nomearLeitura,
   'receitas:remarcar': remarcarPasso,
   'receitas:encerrar': terminarGravacao,
-  'receitas:testar': testarRascunho,
+  'receitas:testar': testarGravacao,
+  'receitas:exigirNoAlto': exigirIguais,
   'receitas:aceitarResposta': aceitarUltimaResposta,
   'receitas:executar': executarSalva,
 } satisfies Atendentes

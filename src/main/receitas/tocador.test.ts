@@ -13,7 +13,7 @@ import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import { store } from '#main/store/store'
 import type { AlvoDoPasso, Nome, PassoDaReceita } from '#shared/receitas'
 import { executarSalva, testarRascunho } from './execucoes'
-import { acharReceita, amarrarCredencial, salvarReceita } from './receitas'
+import { acharReceita, amarrarCredencial, guardarRascunho, salvarReceita } from './receitas'
 import { canaisDasReceitas } from './tela'
 import { executarReceita, type OpcoesDaExecucao } from './tocador'
 
@@ -278,7 +278,8 @@ test('o freio para a que está rodando, e com a navegação desligada nenhuma co
   ])
 })
 
-test.for<[fim: string, responder: (resposta: ServerResponse) => unknown, falha: string]>([
+const CONFIRA = '. Mesmo assim, «Pedir» pode ter dado certo. Confira no site'
+test.for<[fim: string, responder: (resposta: ServerResponse) => unknown, falha: string, dito?: string]>([
   ['cai', (resposta) => resposta.destroy(), '2: a página não carregou no prazo'],
   [
     'responde com um erro',
@@ -287,24 +288,33 @@ test.for<[fim: string, responder: (resposta: ServerResponse) => unknown, falha: 
   ],
   ['leva a uma página que não vem', redirecionar('/parada'), '2: a página não carregou no prazo'],
   ['é largado pelo gestor', pararTudo, '2: não consegui rodar na página'],
-  ['não diz o que ela lê', (resposta) => resposta.end('<p>Obrigado'), '3: não achei o número'],
-])('o pedido que já saiu, quando o site %s, se confere antes de um segundo', async ([, responder, falha]) => {
-  paginas.set('/pedido', responder)
-  paginas.set('/parada', () => {})
-  const site = '<form method="post" action="/pedido"><button>Pedir</button></form>'
-  const [dito] = await tocar(site, [clicar({ coisa: 'Pedir' }), ler({ coisa: '(número)' })])
-  expect(dito).toContain(falha)
-  expect(dito).toContain('. Mesmo assim, «Pedir» pode ter dado certo. Confira no site')
-})
+  [
+    'não diz o que ela lê',
+    (resposta) => resposta.end('<p>Obrigado'),
+    '3: não achei o número',
+    '. «Pedir» já foi clicado, e será outra vez se você executar de novo',
+  ],
+])(
+  'o pedido que já saiu, quando o site %s, se confere antes de um segundo',
+  async ([, responder, falha, oQueJaFoi = CONFIRA]) => {
+    paginas.set('/pedido', responder)
+    paginas.set('/parada', () => {})
+    const site = '<form method="post" action="/pedido"><button>Pedir</button></form>'
+    const [dito] = await tocar(site, [clicar({ coisa: 'Pedir' }), ler({ coisa: '(número)' })])
+    expect(dito).toContain(falha)
+    expect(dito).toContain(oQueJaFoi)
+  },
+)
 
-test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começa sem cookies', async () => {
+test('a salva deixa um registro, e um teste, nenhum; e toda vez começa sem cookies', async () => {
   paginas.set('/', `<script>document.cookie = 'visto=1'</script>`)
   const passos = [{ acao: 'abrir', url: 'https://loja.com.br/cookies' }, TEXTO, ABRIR]
   const receita = { nome: 'Visita', dominios: ['loja.com.br'], passos }
   const registro = vi.spyOn(store, 'appendLog')
   const cookie = async (resultado: ReturnType<typeof executarSalva>) => (await resultado).dados[0]?.valor
 
-  const testes = [testarRascunho(receita), testarRascunho(receita)]
+  guardarRascunho({ ...receita, parametros: [] })
+  const testes = [testarRascunho(), testarRascunho()]
   expect(await Promise.all(testes.map(cookie))).toEqual(['sem cookie', 'sem cookie'])
   salvarReceita(receita)
   expect([await cookie(executarSalva('visita')), await cookie(executarSalva('visita'))]).toEqual([

@@ -23,7 +23,7 @@ import {
 } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
 import { CONFIRA, NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
-import { lugarDoAlvo, nomeDoAlvo } from './legiveis'
+import { ditoInteiro, lugarDoAlvo, nomeDoAlvo } from './legiveis'
 import { ehLeitura, escritoComo } from './passos-gravados'
 import { oQueHavia, Resposta } from './resposta'
 
@@ -111,9 +111,6 @@ function naoAchei(alvo: AlvoDoPasso, faltou: string[]): string {
   return ['não achei', nomeDoAlvo(alvo), lugarDoAlvo(alvo)].filter(Boolean).join(' ')
 }
 
-const ditoInteiro = (alvo: AlvoDoPasso): string =>
-  [nomeDoAlvo(alvo), lugarDoAlvo(alvo)].filter(Boolean).join(', ')
-
 const JA_ESTAVA = 'isto já estava como você o deixou na gravação, e nada foi apertado'
 const SO_ABRE = 'esta automação só abre uma página: grave nela também um clique ou uma leitura'
 const AINDA_CARREGANDO = 'a página ainda estava carregando esse dado'
@@ -136,7 +133,7 @@ export async function executarReceita(
     const fim = new Date()
     const avisos = execucao?.janela.avisos.slice(-TETO_DE_AVISOS).map((aviso) => guardavel(umaLinha(aviso)))
     const duracaoMs = fim.getTime() - comeco
-    const dita = falhou && execucao?.apertou ? mandandoConferir(falhou, receita) : falhou
+    const dita = falhou && execucao?.apertou ? comOQueJaFoi(falhou, receita) : falhou
     return {
       ok: !falhou,
       em: fim.toISOString(),
@@ -207,12 +204,14 @@ export async function executarReceita(
 }
 
 /** Quem só lesse "a página não carregou" tentaria de novo, e pagaria duas vezes. */
-function mandandoConferir({ passo, motivo }: Falha, { passos }: ReceitaATocar): Falha {
-  const { nome } = ultimoAperto(passos.slice(0, passo)) ?? {}
-  return {
-    passo,
-    motivo: `${motivo.replace(/\.$/, '')}. Mesmo assim, ${nome} pode ter dado certo. ${CONFIRA}`,
-  }
+function comOQueJaFoi({ motivo, ...falha }: Falha, { passos }: ReceitaATocar): Falha {
+  const { nome, feito } = ultimoAperto(passos.slice(0, falha.passo)) ?? {}
+  const noAperto = passos.slice(falha.passo - 1, falha.passo).some(ehAperto)
+  const oQueJaFoi = noAperto
+    ? `Mesmo assim, ${nome} pode ter dado certo. ${CONFIRA}`
+    : // Só ele sabe se é um pedido ou a entrada no site.
+      `${nome} já foi ${feito}, e será outra vez se você executar de novo`
+  return { ...falha, motivo: `${motivo.replace(/\.$/, '')}. ${oQueJaFoi}` }
 }
 
 const respostaGuardavel = (

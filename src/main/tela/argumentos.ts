@@ -12,7 +12,7 @@ import { FORMA_DA_HORA } from '#shared/expediente'
 import type { ContatoDoGestor } from '#shared/gestor'
 import { slotDoPedido } from '#shared/numeros'
 import type { ConfigPiloto } from '#shared/piloto'
-import type { EntradaDeReceita, RascunhoDeReceita } from '#shared/receitas'
+import type { EntradaDeReceita } from '#shared/receitas'
 import type { EntradaDeTarefa } from '#shared/tarefas'
 
 type Formas<Argumentos> = { [Posicao in keyof Argumentos]-?: z.ZodType<Argumentos[Posicao]> }
@@ -160,7 +160,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'receitas:corrigir': [comoTexto],
   'receitas:gravarDeNovo': [comoTexto],
   'receitas:remarcar': [inteiro],
-  'receitas:testar': [registro<RascunhoDeReceita>(), texto.nullish()],
+  'receitas:exigirNoAlto': [z.array(texto)],
   'receitas:salvar': [registro<EntradaDeReceita>()],
   'receitas:aceitarResposta': [comoTexto],
   'receitas:apagar': [comoTexto],

@@ -53,7 +53,7 @@ export const ABAS_DAS_CONFIGURACOES: Record<IdDaAba, Aba> = {
         <ObrelasLidas casca={casca}>
           <TarefasAgendadas ants={casca.ants} contratadas={casca.contratadas} />
         </ObrelasLidas>
-        <AbaAutomacoes />
+        <AbaAutomacoes casca={casca} />
       </>
     ),
   },

@@ -1,12 +1,13 @@
 import { useSenhas } from '../cofre/useSenhas'
+import type { Casca } from '../pecas/casca'
 import { useGestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
 import { AutomacoesSalvas } from './AutomacoesSalvas'
-import { NovaAutomacao } from './NovaAutomacao'
+import { LUGAR, NovaAutomacao } from './NovaAutomacao'
 import { useGravador } from './useGravador'
 import './receitas.css'
 
-export function AbaAutomacoes() {
+export function AbaAutomacoes({ casca }: { casca: Casca }) {
   const gestos = useGestos()
   const gravador = useGravador(gestos)
   const senhas = useSenhas()
@@ -18,7 +19,7 @@ export function AbaAutomacoes() {
   return (
     <>
       <AutomacoesSalvas {...automacoes} />
-      <NovaAutomacao {...automacoes} />
+      <NovaAutomacao chamado={casca.onde === LUGAR} {...automacoes} />
     </>
   )
 }

@@ -1,17 +1,16 @@
-import { escritosNoAlto, exigirNoAlto, iguaisNoAlto, type PassoDaReceita } from '#shared/receitas'
-
-type Props = { passos: PassoDaReceita[]; mudar: (passos: PassoDaReceita[]) => void }
+import { escritosNoAlto, iguaisNoAlto, type PassoDaReceita } from '#shared/receitas'
+import { avisarFalha } from '../pecas/avisos'
 
 /** Só ele sabe se ali está o nome da loja ou o anúncio da semana. */
-export function AltoDaPagina({ passos, mudar }: Props) {
+export function AltoDaPagina({ passos }: { passos: PassoDaReceita[] }) {
   const escritos = escritosNoAlto(passos)
   const iguais = iguaisNoAlto(passos)
   if (escritos.length === 0) return null
 
   const alternar = (texto: string) =>
-    mudar(
-      exigirNoAlto(passos, iguais.includes(texto) ? iguais.filter((um) => um !== texto) : [...iguais, texto]),
-    )
+    talvim.receitas
+      .exigirNoAlto(iguais.includes(texto) ? iguais.filter((um) => um !== texto) : [...iguais, texto])
+      .catch(avisarFalha('Não consegui mudar isso.'))
 
   return (
     <fieldset className="receitas-alto">

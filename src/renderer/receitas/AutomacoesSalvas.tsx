@@ -1,12 +1,5 @@
 import { useRef, useState } from 'react'
-import {
-  aceitarResposta,
-  ehDeAntes,
-  pedeSenha,
-  type Receita,
-  type ResultadoDaReceita,
-  usaTeclado,
-} from '#shared/receitas'
+import { ehDeAntes, pedeSenha, type Receita, type ResultadoDaReceita, usaTeclado } from '#shared/receitas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
@@ -71,18 +64,15 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
       await salvas.reler()
     })
 
-  async function corrigir(): Promise<void> {
-    if (!gravador.rascunho || (await aceitaPerder(gravador.rascunho))) await gravador.corrigir(receita)
+  async function abrir(gravar: typeof gravador.corrigir): Promise<void> {
+    const { rascunho } = gravador.leitura.valor ?? {}
+    if (!rascunho || (await aceitaPerder(rascunho))) await gravar(receita)
   }
 
-  async function gravarDeNovo(): Promise<void> {
-    if (!gravador.rascunho || (await aceitaPerder(gravador.rascunho))) await gravador.gravarDeNovo(receita)
-  }
-
-  async function aceitar(recusado: ResultadoDaReceita): Promise<void> {
+  async function aceitar(): Promise<void> {
     await talvim.receitas.aceitarResposta(id)
-    setResultado(aceitarResposta(passos, recusado).resultado)
-    await salvas.reler()
+    const relidas = await salvas.reler()
+    setResultado(relidas?.find((outra) => outra.id === id)?.ultima)
   }
 
   async function amarrar(senha: string): Promise<void> {
@@ -119,7 +109,9 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
           <Botao
             aria-description={nome}
             travado={gestos.ocupado || gravador.leitura.valor?.gravando}
-            fazer={() => gravarDeNovo().catch(avisarFalha(`Não consegui abrir a gravação de "${nome}".`))}
+            fazer={() =>
+              abrir(gravador.gravarDeNovo).catch(avisarFalha(`Não consegui abrir a gravação de "${nome}".`))
+            }
           >
             Gravar de novo
           </Botao>
@@ -129,7 +121,9 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
               title="Abre o site para você remarcar o passo que quebrou"
               aria-description={nome}
               travado={gestos.ocupado || gravador.leitura.valor?.gravando}
-              fazer={() => corrigir().catch(avisarFalha(`Não consegui abrir a correção de "${nome}".`))}
+              fazer={() =>
+                abrir(gravador.corrigir).catch(avisarFalha(`Não consegui abrir a correção de "${nome}".`))
+              }
             >
               Corrigir
             </Botao>
@@ -152,7 +146,7 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
       {resultado && (
         <Resultado
           resultado={resultado}
-          aceitar={() => aceitar(resultado).catch(avisarFalha(`Não consegui guardar isso em "${nome}".`))}
+          aceitar={() => aceitar().catch(avisarFalha(`Não consegui guardar isso em "${nome}".`))}
         />
       )}
     </li>

@@ -16,13 +16,12 @@ type Props = Automacoes & { gravacao: Gravacao }
 
 const naoFalei = avisarFalha('Não consegui falar com a janela da gravação.')
 
-const escolher = (passo: number | null, opcao: number) =>
-  talvim.receitas.escolherQual(passo, opcao).catch(naoFalei)
-
 /** Os comandos da janela em que o gestor anda pelo site, e a receita crescendo. */
-export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
-  const { passos, legiveis, leitura, corrigindo, modo, janelaFechada, receitaId } = gravacao
+export function Gravando({ gravacao, gestos, salvas }: Props) {
+  const { passos, leitura, corrigindo, modo, janelaFechada, receitaId } = gravacao
   const comandos = useRef<HTMLDivElement>(null)
+  const terminar = () =>
+    gestos.fazer('terminar', 'Não consegui terminar a gravação.', talvim.receitas.encerrar)
   const quebrado = salvas.valor?.find(({ id }) => id === receitaId)?.ultima?.falhou?.passo
   return (
     <>
@@ -38,20 +37,17 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
             {rotulo}
           </Botao>
         ))}
-        <Botao className="botao primario" travado={gestos.ocupado} fazer={gravador.terminar}>
+        <Botao className="botao primario" travado={gestos.ocupado || gravacao.terminando} fazer={terminar}>
           {CONTROLES.terminarGravacao}
         </Botao>
       </div>
-      {gestos.emCurso === 'terminar' && <AntLoader label="Esperando o site responder..." />}
+      {gravacao.terminando && <AntLoader label="Esperando o site responder..." />}
       <p className="nota" role="status">
         {!janelaFechada && oQueOCliqueFaz(gravacao)}
       </p>
       {leitura && <NomeDaLeitura leitura={leitura} aoNomear={() => comandos.current?.focus()} />}
       <Passos
-        passos={passos}
-        legiveis={legiveis}
-        aoEscolher={escolher}
-        aoTirar={talvim.receitas.tirarPasso}
+        gravacao={gravacao}
         emDestaque={corrigindo}
         naPonta={(indice, linha) => (
           <Botao
@@ -101,7 +97,7 @@ function JanelaFechada() {
 
 type DaLeitura = { leitura: NonNullable<Gravacao['leitura']>; aoNomear: () => void }
 
-function NomeDaLeitura({ leitura: { amostra, alvo }, aoNomear }: DaLeitura) {
+function NomeDaLeitura({ leitura: { amostra, alvo, onde }, aoNomear }: DaLeitura) {
   const [nome, setNome] = useState('')
 
   async function nomear(): Promise<void> {
@@ -112,8 +108,8 @@ function NomeDaLeitura({ leitura: { amostra, alvo }, aoNomear }: DaLeitura) {
   return (
     <Caixa tom="aviso" titulo="Que dado é este?" aVista>
       <p>Você marcou: "{amostra}". Dê um nome curto — é ele que aparece no relatório.</p>
-      <EscolhaDoQual alvo={alvo} mudar={(opcao) => escolher(null, opcao)} />
-      {alvo.coluna && <p className="nota">Na coluna «{alvo.coluna}».</p>}
+      <EscolhaDoQual passo={null} alvo={alvo} />
+      <p className="nota">Ela vai ler: {onde}.</p>
       <div className="receitas-nome">
         <Campo
           rotulo="Nome do dado"

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { ABAS } from '#shared/telas'
+import { ABAS, type IdDaAba } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -9,25 +9,25 @@ import { Lido } from '../pecas/Lido'
 import type { Automacoes } from './automacoes'
 import { Gravando } from './Gravando'
 import { TestarESalvar } from './TestarESalvar'
-import type { Gravacao, Rascunho } from './useGravador'
+import type { Gravacao } from './useGravador'
 
 type Etapa = 'comecar' | 'gravando' | 'testar'
 
+export const LUGAR: IdDaAba = 'automacoes'
 const NADA = { nome: '', endereco: '' }
 /** Espera aqui enquanto ele vai ligar a navegação, em outra aba. */
 let digitado = NADA
 
 /** Gravar, testar e salvar, uma etapa de cada vez. A correção de uma automação salva passa pelas mesmas. */
-export function NovaAutomacao(automacoes: Automacoes) {
-  const { leitura, rascunho, erro } = automacoes.gravador
-  const etapa = leitura.valor && etapaDe(leitura.valor, rascunho)
-  const lugar = useFocoACadaEtapa(etapa)
-  const nome = etapa === 'gravando' ? leitura.valor?.nome : rascunho?.receita.nome
-  const corrige = etapa === 'gravando' ? leitura.valor?.receitaId : rascunho?.receita.id
+export function NovaAutomacao({ chamado, ...automacoes }: Automacoes & { chamado: boolean }) {
+  const { leitura, erro } = automacoes.gravador
+  const { nome, receitaId, rascunho } = leitura.valor ?? {}
+  const etapa = leitura.valor && etapaDe(leitura.valor)
+  const lugar = useFocoACadaEtapa(etapa, chamado)
   return (
     <Cartao
       titulo="Nova automação web"
-      etiqueta={corrige ? `corrigindo: ${nome}` : nome}
+      etiqueta={(receitaId ?? rascunho?.noLugarDe) ? `corrigindo: ${nome}` : nome}
       className="receitas"
     >
       <p className="nota">
@@ -35,12 +35,12 @@ export function NovaAutomacao(automacoes: Automacoes) {
         lido. Depois, a cada vez que você mandar, o Talvim repete igual — e o que ele lê vem com a fonte e a
         hora.
       </p>
-      <div ref={lugar} tabIndex={-1} className="assunto pouso">
+      <div id={LUGAR} ref={lugar} tabIndex={-1} className="assunto pouso">
         <Lido leitura={leitura} espera="Lendo..." falha="Não consegui ler se há uma gravação aberta.">
           {(gravacao) => {
             if (gravacao.gravando) return <Gravando gravacao={gravacao} {...automacoes} />
             return rascunho ? (
-              <TestarESalvar rascunho={rascunho} {...automacoes} />
+              <TestarESalvar {...{ gravacao, rascunho }} {...automacoes} />
             ) : (
               <Comecar {...automacoes} />
             )
@@ -56,18 +56,20 @@ export function NovaAutomacao(automacoes: Automacoes) {
   )
 }
 
-function etapaDe({ gravando }: Gravacao, rascunho: Rascunho | undefined): Etapa {
+function etapaDe({ gravando, rascunho }: Gravacao): Etapa {
   if (gravando) return 'gravando'
   return rascunho ? 'testar' : 'comecar'
 }
 
-/** O botão que muda de etapa sai da tela com ela. Ao abrir a aba, o foco fica onde está. */
-function useFocoACadaEtapa(etapa: Etapa | undefined) {
+/** O botão que muda de etapa sai da tela com ela. Ao abrir a aba, o foco só vem se foi a gravação que a abriu. */
+function useFocoACadaEtapa(etapa: Etapa | undefined, chamado: boolean) {
   const lugar = useRef<HTMLDivElement>(null)
-  const anterior = useRef(etapa)
+  const anterior = useRef<Etapa | undefined>(chamado ? 'comecar' : undefined)
   useEffect(() => {
+    if (!etapa) return
     if (etapa === 'gravando') digitado = NADA
-    if (anterior.current && anterior.current !== etapa) lugar.current?.focus()
+    const jaEstaNela = lugar.current?.contains(document.activeElement)
+    if (anterior.current && anterior.current !== etapa && !jaEstaNela) lugar.current?.focus()
     anterior.current = etapa
   }, [etapa])
   return lugar

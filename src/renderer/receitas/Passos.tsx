@@ -1,27 +1,22 @@
 import type { ReactNode } from 'react'
-import type { PassoDaReceita } from '#shared/receitas'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { EscolhaDoQual } from './EscolhaDoQual'
+import type { Gravacao } from './useGravador'
 
 type Props = {
-  passos: PassoDaReceita[]
-  /** As linhas deles, já numeradas. */
-  legiveis: string[]
-  /** O passo, contado de zero, e a opção dele. */
-  aoEscolher: (indice: number, opcao: number) => void
-  aoTirar: (indice: number) => Promise<unknown>
+  gravacao: Gravacao
   /** Contado de zero. */
-  emDestaque?: number | null
+  emDestaque?: number | null | undefined
   naPonta?: (indice: number, linha: string) => ReactNode
 }
 
-export function Passos({ passos, legiveis, aoEscolher, aoTirar, emDestaque, naPonta }: Props) {
+export function Passos({ gravacao: { passos, legiveis }, emDestaque, naPonta }: Props) {
   if (legiveis.length === 0) return null
 
   async function tirar(indice: number): Promise<void> {
     const pergunta = `Tirar da automação o passo "${legiveis[indice]}"?`
-    if (await talvim.ui.confirmar(pergunta)) await aoTirar(indice)
+    if (await talvim.ui.confirmar(pergunta)) await talvim.receitas.tirarPasso(indice)
   }
 
   return (
@@ -31,7 +26,7 @@ export function Passos({ passos, legiveis, aoEscolher, aoTirar, emDestaque, naPo
         {legiveis.map((linha, indice) => (
           <li key={linha} aria-current={indice === emDestaque ? 'step' : undefined}>
             <span className="painel-item">{linha}</span>
-            <EscolhaDoQual alvo={passos[indice]?.alvo} mudar={(opcao) => aoEscolher(indice, opcao)} />
+            <EscolhaDoQual passo={indice} alvo={passos[indice]?.alvo} />
             <div className="botoes">
               {naPonta?.(indice, linha)}
               {indice > 0 && (

@@ -11,11 +11,9 @@ type Props = {
   resultado: ResultadoDaReceita
   /** O que o site respondeu hoje também está certo. */
   aceitar: () => void
-  /** Só em um teste: o que mudou ao lado do botão pode mudar sempre. */
-  usarOUnico?: () => void
 }
 
-export function Resultado({ resultado, aceitar, usarOUnico }: Props) {
+export function Resultado({ resultado, aceitar }: Props) {
   const { ok, dados, linhas = [], falhou, avisos = [], resposta, emVolta, duracaoMs } = resultado
   const ditos = [
     ...linhas.map((linha, indice) => <p key={`linha ${indice}`}>Ela clicou nesta linha: «{linha}»</p>),
@@ -29,23 +27,20 @@ export function Resultado({ resultado, aceitar, usarOUnico }: Props) {
       <Caixa tom="erro" titulo={titulo} aVista>
         {falhou?.motivo} — nada foi inventado, e nenhum valor de execução anterior foi reaproveitado.
         {ditos}
-        {respondeu && (
+        {falhou?.unico && (
+          <p>
+            O botão está na página: só mudou o que há ao lado dele. Se isso muda sempre, está certo assim.
+          </p>
+        )}
+        {(respondeu || falhou?.unico) && (
           <div className="botoes">
             <Botao
-              title="Das próximas vezes, só se espera o que apareceu na gravação e também agora"
+              title="Das próximas vezes, só se espera o que havia na gravação e também agora"
               fazer={aceitar}
             >
               Está certo assim
             </Botao>
           </div>
-        )}
-        {falhou?.unico && usarOUnico && (
-          <>
-            <p>O botão está na página, e é o único: o que mudou foi o texto ao lado dele.</p>
-            <div className="botoes">
-              <Botao fazer={usarOUnico}>Usar o único da página</Botao>
-            </div>
-          </>
         )}
       </Caixa>
     )

@@ -1,12 +1,5 @@
-import { useEffect, useEffectEvent, useState } from 'react'
-import {
-  aceitarResposta,
-  type EntradaDeReceita,
-  pedeSenha,
-  type ResultadoDaReceita,
-  semOQueHaAoLado,
-  ultimoAperto,
-} from '#shared/receitas'
+import { useState } from 'react'
+import { pedeSenha, type Receita, ultimoAperto } from '#shared/receitas'
 import { NovaSenha } from '../cofre/NovaSenha'
 import type { Senhas } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
@@ -17,82 +10,52 @@ import { type Automacoes, aceitaPerder } from './automacoes'
 import { EscolhaDaSenha } from './EscolhaDaSenha'
 import { Passos } from './Passos'
 import { Resultado } from './Resultado'
-import type { Rascunho } from './useGravador'
+import type { Gravacao } from './useGravador'
 
-type Teste = { receita: EntradaDeReceita; senha: string; resultado: ResultadoDaReceita }
-
-/** Continua enquanto ele vai a outra aba, que é onde está o botão que para tudo. */
-let pedido: Promise<Teste> | undefined
+type Props = Automacoes & { gravacao: Gravacao; rascunho: Receita }
 
 /** Só o teste destes passos, com esta senha, abre o salvar. */
-export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
-  const { rascunho, gravador, gestos, senhas, salvas } = props
-  const { receita, legiveis } = rascunho
-  const aperto = ultimoAperto(receita.passos)
-  const [feito, setFeito] = useState<Teste>()
-  const teste = feito?.receita === receita ? feito : undefined
-  const [escolhida, setSenha] = useState<string>()
-  // De volta de outra aba, as salvas podem chegar depois desta.
-  const senha =
-    escolhida ?? teste?.senha ?? salvas.valor?.find(({ id }) => id === receita.id)?.credencialId ?? ''
-  const resultado = gestos.emCurso !== 'testar' && teste?.senha === senha ? teste.resultado : undefined
+export function TestarESalvar({ gravacao, rascunho, gravador, gestos, senhas, salvas }: Props) {
+  const { id, passos, dominios, credencialId = '', ultima } = rascunho
+  const aperto = ultimoAperto(passos)
+  const ocupado = gestos.ocupado || gravacao.testando
+  const resultado = gravacao.testando ? undefined : ultima
+  const { reler } = gravador.leitura
 
-  const esperar = (novo: Promise<Teste>) =>
-    gestos.fazer('testar', 'Não consegui testar a automação.', async () => {
-      pedido = novo
-      setFeito(await novo)
-    })
-  const voltar = useEffectEvent(() => pedido && esperar(pedido))
-  useEffect(() => void voltar(), [])
+  const mudar = (falha: string, pedir: () => Promise<unknown>) =>
+    gestos.fazer('mudar', falha, () => pedir().then(reler))
 
-  function testar(): Promise<void> {
-    const { nome, dominios, passos } = receita
-    const testada = talvim.receitas.testar({ nome, dominios, passos }, senha || null)
-    return esperar(testada.then((resultado) => ({ receita, senha, resultado })))
-  }
-
-  function aceitar(recusado: ResultadoDaReceita): void {
-    const aceito = aceitarResposta(receita.passos, recusado)
-    const mudada = { ...receita, passos: aceito.passos }
-    gravador.trocarReceita(mudada)
-    void esperar(Promise.resolve({ receita: mudada, senha, resultado: aceito.resultado }))
-  }
-
-  const usarOUnico = ({ falhou }: ResultadoDaReceita) =>
-    gravador.mudarPassos((passos) =>
-      passos.map((passo, i) => (i + 1 === falhou?.passo ? semOQueHaAoLado(passo) : passo)),
-    )
+  const testar = () => gestos.fazer('testar', 'Não consegui testar a automação.', talvim.receitas.testar)
 
   const salvar = () =>
     gestos.fazer('salvar', 'Não consegui salvar a automação.', async () => {
-      const resposta = await talvim.receitas.salvar({ ...receita, credencialId: senha || undefined })
-      if (!resposta.ok) return gravador.mostrarErro(resposta.motivo)
-      await salvas.reler()
-      gravador.largarRascunho()
+      const resposta = await talvim.receitas.salvar({ ...rascunho, id: rascunho.noLugarDe })
+      gravador.mostrarErro(resposta.ok ? '' : resposta.motivo)
+      await Promise.all([salvas.reler(), reler()])
     })
 
   const descartar = () =>
-    gestos.fazer('descartar', 'Não consegui descartar a gravação.', async () => {
-      if (await aceitaPerder(rascunho)) gravador.largarRascunho()
+    mudar('Não consegui descartar a gravação.', async () => {
+      if (await aceitaPerder(rascunho)) await talvim.receitas.apagar(id)
     })
 
   return (
     <>
-      <Passos
-        passos={receita.passos}
-        legiveis={legiveis}
-        aoEscolher={gravador.escolher}
-        aoTirar={gravador.tirar}
-        emDestaque={resultado?.falhou && resultado.falhou.passo - 1}
-      />
+      <Passos gravacao={gravacao} emDestaque={resultado?.falhou && resultado.falhou.passo - 1} />
       <p className="nota">
-        Domínios desta automação: <strong>{receita.dominios.join(', ') || '—'}</strong>. Se a página levar
-        para fora deles, a execução para e avisa — é o que impede a automação de trabalhar noutro site sem
-        você saber.
+        Domínios desta automação: <strong>{dominios.join(', ') || '—'}</strong>. Se a página levar para fora
+        deles, a execução para e avisa — é o que impede a automação de trabalhar noutro site sem você saber.
       </p>
-      <AltoDaPagina passos={receita.passos} mudar={(passos) => gravador.mudarPassos(() => passos)} />
-      {pedeSenha(receita.passos) && (
-        <SenhaDoTeste senhas={senhas} sites={receita.dominios} escolhida={senha} mudar={setSenha} />
+      <AltoDaPagina passos={passos} />
+      {pedeSenha(passos) && (
+        <SenhaDoTeste
+          senhas={senhas}
+          sites={dominios}
+          escolhida={credencialId}
+          mudar={(senha) =>
+            mudar('Não consegui mudar a senha.', () => talvim.receitas.credencial(id, senha || null))
+          }
+        />
       )}
       {aperto && (
         <p className="nota aviso">
@@ -100,22 +63,21 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
         </p>
       )}
       <div className="botoes">
-        <Botao className={resultado?.ok ? 'botao' : 'botao primario'} travado={gestos.ocupado} fazer={testar}>
+        <Botao className={resultado?.ok ? 'botao' : 'botao primario'} travado={ocupado} fazer={testar}>
           Executar agora (teste)
         </Botao>
-        <Botao className="botao primario" travado={gestos.ocupado || !resultado?.ok} fazer={salvar}>
+        <Botao className="botao primario" travado={ocupado || !resultado?.ok} fazer={salvar}>
           Salvar automação
         </Botao>
-        <Botao className="link perigo" travado={gestos.ocupado} fazer={descartar}>
+        <Botao className="link perigo" travado={ocupado} fazer={descartar}>
           Descartar
         </Botao>
       </div>
-      {gestos.emCurso === 'testar' && <AntLoader label="Repetindo os passos..." />}
+      {gravacao.testando && <AntLoader label="Repetindo os passos..." />}
       {resultado && (
         <Resultado
           resultado={resultado}
-          aceitar={() => aceitar(resultado)}
-          usarOUnico={() => usarOUnico(resultado)}
+          aceitar={() => mudar('Não consegui guardar isso.', () => talvim.receitas.aceitarResposta(id))}
         />
       )}
       {!resultado?.ok && (
@@ -124,14 +86,13 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
           erro chega como um número errado no seu relatório.
         </p>
       )}
-      <p className="nota aviso">Ainda não está salva: se você fechar o Talvim, esta gravação se perde.</p>
     </>
   )
 }
 
 type DaSenha = { senhas: Senhas; sites: string[]; escolhida: string; mudar: (id: string) => void }
 
-/** A senha nova se guarda aqui mesmo: ir até a aba Segurança custaria o teste. */
+/** A senha nova se guarda aqui mesmo, sem ir até a aba Segurança. */
 function SenhaDoTeste({ senhas, sites, escolhida, mudar }: DaSenha) {
   const [guardando, setGuardando] = useState(false)
 

@@ -875,6 +875,27 @@ test.for<Par>([
     '',
   ],
   [
+    'ao lado do campo em que se escreve, a última mensagem é outra',
+    '',
+    '<h2>Ana</h2><p>Pode vir?</p><div><input placeholder="Mensagem"><button aqui>Enviar</button></div>',
+    '<h2>Ana</h2><p>Pode vir?</p><p>Já saí</p><div><input placeholder="Mensagem"><button certo>Enviar</button></div>',
+    'certo',
+  ],
+  [
+    'o nome no alto da conversa não é um título, e há mais mensagens',
+    '',
+    '<div><b>Ana</b><p>Pode vir?</p><div><input placeholder="Mensagem"><button aqui>Enviar</button></div></div>',
+    '<div><b>Ana</b><p>Já saí</p><p>Cheguei</p><div><input placeholder="Mensagem"><button certo>Enviar</button></div></div>',
+    'certo',
+  ],
+  [
+    'a conversa aberta é com outra pessoa, e nenhum título diz isso',
+    '',
+    '<div><b>Ana</b><p>Oi</p><div><input placeholder="Mensagem"><button aqui>Enviar</button></div></div>',
+    '<div><b>Leo</b><p>Oi</p><div><input placeholder="Mensagem"><button>Enviar</button></div></div>',
+    'nao-achei',
+  ],
+  [
     'o site pede o login',
     '',
     menu('aqui>Pedidos'),

@@ -4,7 +4,9 @@ type DeFormulario = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 /** Também uma caixa qualquer em que a página deixa escrever, como a de muito site de mensagens. */
 export type Campo = DeFormulario | (HTMLElement & { value?: undefined })
 
-export const DE_ESCREVER = '[contenteditable]:not([contenteditable="false"])'
+const DE_ESCREVER = '[contenteditable]:not([contenteditable="false"])'
+/** Nos outros, como uma data, cada tecla depende da língua do navegador. */
+export const DE_TEXTO = `textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email]), ${DE_ESCREVER}`
 const CLICAVEIS = `a, button, input, select, textarea, summary, [role="button"], [role="switch"], [role="checkbox"], [onclick], ${DE_ESCREVER}`
 const DE_MARCAR = '[type="checkbox"], [type="radio"]'
 /** O que abriu uma parte da página é o título dela. */

@@ -1,7 +1,4 @@
-import { type Campo, DE_ESCREVER, ehCampoDeSenha } from './elementos'
-
-/** Nos outros, como uma data, cada tecla depende da língua do navegador. */
-const DE_TEXTO = `textarea, input:not([type]), input:is([type=text], [type=search], [type=tel], [type=url], [type=email]), ${DE_ESCREVER}`
+import { type Campo, DE_TEXTO, ehCampoDeSenha } from './elementos'
 
 /** Uma senha, só se ela tem uma caixa para cada letra. */
 export const seDigitaLetraALetra = (campo: Element, segredo: boolean): boolean =>

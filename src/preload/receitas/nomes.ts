@@ -2,7 +2,7 @@ import type { Nome } from '#shared/receitas'
 import { oQueE } from './coisas'
 import { colunaDe } from './colunas'
 import { semDatas } from './datas'
-import { CABECALHO, clicavelEm, emVolta, paiDe, perto, TITULOS } from './elementos'
+import { CABECALHO, clicavelEm, DE_TEXTO, emVolta, paiDe, perto, TITULOS } from './elementos'
 import { caminhoEm, dentroDe, ehLinha, estaEmOutraLinha, type Linha, linhaEm, lugaresDe } from './linhas'
 import { lembrar } from './memoria'
 import { type Coisa, naMesmaLinha, type Pedaco, pagina, pedacosDe, type Uso } from './pagina'
@@ -131,16 +131,19 @@ function* escritosEmVolta(ela: Coisa, coisas: Coisa[], uso: Uso, linha?: Element
   const diferem = semPalavras(ela, uso) || coisas.some((outra) => outra.texto !== ela.texto)
   const vistos = new Set(uso === 'clicar' && diferem ? [] : pagina().pedacos.slice(...ela.faixa))
   const longe = ({ lugar }: Pedaco) => Math.abs(lugar - ela.faixa[0])
+  let aoLadoDeUmCampo = false
   for (const caixa of emVolta(ela.elemento, linha ?? camadaDe(ela.elemento))) {
-    const nela = pedacosDe(caixa)
-      .toSorted((um, outro) => longe(um) - longe(outro))
-      .slice(0, TETO_DE_VIZINHOS)
+    const dela = pedacosDe(caixa)
+    // O que se escreve ao lado vai a quem o título diz: a última mensagem é outra a cada vez.
+    if (aoLadoDeUmCampo && dela.some(({ elemento }) => perto(elemento, TITULOS))) return
+    const nela = dela.toSorted((um, outro) => longe(um) - longe(outro)).slice(0, TETO_DE_VIZINHOS)
     for (const pedaco of uso === 'ler' ? nela : nela.toSorted((um, outro) => um.lugar - outro.lugar)) {
       const serve = !vistos.has(pedaco) && daNome(pedaco, ela, uso) && !ehDeOutra(pedaco, ela, linha)
       vistos.add(pedaco)
       const nome = serve && comoDaNome(pedaco, caixa, ela, coisas, uso)
       if (nome) yield { pedaco, nome }
     }
+    aoLadoDeUmCampo ||= uso === 'clicar' && !linha && nela.some(({ elemento }) => elemento.matches(DE_TEXTO))
   }
 }
 

@@ -12,10 +12,7 @@ const TETO_DO_QUE_HAVIA = 4_000
 export const oQueHavia = (): string =>
   [...new Set(linhasAVista().map(resumoDe))].slice(0, TETO_DO_QUE_HAVIA).join(' ')
 
-/**
- * O que está escrito agora e não havia antes do gesto, com o que o site disse em caixas: das linhas gravadas, as que
- * vieram, e todas as outras.
- */
+/** O que o gesto trouxe à página, com o que o site disse em caixas: das linhas gravadas, as que vieram, e as outras. */
 export function oQueApareceu(havia: string, ditas: string[], gravadas: string[]): Aparecido {
   const antes = new Set(havia.split(' '))
   const ehNova = (linha: string) => !antes.has(resumoDe(linha))

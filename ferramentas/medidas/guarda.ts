@@ -70,7 +70,7 @@ function guardaDoGestor(empresa: string) {
     cwd: anexos,
     bases: criarBases(anexos),
     ferrolho: { chat: '', comAutenticador: false, leituras: [] },
-    ganchos: { aoAutorizarEscrita: () => {}, aoNegar: () => {} },
+    ganchos: { antesDeMudar: async () => null, aoAutorizarEscrita: () => {}, aoNegar: () => {} },
     colonia: { textosDosContatos: () => [] },
     arquivos: {
       anexos,

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import * as sdk from '@anthropic-ai/claude-agent-sdk'
 import { z } from 'zod'
 import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
+import { antesDeMudar, elaComecou, elaEscreveu, oQueHaDeNovo } from '#main/agents/execucao/novidades'
 import { oQueJaFiz } from '#main/agents/execucao/relato'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
@@ -34,15 +35,12 @@ const EQUIPE = [
 ]
 
 const nada = () => {}
-const SEM_RELATO: GanchosDaExecucao = {
+const SEM_RELATO: Omit<GanchosDaExecucao, 'antesDeMudar' | 'oQueHaDeNovo' | 'aoSair'> = {
   leuAte: '',
   aoPedirAprovacao: nada,
   aoAutorizarEscrita: nada,
   aoNegar: nada,
   aoDeixarParaEle: nada,
-  // Cada chamada de um teste já leu a resposta da anterior.
-  falaDoModelo: randomUUID,
-  aoLerOQueEleEscreveu: () => () => [],
   aoFalarComColega: nada,
   aoAnotarOrdem: nada,
   aoPassarConversa: nada,
@@ -55,7 +53,6 @@ const SEM_RELATO: GanchosDaExecucao = {
   aoEnviarArquivoNoWhatsApp: nada,
   aoFicarSemConfirmacao: nada,
   aoRecusarEnvio: nada,
-  aoSaberQueJaResponderam: nada,
   aoPrenderEnvio: nada,
   aoPesquisarNaWeb: nada,
   aoLerPagina: nada,
@@ -82,7 +79,16 @@ export function comRelato() {
 export function montarKit(situacao: Situacao = {}) {
   const ziva = { id: 'ziva', name: 'Ziva', acessoCliente: situacao.acesso } as Ant
   const colonia = coloniaDeTeste({ listarEquipe: () => EQUIPE, ...situacao.colonia })
-  const ganchos = { ...SEM_RELATO, ...situacao.ganchos }
+  const coleta = novaColeta(situacao.servido ?? NA_TELA)
+  const quem = { runtime: { ant: ziva }, coleta, doGestor: {} }
+  elaComecou(quem)
+  const ganchos: GanchosDaExecucao = {
+    ...SEM_RELATO,
+    ...situacao.ganchos,
+    antesDeMudar: () => antesDeMudar(quem),
+    oQueHaDeNovo: (conversa) => oQueHaDeNovo(quem, conversa),
+    aoSair: (conversa, texto) => elaEscreveu(quem, conversa, texto),
+  }
   let definicoes: Definicoes = []
   const kit = ferramentasDaObrela(
     { obterAnt: () => ziva, colonia, ganchos, fatos: fatosDeTeste(situacao), cancelada: situacao.cancelada },
@@ -93,6 +99,7 @@ export function montarKit(situacao: Situacao = {}) {
       },
     },
   )
+  coleta.ferrolho = kit.ferrolho
   if (situacao.deFora)
     anotarLeitura(kit.ferrolho, { especie: situacao.deFora === 'lidas' ? 'de-passagem' : 'lembranca' })
   return {
@@ -102,6 +109,8 @@ export function montarKit(situacao: Situacao = {}) {
     async usar(nome: NomeDaFerramenta, entrada: Record<string, unknown> = {}): Promise<string> {
       const definicao = definicoes.find((uma) => uma.name === nome)
       if (!definicao) throw new Error(`${nome} não existe nesta execução`)
+      // Cada chamada de um teste já leu a resposta da anterior.
+      coleta.fala = randomUUID()
       const resultado = await definicao.handler(z.object(definicao.inputSchema).parse(entrada), {})
       const [resposta] = resultado.content
       return resposta?.type === 'text' ? resposta.text : ''

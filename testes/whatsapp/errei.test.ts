@@ -53,7 +53,9 @@ test('a correção dele muda o envio, e quem a atende em seguida sabe o que já 
   await loja.sossegar()
   expect(respostas()[0]).toMatch(/\| errei.*\| é o .*\| desculpa/)
   expect([errada.recebidas(), certa.recebidas()]).toEqual([[], [RECADO]])
-  expect(primeiro('desculpa').at(-1)).toMatch(new RegExp(`já foi lida .*Você: .*escrevi a .*«${RECADO}»`))
+  expect(primeiro('desculpa').at(-1)).toMatch(
+    new RegExp(`já foi lida .*você, em outra tarefa: escrevi a .*«${RECADO}»`),
+  )
 })
 
 test('do celular, sem dizer a qual delas, a correção também vale, e vai depois a quem ele disser', async () => {
@@ -70,7 +72,9 @@ test('do celular, sem dizer a qual delas, a correção também vale, e vai depoi
   await esperar(gestor.recebidas).toHaveLength(2)
   await loja.sossegar()
   expect([errada.recebidas(), certa.recebidas()]).toEqual([[], [RECADO]])
-  expect(primeiro('ela é DO GESTOR').at(-1)).toMatch(new RegExp(`já foi lida .*Você: .*«${RECADO}»`))
+  expect(primeiro('ela é DO GESTOR').at(-1)).toMatch(
+    new RegExp(`já foi lida .*você, em outra tarefa: .*«${RECADO}»`),
+  )
 })
 
 test('um áudio dele, ainda virando texto, segura o envio; a resposta a um cliente não espera', async () => {
@@ -98,6 +102,21 @@ test('o que ele escreve a outra não a segura', async () => {
     (errada) => [errada],
   )
   await esperar(respostas).toEqual(com(SAIU))
+})
+
+test('a correção sem nome, que vai à outra com quem ele já falava, também muda o envio dela', async () => {
+  gestor.escrever('Dora, bom dia')
+  await loja.sossegar()
+  const { respostas, errada, certa } = await pedirECorrigir(
+    async (certa) => {
+      const correcao = `errei, é o ${numeroDe(certa)}`
+      gestor.escrever(correcao)
+      await esperar(() => primeiro(`| ${correcao}`)).not.toEqual([])
+    },
+    (errada, certa) => [errada, certa],
+  )
+  await esperar(respostas).toEqual(com(LIDO, SAIU))
+  expect([errada.recebidas(), certa.recebidas()]).toEqual([[], [RECADO]])
 })
 
 test('de várias que ela manda de uma vez, nenhuma sai antes de ela ler a correção', async () => {

@@ -1,5 +1,5 @@
+import { eleEstaMandando } from '#main/agents/execucao/novidades'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
-import { eleEstaMandando } from '#main/agents/kit/escreveu-no-meio'
 import { chaveDaConversa } from '#main/base/conversa'
 import { contarQueEscreveu } from '#main/decisoes/mostrar'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'

@@ -1,13 +1,14 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import { ditaPorEle, type MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
+import { eleEscreveu } from '#main/agents/execucao/novidades'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { eleEscreveu } from '#main/agents/kit/escreveu-no-meio'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { respondeuAoAplicativo } from '#main/decisoes/resposta-do-celular'
 import { getRuntime } from '#main/equipe/runtimes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
+import type { QuemOGestorChamou } from '#main/store/gestor/gestor'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
@@ -67,7 +68,7 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
       return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(quem.nome, quem.nomes))
     case 'nao-chamou':
       store.guardarDoGestor(paraGuardar(recebida))
-      anotarQueEscreveu(recebida)
+      anotarQueEscreveu(recebida, quem)
       perguntarDeQuemE(recebida, quem.entre)
       return 'gestor-sem-obrela'
     case 'chamada':
@@ -86,25 +87,22 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
       else largarGuardadas(recebida, ({ arquivo }) => !arquivo || quem.porque !== 'chamada')
       const antes =
         quem.porque === 'chamada' ? arquivos.filter(({ comQuemFicou }) => comQuemFicou !== ant.id) : []
+      if (guardadas.length === 0) anotarQueEscreveu(recebida, quem)
       const mensagens =
         guardadas.length > 0
           ? guardadas.map(comoChegou)
           : [{ ...recebida, comoChegou: quem.porque, antes: antes.map(comoChegou) }]
-      for (const mensagem of mensagens) {
-        anotarQueEscreveu(mensagem, ant)
-        acionar(ant, mensagem, recebida)
-      }
+      for (const mensagem of mensagens) acionar(ant, mensagem, recebida)
       return 'do-gestor'
     }
   }
 }
 
-/** Sem `ant`, ele ainda não disse de quem é: pode ser a correção do que qualquer uma está fazendo. */
-function anotarQueEscreveu(mensagem: Recebida | MensagemDoGestor, ant?: Ant): void {
-  const { idNoFeed: id, slot, tipo, encaminhada, audioTranscrito: falado = false } = mensagem
-  const texto = ditaPorEle(mensagem) ? mensagem.texto : ''
+function anotarQueEscreveu(recebida: Recebida, { porque, obrelaId }: QuemOGestorChamou): void {
+  const { idNoFeed: id, slot, tipo, encaminhada, audioTranscrito: falado = false } = recebida
+  const texto = ditaPorEle(recebida) ? recebida.texto : ''
   const comMais = encaminhada === true || (tipo !== undefined && !falado)
-  eleEscreveu({ id, texto, falado, comMais, para: ant ? [ant.id] : [], slot })
+  eleEscreveu({ id, texto, falado, comMais, para: [obrelaId], semNome: porque !== 'chamada', slot })
 }
 
 const soDisseONome = ({ texto }: Recebida, ant: Ant): boolean =>

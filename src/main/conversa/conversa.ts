@@ -1,6 +1,6 @@
 import { atenderOGestorNoGrupo } from '#main/agents/entradas/colega'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
-import { eleEscreveu } from '#main/agents/kit/escreveu-no-meio'
+import { eleEscreveu } from '#main/agents/execucao/novidades'
 import { dividirPedido } from '#main/agents/origens/pedido-ao-grupo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'

@@ -58,7 +58,7 @@ test('o que ele pede a três se faz uma vez, e as outras sabem quem fez', { time
   expect([quemFez, outras]).toEqual([expect.any(String), []])
   for (const nome of ['Ziva', 'Tevo', 'Sula'].filter((nome) => nome !== quemFez)) {
     const respostas = oQueAsFerramentasDisseram(nome)
-    expect(respostas).toContain(`- ${quemFez}: enviei 1 mensagem no WhatsApp`)
+    expect(respostas).toContain(`- ${quemFez}, sua colega: escrevi a ${RITA}: «${quemFez}: o bolo`)
     // Insistir não adianta: a Rita receberia duas vezes.
     expect(respostas).toContain(`${quemFez} já escreveu a ${RITA}`)
   }

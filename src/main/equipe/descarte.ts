@@ -1,8 +1,7 @@
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
+import { esquecerNovidades } from '#main/agents/execucao/novidades'
 import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
 import { comOQueJaFiz, marcasDoRelato, oQueJaFiz } from '#main/agents/execucao/relato'
-import { esquecerOQueEleEscreveu } from '#main/agents/kit/escreveu-no-meio'
-import { esquecerOsDitos } from '#main/agents/kit/whatsapp/dito-no-meio'
 import { esquecerConversasDoNumero } from '#main/agents/memoria/conversas'
 import { INTERRUPCOES } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -13,8 +12,7 @@ import { getRuntime, largarTudo, runtimes } from './runtimes'
 /** As execuções, as filas e a memória curta guardam fala de terceiros. Quem estava de serviço continua. */
 export function descartarWhatsAppEmAndamento(): void {
   esquecerTelefonesDosLids()
-  esquecerOsDitos()
-  esquecerOQueEleEscreveu()
+  esquecerNovidades()
   for (const [id, antigo] of [...runtimes]) {
     const trabalhava = antigo.isRunning()
     contarOQueFicouPeloMeio(antigo)
@@ -32,8 +30,7 @@ export function descartarWhatsAppEmAndamento(): void {
 
 export function descartarAtendimentosDoNumero(slot: number): void {
   largarPedidosDeToken((pedido) => pedido.slot === slot)
-  esquecerOsDitos(slot)
-  esquecerOQueEleEscreveu(slot)
+  esquecerNovidades(slot)
   for (const runtime of runtimes.values()) {
     esvaziarFila(runtime, slot)
     runtime.interrupt('limpeza', (execucao) => execucao.slot === slot)

@@ -5,13 +5,7 @@ import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { retratarEscritos } from '#main/agents/origens/registro-de-origens'
-import {
-  chatDaExecucao,
-  parteNoGrupo,
-  type Servido,
-  slotDoContato,
-  slotServido,
-} from '#main/agents/origens/servido'
+import { chatDaExecucao, type Servido, slotDoContato, slotServido } from '#main/agents/origens/servido'
 import { systemPrompt } from '#main/agents/prompt/prompt'
 import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
@@ -33,6 +27,7 @@ import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { oQueElaLembra } from './lembranca'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
+import { elaComecou, oQueJaFizeram } from './novidades'
 import { paradaParaOGestor, porQueEstaParada } from './parada'
 import { linhaDaTarefa, tipoDaFalha } from './pedido-no-relatorio'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
@@ -87,11 +82,6 @@ export async function run(
 
   const prazos = prazosDe(servido)
   const coleta = novaColeta(servido, detalhes.continua?.jaFeito)
-  const parte = parteNoGrupo({ servido })
-  if (parte) {
-    parte.oQueFez = () => oQueJaFiz(coleta)
-    parte.trava = () => coleta.ferrolho
-  }
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
   const trabalho: Trabalho = {
     runtime,
@@ -193,6 +183,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   await vezDeAbrir()
   if (trabalho.cancelada) return undefined
 
+  elaComecou({ runtime, coleta, doGestor })
   const ganchos = ganchosDaExecucao(runtime, coleta, doGestor)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), servido, ganchos)
@@ -202,7 +193,8 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   trabalho.ferrolho = kit.ferrolho
   coleta.ferrolho = kit.ferrolho
   anotarOQueChegou(kit.ferrolho, servido, continua?.trava)
-  const lembranca = oQueElaLembra(runtime, servido, doGestor, kit.ferrolho)
+  const lembranca =
+    oQueElaLembra(runtime, servido, doGestor, kit.ferrolho) + oQueJaFizeram({ runtime, coleta, doGestor })
   mkdirSync(kit.cwd, { recursive: true })
 
   const modelo = modeloDaVez(ant, leArquivo, volta)

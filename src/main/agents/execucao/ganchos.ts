@@ -33,17 +33,14 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import { falaNaConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { lembrarDoQueEscreveu } from './lembrar-do-envio'
+import { antesDeMudar, elaEscreveu, oQueHaDeNovo } from './novidades'
 import { acharOQueElaDisse } from './o-que-ela-disse'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
 import { registrarColeta } from './registro-da-coleta'
-import { oQueJaFiz } from './relato'
 import { comConsulta, linhaDaApi, linhaDaConexao, linhaDoCadastro } from './sistemas-no-relatorio'
 
 const TAMANHO_NO_REGISTRO = 140
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
-
-const aQuemEscreveu = ({ para, oQue }: PedidoDeDecisao): string[] =>
-  para && oQue.tipo === 'texto' ? [`escrevi a ${quemE(para.chatId)}: ${citarEmUmaLinha(oQue.texto)}`] : []
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
 export function ganchosDaExecucao(
@@ -52,6 +49,7 @@ export function ganchosDaExecucao(
   doGestor: DoGestorNaExecucao = {},
 ): GanchosDaExecucao {
   const { servido } = coleta
+  const quem = { runtime, coleta, doGestor }
   const chat = chatDaExecucao(coleta)
   const leuAte = new Date().toISOString()
   const registrar = (tipo: TipoDeRegistro, resumo: string, detalhe?: string) =>
@@ -181,12 +179,9 @@ export function ganchosDaExecucao(
         ...(coleta.ferrolho && { trava: { ...coleta.ferrolho } }),
       })
     },
-    falaDoModelo: () => coleta.fala,
-    aoLerOQueEleEscreveu(falado) {
-      // O áudio pode ainda não ter um número.
-      if (falado) doGestor.audios ??= new Set()
-      return () => [...oQueJaFiz(coleta), ...coleta.escreveu.flatMap(aQuemEscreveu)]
-    },
+    antesDeMudar: () => antesDeMudar(quem),
+    oQueHaDeNovo: (conversa) => oQueHaDeNovo(quem, conversa),
+    aoSair: (conversa, texto) => elaEscreveu(quem, conversa, texto),
     aoPassarConversa() {
       coleta.efeitos.push({ tipo: 'passe' })
     },
@@ -224,9 +219,6 @@ export function ganchosDaExecucao(
       coleta.envioSemSucesso = 'barrado'
       coleta.porQueBarrado = motivo
       registrarDoContato('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
-    },
-    aoSaberQueJaResponderam(destino) {
-      if (ehEsteChat(destino)) coleta.envioSemSucesso = 'ja-respondido'
     },
     aoPrenderEnvio(destino) {
       if (ehEsteChat(destino)) coleta.respostaPresa = true

@@ -1,6 +1,4 @@
-import { oQueJaFizeramPorIsso } from '#main/agents/kit/escreveu-no-meio'
 import { contexto, oQueRepeteOutros } from '#main/agents/memoria/contexto'
-import { bloco } from '#main/agents/memoria/memoria'
 import { oQueEsperaParaAPessoa, oQueEsperaPorEle } from '#main/agents/memoria/o-que-espera'
 import { blocoDosRecados, oQueEleResponde } from '#main/agents/memoria/recados'
 import { COMO_RELER, temOQueReler } from '#main/agents/memoria/reler'
@@ -10,9 +8,6 @@ import { contatoServido, gestorEstaFalando, pessoaAtendida, type Servido } from 
 import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { DoGestorNaExecucao } from './do-gestor'
-
-const JA_FEITO =
-  'A mensagem dele que você atende agora já foi lida no meio de outro pedido, e quem a leu fez isto, e contou a ele. Nada disto se repete: se não falta nada, responda só "Certo.":'
 
 /** O que ela relê antes do pedido. Reler também é ler: o ferrolho já começa com isso. */
 export function oQueElaLembra(
@@ -42,7 +37,6 @@ export function oQueElaLembra(
     (eleFala && temOQueReler(conversas) ? COMO_RELER : '') +
     conversas +
     espera +
-    (eleFala ? bloco(JA_FEITO, oQueJaFizeramPorIsso(runtime.ant, eleFala, ferrolho)) : '') +
     (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '')
   )
 }

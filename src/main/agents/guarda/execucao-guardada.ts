@@ -13,6 +13,8 @@ export type SituacaoDoDocumento = {
 }
 
 type GanchosDaGuarda = {
+  /** O que ela precisa ler antes de mudar um arquivo. */
+  antesDeMudar: () => Promise<string | null>
   aoAutorizarEscrita: (usoId: string, arquivo: string, copia: string | null) => void
   aoNegar: (usoId: string, recusa: string) => void
   /** Só a execução que atende o próprio gestor tem este. */

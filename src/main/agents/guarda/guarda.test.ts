@@ -95,7 +95,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     cwd: pastaAnexos(),
     bases: criarBases(pastaAnexos(), novaMaquina(caminhosDaqui, ambienteDaqui, estaMaquina.aondeLeva)),
     ferrolho: ferrolhoDa({ servido }),
-    ganchos: { aoAutorizarEscrita: () => {}, aoNegar: () => {} },
+    ganchos: { antesDeMudar: async () => null, aoAutorizarEscrita: () => {}, aoNegar: () => {} },
     colonia: coloniaDeTeste(),
     arquivos: {
       anexos: pastaAnexos(),
@@ -499,6 +499,7 @@ describe('documentos que o gestor mandou pelo WhatsApp', () => {
   test.each(situacoes)('na conversa dele, um documento "%s"', async (situacao, frase) => {
     const documento = arquivo(pastaDosArquivosDoGestor(), '12-contrato.pdf')
     const ganchos = {
+      antesDeMudar: async () => null,
       aoAutorizarEscrita: () => {},
       aoNegar: () => {},
       situacaoDoArquivoDoGestor: async () => ({ situacao, quem: ' ' }),

@@ -71,8 +71,9 @@ export function criarGuarda(
   }
 
   async function porQueNegar(ferramenta: string, entrada: Entrada, usoId: string): Promise<string | null> {
-    const parte = FERRAMENTAS_DE_ESCRITA.has(ferramenta) ? parteNoGrupo(execucao) : undefined
-    const jaFeito = parte && (await parte.porQueNaoFazer(ferramenta, entrada.file_path, execucao.ferrolho))
+    // Do arquivo fica uma cópia: só no grupo ele seria feito duas vezes.
+    const espera = FERRAMENTAS_DE_ESCRITA.has(ferramenta) && parteNoGrupo(execucao)
+    const novidade = espera ? await execucao.ganchos.antesDeMudar() : null
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     if (!existeNoEscopo(ferramenta, execucao)) return foraDaOpcaoDoMenu(ferramenta)
 
@@ -83,7 +84,7 @@ export function criarGuarda(
     if (ferramenta === 'WebSearch') return acesso.web ? conferirEnderecoWeb(entrada) : SEM_WEB
     if (ehLeitura(ferramenta)) return porQueNaoLer(ferramenta, entrada, acesso, execucao)
     if (FERRAMENTAS_DE_ESCRITA.has(ferramenta))
-      return jaFeito ?? porQueNaoGravar(ferramenta, entrada, acesso, usoId)
+      return novidade ?? porQueNaoGravar(ferramenta, entrada, acesso, usoId)
     return naoLiberada(ferramenta)
   }
 

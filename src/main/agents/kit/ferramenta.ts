@@ -9,9 +9,9 @@ import { slotDoContato } from '#main/agents/origens/servido'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Ant } from '#shared/obrelas'
-import { antesDeMudar } from './antes-de-mudar'
 import type { Condicao } from './condicoes'
 import type { FatosDaExecucao } from './fatos'
+import { UMA_VEZ_SO } from './uma-vez-so'
 
 /** O pacote do agente, que só é carregado na primeira execução. */
 export type SdkDoAgente = Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'createSdkMcpServer'>
@@ -23,8 +23,6 @@ const MAXIMO_DA_RESPOSTA = 200_000
 
 /** O que as ferramentas de uma execução dividem; vive tanto quanto ela. */
 export type ExecucaoDasFerramentas = {
-  /** O que aconteceu depois disto não está no que ela lembra. */
-  comecouEm: number
   fatos: FatosDaExecucao
   obterAnt: () => Ant
   /** Refeito a cada pergunta: o que o gestor tira no meio da tarefa vale na próxima chamada. */
@@ -70,13 +68,15 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
   const { nome, tentativa, quando, descricao, campos, soLe, aoPerderAcesso, usar } = receita
 
   async function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas): Promise<string> {
-    const oQueFaltaLer = await antesDeMudar(nome, entrada, execucao)
+    const { fatos, ganchos } = execucao
+    const novidade = UMA_VEZ_SO[nome](entrada, fatos) ? await ganchos.antesDeMudar() : null
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
+    if (novidade) return novidade
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
-    const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDoContato(execucao.fatos))
+    const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDoContato(fatos))
     // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
     if (!semAcesso && soLe === true) anotarLeitura(execucao.ferrolho, { especie: 'de-passagem' })
-    if (!semAcesso) return oQueFaltaLer() ?? usar(entrada, execucao)
+    if (!semAcesso) return usar(entrada, execucao)
     aoPerderAcesso?.(entrada, execucao)
     return semAcesso
   }

@@ -42,7 +42,6 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   const obterAcesso = () => resolverAcesso(obterAnt())
   const semGuarda = {
     ...pedido,
-    comecouEm: Date.now(),
     obterAcesso,
     ferrolho: ferrolhoDa(fatos),
     cwd,

@@ -1,7 +1,6 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { mesmoDestino } from '#main/base/destinatario'
 import { Raia } from '#main/base/raia'
-import { anotarOQueLeu, type Ferrolho } from './ferrolho'
 
 type Envio = { para: string; conteudo: string }
 type Membro = {
@@ -24,17 +23,11 @@ type Grupo = {
 export class ParteNoGrupo {
   /** A execução dela acabou, de que jeito for. */
   terminar = (): void => {}
-  /** O que a execução dela já mudou, em frases. */
-  oQueFez = (): readonly string[] => []
-  /** O que a execução dela já leu. */
-  trava = (): Ferrolho | undefined => undefined
   private readonly fim = new Promise<void>((resolver) => {
     this.terminar = resolver
   })
   private readonly envios = new Set<Envio>()
   private minhaVez: Promise<void> | undefined
-  private readonly avisada = new Set<string>()
-  private mudouAlgo = false
 
   constructor(
     readonly membro: Membro,
@@ -49,23 +42,6 @@ export class ParteNoGrupo {
       })
     })
     return this.minhaVez
-  }
-
-  /**
-   * Antes de mudar algo. A frase conta o que as colegas fizeram; repetida, a chamada passa: pode faltar a parte dela.
-   * `oQue` separa uma mudança de outra, porque o modelo pede várias antes de ler a primeira resposta.
-   */
-  async porQueNaoFazer(ferramenta: string, oQue: unknown, ferrolho: Ferrolho): Promise<string | null> {
-    await this.esperarAVez()
-    const mudanca = `${ferramenta} ${oQue}`
-    const contam = this.avisada.has(mudanca) ? [] : this.colegas().filter((colega) => colega.relato())
-    this.avisada.add(mudanca)
-    if (contam.length > 0) {
-      for (const colega of contam) anotarOQueLeu(colega.membro.nome, colega.trava(), ferrolho)
-      return jaFizeram(contam.map((colega) => colega.relato()))
-    }
-    this.mudouAlgo = true
-    return null
   }
 
   /** A quem está fora da empresa, o modelo não decide: só repete o destino quem o gestor também chamou. */
@@ -86,16 +62,6 @@ export class ParteNoGrupo {
   colegas(): ParteNoGrupo[] {
     return this.grupo.partes.filter((parte) => parte !== this)
   }
-
-  /** Vazio de quem só leu: não há o que repetir. */
-  private relato(): string {
-    if (!this.mudouAlgo) return ''
-    const mandou = [...this.envios].map(
-      ({ para, conteudo }) => `escrevi a ${para}: ${citarEmUmaLinha(conteudo)}`,
-    )
-    const feitos = [...this.oQueFez(), ...mandou]
-    return feitos.length > 0 ? `- ${this.membro.nome}: ${feitos.join('; ')}` : ''
-  }
 }
 
 /** Uma parte para cada membro, na ordem deles. */
@@ -105,11 +71,6 @@ export function dividirPedido(membros: Membro[]): ParteNoGrupo[] {
   void grupo.partes.find(({ membro }) => membro.chamada)?.esperarAVez()
   return grupo.partes
 }
-
-const jaFizeram = (feitos: string[]): string =>
-  `AINDA NÃO fiz isto: o gestor mandou a mesma mensagem a você e às colegas do grupo, e já foi feito:
-${feitos.join('\n')}
-O que já está feito não se repete, nem com outras palavras: diga ao gestor quem fez. Se ele pediu a você uma parte que ainda falta, chame a ferramenta de novo.`
 
 const jaEscreveu = (quem: string, { para, conteudo }: Envio): string =>
   `NÃO enviei nada: por esta mesma mensagem do gestor ao grupo, ${quem} já escreveu a ${para}: ${citarEmUmaLinha(conteudo)}. A pessoa receberia duas vezes. Diga ao gestor que foi ${quem}; se ele quiser outra mensagem sua, ele pede a você.`

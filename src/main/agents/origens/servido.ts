@@ -32,7 +32,6 @@ export type Servido =
       tipo: 'gestor-na-tela'
       /** As palavras dele, sem o que o aplicativo escreve em volta para o modelo. */
       dito: string
-      disseDepois?: string
       /** A mensagem dele, quando ela ficou em um canal. */
       mensagem?: string | undefined
       /** A vez dele na conversa com ela: só dentro dela o aplicativo pede uma senha. */
@@ -44,7 +43,6 @@ export type Servido =
       tipo: 'gestor-no-celular'
       /** Sem o que ele encaminhou. */
       dito: string
-      disseDepois?: string
       /** A mensagem traz palavras que podem ser de outra pessoa. */
       trouxeOutro: boolean
       chatId: string
@@ -63,7 +61,7 @@ export type Servido =
       mandou: { catalogo: ItemDoGestor[]; tabela: AudioDaTabela[] }
     }
   /** Ele não está na frente da tela. `chatDoGestor` recebe o resultado; vazio quer dizer nenhum. */
-  | { tipo: 'tarefa-agendada'; dito: string; disseDepois?: string; chatDoGestor: string }
+  | { tipo: 'tarefa-agendada'; dito: string; chatDoGestor: string }
   | { tipo: 'apresentacao' }
   /** Quem escreve para a empresa, atendido pelas ordens permanentes. */
   | ({
@@ -258,8 +256,7 @@ export function gestorNaTela({ servido }: ComServido): boolean {
 }
 
 /** O que ele mesmo digitou ou disse para pedir isto, também o que ela leu dele enquanto o fazia. */
-export const palavrasDoPedido = ({ servido }: ComServido): string =>
-  'dito' in servido ? `${servido.dito}\n${servido.disseDepois ?? ''}` : ''
+export const palavrasDoPedido = ({ servido }: ComServido): string => ('dito' in servido ? servido.dito : '')
 
 /** As mensagens dele que este pedido traz, mesmo por meio de uma colega. */
 export function mensagensDoPedido({ servido }: ComServido): readonly string[] {

@@ -242,10 +242,12 @@ export type GanchosDaExecucao = {
   aoNegar(usoDaFerramenta: string, recusa: string): void
   /** Nada saiu nem foi gravado: o aplicativo o mostra ao gestor quando a execução terminar. */
   aoDeixarParaEle(pedido: PedidoDeDecisao): void
-  /** A fala do modelo que pediu a ferramenta de agora. */
-  falaDoModelo(): string | undefined
-  /** `falado`: em um áudio. Responde como saber, depois, o que esta execução já fez. */
-  aoLerOQueEleEscreveu(falado: boolean): () => string[]
+  /** Responde o que ela precisa ler antes de mudar algo. Repetida, a chamada passa. */
+  antesDeMudar(): Promise<string | null>
+  /** O mesmo, na hora em que uma mensagem sairia para esta conversa. */
+  oQueHaDeNovo(conversa: Conversa): string | null
+  /** Logo que uma mensagem sai. */
+  aoSair(conversa: Conversa, texto: string): void
   /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
@@ -263,8 +265,6 @@ export type GanchosDaExecucao = {
   aoEnviarArquivoNoWhatsApp(destino: string, nome: string): void
   aoFicarSemConfirmacao(destino: string): void
   aoRecusarEnvio(motivo: string): void
-  /** Ela soube disso antes de enviar, e pode não ter mais nada a dizer. */
-  aoSaberQueJaResponderam(destino: string): void
   aoPrenderEnvio(destino: string): void
   aoPesquisarNaWeb(consulta: string, quantos: number): void
   aoLerPagina(url: string, titulo: string): void

@@ -612,10 +612,9 @@ test.each(CORRIDAS)(
   async (_caso, antes, depois) => {
     const [primeira, segunda] = [execucao(antes), execucao(depois)]
     const dizer = (quem: typeof primeira, texto: string) => quem.usar('whatsapp_enviar', { para: ANA, texto })
-    await new Promise((passar) => setTimeout(passar, 2))
     await dizer(primeira, 'Custa R$ 90')
     const resposta = await dizer(segunda, 'Até logo')
-    expect(resposta).toMatch(/^AINDA NÃO enviei.*«Custa R\$ 90»/s)
+    expect(resposta).toMatch(/^AINDA NÃO fiz isto.*«Custa R\$ 90»/s)
     expect(await dizer(segunda, 'É R$ 120')).toContain('Mensagem enviada')
     expect(enviadas().map(({ texto }) => texto)).toEqual(['Custa R$ 90', 'É R$ 120'])
 
@@ -629,10 +628,9 @@ test('a colega que ia dizer o mesmo a quem já passou a uma pessoa lê antes o q
   const situacao = { servido: doContato(ANA) }
   const [primeira, segunda] = [execucao(situacao), execucao(situacao)]
   const dizer = (quem: typeof primeira, texto: string) => quem.usar('whatsapp_enviar', { para: ANA, texto })
-  await new Promise((passar) => setTimeout(passar, 2))
   await dizer(primeira, 'Vou chamar uma pessoa')
   store.passarParaHumano(ANA, { por: 'obrela', obrelaId: 'tevo', slot: 0 })
-  expect(await dizer(segunda, 'Já chamo alguém')).toMatch(/^AINDA NÃO enviei.*«Vou chamar uma pessoa»/s)
+  expect(await dizer(segunda, 'Já chamo alguém')).toMatch(/^AINDA NÃO fiz isto.*«Vou chamar uma pessoa»/s)
   expect(await dizer(segunda, 'E o bolo custa R$ 40')).toContain('Mensagem enviada')
   expect(enviadas()).toHaveLength(2)
 })

@@ -25,7 +25,6 @@ import { comoSeChama } from '#main/whatsapp/saidas'
 import type { ParaMandar } from '#shared/decisoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { caminhoDoPainel, PAINEIS, TELAS } from '#shared/telas'
-import { anotarDito, ditoNoMeio } from './dito-no-meio'
 import type { Destinatario } from './quem-recebe'
 import type { Barrado, DestinoBarrado, Envio, Saida } from './saida'
 import type { ComoSai } from './so-com-ele'
@@ -54,7 +53,7 @@ export function envioDaExecucao(
   arquivoDoGestor?: string,
 ): Envio {
   const { para, slot } = destinatario
-  const { fatos, ferrolho, obterAnt } = execucao
+  const { fatos, ferrolho, ganchos, obterAnt } = execucao
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
   const chat = chatDaExecucao(fatos)
   const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
@@ -73,9 +72,11 @@ export function envioDaExecucao(
     const semAcesso = porQueNaoPodeUsar('whatsapp_enviar', execucao)
     if (semAcesso) return semAcesso
     if (quemResponde) return eDaColega(quemResponde)
-    return porQueNaoEscreve() ?? ditoNoMeio(destinatario, execucao)
+    const motivo = porQueNaoEscreve()
+    // Ao gestor, cada uma manda a sua parte.
+    return motivo || ehAConversaDoGestor(para) ? motivo : ganchos.oQueHaDeNovo({ chatId: para, slot })
   }
-  const aoSair = (texto: string) => anotarDito(destinatario, texto, execucao)
+  const aoSair = (texto: string) => ganchos.aoSair({ chatId: para, slot }, texto)
   const { id: obrelaId } = obterAnt()
   const respondendo = fatos.servido.tipo === 'contato' ? { obrelaId, chatId: chat } : undefined
   const portoes = { gestorTrocado, porQueNaoPode, respondendo }

@@ -1,7 +1,5 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
-import { parteNoGrupo } from '#main/agents/origens/servido'
 import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
-import { esperarOQueEleManda, oQueEleEscreveu, type QuemTrabalha } from './escreveu-no-meio'
 import type { FatosDaExecucao } from './fatos'
 
 type Muda = (entrada: Record<string, unknown>, fatos: FatosDaExecucao) => boolean
@@ -13,7 +11,7 @@ const cadaUma: Muda = () => false
 const aOutros: Muda = ({ para }) => !ehAConversaDoGestor(String(para))
 
 /** O que se faz uma vez só, e não tem volta. Uma ferramenta nova não compila sem a sua linha. */
-const UMA_VEZ_SO: Record<NomeDaFerramenta, Muda> = {
+export const UMA_VEZ_SO: Record<NomeDaFerramenta, Muda> = {
   avisar_gestor: cadaUma,
   pedir_aprovacao: cadaUma,
   anotar_ordem: cadaUma,
@@ -52,20 +50,4 @@ const UMA_VEZ_SO: Record<NomeDaFerramenta, Muda> = {
   pedir_senha_da_conexao: sempre,
   anotar_no_arquivo: sempre,
   procurar_arquivo: cadaUma,
-}
-
-/**
- * Espera a vez dela e o áudio dele que ainda vira texto. Responde o que ela precisa ler antes: o que as colegas do grupo
- * já fizeram, e o que ele escreveu enquanto isso. Repetida, a chamada passa.
- */
-export async function antesDeMudar(
-  nome: NomeDaFerramenta,
-  entrada: Record<string, unknown>,
-  execucao: QuemTrabalha & { fatos: FatosDaExecucao },
-): Promise<() => string | null> {
-  const { fatos, ferrolho } = execucao
-  if (!UMA_VEZ_SO[nome](entrada, fatos)) return () => null
-  const jaFeito = await parteNoGrupo(fatos)?.porQueNaoFazer(nome, Object.values(entrada)[0], ferrolho)
-  await esperarOQueEleManda(fatos)
-  return () => jaFeito ?? oQueEleEscreveu(execucao)
 }

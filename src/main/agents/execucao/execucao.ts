@@ -14,6 +14,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { quemE } from '#main/agents/terceiros/quem-e'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
+import { fusoDoComputador } from '#main/base/fuso'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { enumerar } from '#main/base/texto'
 import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-do-agente'
@@ -210,9 +211,11 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
 }
 
 function linhaDoTempo(agora: Date): string {
-  formatoDaHora ??= new Intl.DateTimeFormat('pt-BR', { dateStyle: 'full', timeStyle: 'short' })
+  // A hora 'full' traz o nome do fuso.
+  const forma = { dateStyle: 'full', timeStyle: 'full', timeZone: fusoDoComputador() } as const
+  formatoDaHora ??= new Intl.DateTimeFormat('pt-BR', forma)
   const quando = formatoDaHora.format(agora)
-  return `Agora: ${quando} (horário deste computador). Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
+  return `Agora: ${quando}. Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
 }
 
 async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, prazos: Prazos): Promise<Fim> {

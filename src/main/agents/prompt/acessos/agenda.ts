@@ -26,8 +26,8 @@ type AgendaNestaConversa = {
 export const agendaDoGestor = ({ cancela, porCodigo }: AgendaNestaConversa): string =>
   `
 - Agenda do gestor: agenda_consultar mostra os compromissos dele; agenda_criar marca; agenda_alterar remarca.
-  Os horários vão SEM fuso ("2026-09-03T15:00"): o aplicativo aplica o fuso do expediente, então não escreva
-  "-03:00" nem converta nada. Para consultar, prefira as palavras de período (hoje, amanha, semana, mes) a
+  Os horários vão SEM fuso ("2026-09-03T15:00") e são os da linha "Agora": só converta a hora que ele disser de
+  outro lugar. Para consultar, prefira as palavras de período (hoje, amanha, semana, mes) a
   calcular datas.
   Para REMARCAR ou CANCELAR você precisa do número entre colchetes que agenda_consultar mostra
   ("[1], [2]…"): consulte antes, não há outro jeito de apontar um compromisso. Esse número é interno: com o

@@ -14,6 +14,7 @@ const loja = lojaDeTeste(provedores.ambiente)
 const CONSULTAR = usar('agenda_consultar', { de: '2076-09-03', ate: '2076-09-03' })
 const CANCELAR = usar('agenda_cancelar', { numeros: [1] })
 const AS_TRES = { inicio: '2076-09-03T15:00', fim: '2076-09-03T16:00' }
+const DAS_9_AS_10 = { inicio: '2076-09-03T12:00:00Z', fim: '2076-09-03T13:00:00Z' }
 const PROVEDORES = [
   {
     id: 'google',
@@ -75,7 +76,7 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
 
   test('no Obreleiro ela marca uma vez só, remarca e cancela, com o token vencendo no meio', async () => {
     const { calendario, oauth } = provedores[id]
-    calendario.marcar({ titulo: 'Dentista', inicio: '2076-09-03T12:00:00Z', fim: '2076-09-03T13:00:00Z' })
+    calendario.marcar({ titulo: 'Dentista', ...DAS_9_AS_10 })
     const primeiraChamada = provedores[id].segurar('agenda')
     const respostas = noObreleiro([
       usar('agenda_criar', { titulo: 'Reunião do forno', ...AS_TRES, videoconferencia: true }),
@@ -104,6 +105,28 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
     ])
     expect(oauth.renovacoes).toBe(1)
     await loja.registrou('Agenda — cancelou “«Dentista»”.')
+  })
+
+  test('embaixo do que ela diz, ele lê o que ela mudou mesmo, e só ele', async () => {
+    await loja.pagina.getByText('✓ pus na agenda «Reunião do forno», 03/09 15:00 às 16:00').last().waitFor()
+    const antes = gestor.recebidas().length
+    const novas = () => gestor.recebidas().slice(antes)
+    const pedido = `Lia, marque o pão às 9h30 no ${nome}`
+    const pao = { titulo: 'Pão', inicio: '2076-09-03T09:30', fim: '2076-09-03T10:00' }
+    loja.roteiro(`| ${pedido}`, [usar('agenda_criar', pao)], 'Marquei o pão.')
+    const { calendario } = provedores[id]
+    calendario.marcar({ titulo: 'Dentista', ...DAS_9_AS_10 })
+    gestor.escrever(pedido)
+    await esperar(novas).toEqual(['Marquei o pão.\n\n✓ pus na agenda «Pão», 03/09 09:30 às 10:00'])
+
+    const outro = `Lia, e a broa no ${nome}?`
+    loja.roteiro(`| ${outro}`, [], 'Marquei a broa na sua agenda.')
+    gestor.escrever(outro)
+    await esperar(() => novas()[1]).toBe('Marquei a broa na sua agenda.')
+    const lido = JSON.stringify(loja.servico.pedidos(`| ${outro}`))
+    expect([lido.includes('Marquei o pão.'), lido.includes('✓ pus')]).toEqual([true, false])
+    expect(lido).toMatch(/Agora: [^.]+ de Brasília\./)
+    calendario.compromissos.splice(1)
   })
 
   test('pelo WhatsApp, ele lê o que ela mudou na agenda, e solta dali o texto que avisa o cliente', async () => {

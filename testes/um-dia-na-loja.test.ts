@@ -150,7 +150,9 @@ test('11:00, da rua, ele marca uma reunião por áudio', async () => {
   loja.roteiro('transcrito] Lia, marque o moinho', [marcar], 'Marquei para as quatro.')
   paulo.mandarAudio('Lia, marque o moinho para hoje às quatro')
 
-  await esperar(() => paulo.recebidas().slice(1)).toEqual(['Marquei para as quatro.'])
+  await esperar(() => paulo.recebidas().slice(1)).toEqual([
+    expect.stringMatching(/^Marquei para as quatro\.\n\n✓ pus na agenda «.*», .*16:00 às 17:00$/),
+  ])
   expect(provedores.google.calendario.compromissos).toMatchObject([
     { titulo: REUNIAO, inicio: `${HOJE}T16:00:00-03:00` },
   ])

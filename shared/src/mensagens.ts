@@ -92,6 +92,8 @@ export type HillMessage = Readonly<{
   pede?: 'conversa' | 'cartao'
   conteudoDeAudio?: readonly number[]
   arquivos?: readonly ArquivoEntregue[]
+  /** O que ela mudou na agenda dele, em frases do aplicativo; não vira memória, e ela não aprende a escrevê-las. */
+  naAgenda?: readonly string[]
   /** O que o gestor anexou nesta mensagem; quem atende outra pessoa só abre o que foi dado a ela. */
   anexos?: readonly string[]
   chegada?: Chegada

@@ -57,6 +57,7 @@ export const Mensagem = memo(function Mensagem({
     arquivo: recebido,
     anexos,
     arquivos,
+    naAgenda,
     decisao,
     porCausaDe,
     pede,
@@ -102,6 +103,7 @@ export const Mensagem = memo(function Mensagem({
           )}
           {porCausaDe && <p>{deOndeVeio(mensagem)}</p>}
           {pede === 'conversa' && <p>Isto só você responde, aqui na conversa.</p>}
+          {naAgenda && <p className="mensagem-agenda">{naAgenda.join('\n')}</p>}
           {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
             <Arquivo

@@ -31,7 +31,7 @@ const INTERRUPTORES: Record<Chave, Acesso> = {
     semNavegacao: `por enquanto, só uma busca simples: abrir páginas está desligado em ${CAMINHOS.seguranca}`,
   },
   agenda: {
-    ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}`,
+    ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}; no ${TELAS.obreleiro}, o que ela mudou vem com ✓`,
     semAgenda: 'esta versão do Talvim ainda não se liga a uma agenda',
     ausenteEhNao: true,
   },

@@ -32,7 +32,7 @@ describe('o gestor no chat dela', () => {
       { ferramentas: [{ nome: 'Write', entrada: { file_path: contrato, content: 'Cláusula 1' } }] },
       { texto: 'O contrato está na pasta.', espera: 200 },
     ])
-    ziva.servico.roteirizar('e o recibo', [{ texto: 'Reunião marcada para o recibo.' }])
+    ziva.servico.roteirizar('e o recibo', [{ texto: 'O recibo também.' }])
     await Promise.all([
       handleManagerMessage(ziva.runtime, 'faça o contrato'),
       handleManagerMessage(ziva.runtime, 'e o recibo'),
@@ -43,7 +43,7 @@ describe('o gestor no chat dela', () => {
       text: 'O contrato está na pasta.',
       arquivos: [{ caminho: contrato, nome: 'contrato.md', operacao: 'criado' }],
     })
-    expect(textos()[1]).toMatch(/^Reunião marcada para o recibo\.\n\n⚠️ \*\*Aviso do Talvim:\*\*/)
+    expect(textos()[1]).toBe('O recibo também.')
     expect(ziva.atividades).toEqual([
       'terminando a tarefa de agora — o seu pedido é o próximo',
       'gravando contrato.md',

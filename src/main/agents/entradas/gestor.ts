@@ -1,7 +1,6 @@
 import { runAteTerminar } from '#main/agents/execucao/continuacao'
 import { explicarFalha } from '#main/agents/execucao/explicacao-da-falha'
 import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from '#main/agents/execucao/modelos'
-import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import type { Servido } from '#main/agents/origens/servido'
 import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -51,7 +50,7 @@ async function atenderOGestorNoChat(
     const servido: Servido = { tipo: 'gestor-na-tela', dito: texto, mensagem, turno }
     const leArquivo = anexos.length > 0
     const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), servido, { leArquivo })
-    postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao), mensagem)
+    postar(runtime, execucao, execucao.texto, mensagem)
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.
     pedirDecisoes(runtime, execucao, { servido })
   } catch (erro) {

@@ -11,10 +11,10 @@ export function postar(
   texto = execucao.texto,
   respondeA?: string,
 ): void {
-  const { leuDeSistema, travaDeSaida, arquivos, conteudoDeAudio } = execucao
+  const { leuDeSistema, travaDeSaida, arquivos, naAgenda, conteudoDeAudio } = execucao
   // Só a resposta traz `leuDeSistema`: o relato da que falhou é memória, para ela não refazer o que já fez.
   const marcas = marcasDeFora(travaDeSaida, leuDeSistema)
-  runtime.say(texto, { ...marcas, respondeA, arquivos, conteudoDeAudio })
+  runtime.say(texto, { ...marcas, respondeA, arquivos, naAgenda, conteudoDeAudio })
 }
 
 /** Depois da resposta dela, o que só ele solta. */

@@ -27,7 +27,7 @@ test('a resposta é da continuação, e o que a primeira fez não some', () => {
     aDecidir: [ORDEM],
     enviouNoWhatsApp: true,
     respondeuAoChat: true,
-    mexeuNaAgenda: true,
+    naAgenda: ['✓ pus na agenda «A»'],
   }
   const segunda: Execucao = {
     ok: true,
@@ -36,7 +36,7 @@ test('a resposta é da continuação, e o que a primeira fez não some', () => {
     arquivos: [arquivo('a.md', 'atualizado'), arquivo('b.md', 'criado')],
     enviouNoWhatsApp: false,
     respondeuAoChat: false,
-    mexeuNaAgenda: false,
+    naAgenda: ['✓ pus na agenda «B»'],
   }
   expect(juntarTentativas(primeira, segunda)).toEqual({
     ok: true,
@@ -46,7 +46,7 @@ test('a resposta é da continuação, e o que a primeira fez não some', () => {
     aDecidir: [ORDEM],
     enviouNoWhatsApp: true,
     respondeuAoChat: true,
-    mexeuNaAgenda: true,
+    naAgenda: ['✓ pus na agenda «A»', '✓ pus na agenda «B»'],
     jaFeito: ['gravei a.md'],
   })
 })

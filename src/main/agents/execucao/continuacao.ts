@@ -46,7 +46,7 @@ export function juntarTentativas(primeira: Execucao, segunda: Execucao): Execuca
     arquivos: juntarArquivos(primeira.arquivos, segunda.arquivos),
     enviouNoWhatsApp: algumDosDois(primeira.enviouNoWhatsApp, segunda.enviouNoWhatsApp) === true,
     ...(respondeuAoChat !== undefined && { respondeuAoChat }),
-    mexeuNaAgenda: algumDosDois(primeira.mexeuNaAgenda, segunda.mexeuNaAgenda) === true,
+    naAgenda: [...(primeira.naAgenda ?? []), ...(segunda.naAgenda ?? [])],
     jaFeito,
   }
 }

@@ -85,7 +85,7 @@ describe('uma execução que responde', () => {
       texto: 'Pronto.',
       arquivos: [{ caminho: tabela, nome: 'tabela.md', operacao: 'atualizado' }],
       enviouNoWhatsApp: false,
-      mexeuNaAgenda: false,
+      naAgenda: [],
     })
     expect(readFileSync(tabela, 'utf8')).toBe('nova')
     expect(ziva.atividades).toEqual(['lendo tabela.md', 'gravando tabela.md'])

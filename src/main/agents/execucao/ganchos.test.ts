@@ -9,7 +9,7 @@ import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { ActionLog } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { ganchosDaExecucao } from './ganchos'
-import { conferirAfirmacaoDaAgenda, oQueJaFiz } from './relato'
+import { oQueJaFiz } from './relato'
 import { efeitosDaExecucao } from './resultado'
 
 const GRUPO = '120363000000000001@g.us'
@@ -49,9 +49,9 @@ const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha:
   ],
   [
     'um compromisso com título de duas linhas',
-    (ganchos) => ganchos.aoMexerNaAgenda('criou', 'Forno\nnovo'),
+    (ganchos) => ganchos.aoMexerNaAgenda('criou', 'Forno\nnovo', '03/09 15:00 às 16:00'),
     'tarefa-concluida: Agenda — criou “«Forno novo»”.',
-    'pus na agenda «Forno novo»',
+    'pus na agenda «Forno novo», 03/09 15:00 às 16:00',
   ],
   [
     'ler a agenda não é efeito',
@@ -152,21 +152,6 @@ test('o envio que só termina depois da execução também vai para o registro',
   ])
 })
 
-test('o aplicativo só diz que a agenda não mudou quando tem certeza', () => {
-  const { ganchos, runtime, coleta } = montar()
-  const texto = 'Criei a reunião, mas a agenda não confirmou.'
-  const dito = () =>
-    conferirAfirmacaoDaAgenda(runtime, {
-      ok: true,
-      texto,
-      ...efeitosDaExecucao(runtime.ant, coleta),
-    })
-  const naoMudou = ganchos.aoTentarMudar({ oQue: 'compromisso', nome: 'Reunião' })
-  expect(dito()).toBe(texto)
-  naoMudou()
-  expect(dito()).toContain('nada foi alterado na sua agenda')
-})
-
 test('com a memória e o registro falhando, o que foi feito continua contado', () => {
   const { ganchos, runtime, coleta, onLog } = montar()
   const falhar = () => {
@@ -178,10 +163,10 @@ test('com a memória e o registro falhando, o que foi feito continua contado', (
 
   ganchos.aoEnviarWhatsApp(GRUPO, '[arquivo enviado: nota.pdf]')
   ganchos.aoEnviarArquivoNoWhatsApp(GRUPO, 'nota.pdf')
-  ganchos.aoMexerNaAgenda('cancelou', 'Forno')
+  ganchos.aoMexerNaAgenda('cancelou', 'Forno', '03/09 15:00 às 16:00')
   expect(oQueJaFiz(coleta)).toEqual([
     'enviei 1 mensagem no WhatsApp',
     '**enviei nota.pdf pelo WhatsApp** (já saiu, não precisa repetir)',
-    'tirei da agenda «Forno»',
+    'tirei da agenda «Forno», 03/09 15:00 às 16:00',
   ])
 })

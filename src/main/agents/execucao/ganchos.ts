@@ -235,12 +235,10 @@ export function ganchosDaExecucao(
     },
 
     aoConsultarAgenda(periodo, quantos) {
-      coleta.agenda++
       registrar('arquivo-lido', `Consultou a agenda (${periodo}): ${quantos} compromisso(s).`)
     },
-    aoMexerNaAgenda(acao, titulo) {
-      coleta.agenda++
-      coleta.efeitos.push({ tipo: 'agenda', acao, titulo })
+    aoMexerNaAgenda(acao, titulo, quando) {
+      coleta.efeitos.push({ tipo: 'agenda', acao, titulo, quando })
       registrar('tarefa-concluida', `Agenda — ${acao} “${citarEmUmaLinha(titulo)}”.`)
     },
 

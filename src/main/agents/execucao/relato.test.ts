@@ -10,7 +10,7 @@ import {
   novaColeta,
 } from '#main/agents/runtime/coleta'
 import { registrarColeta } from './registro-da-coleta'
-import { avisarQueOAppFechou, conferirAfirmacaoDaAgenda, oQueJaFiz } from './relato'
+import { avisarQueOAppFechou, oQueJaFiz } from './relato'
 
 const nossa = (curta: string) => `mcp__talvim__${curta}`
 
@@ -69,7 +69,12 @@ test('cada efeito confirmado tem a sua frase, sem o número de ninguém', () => 
   coleta.arquivosEnviados.set('proposta', { nome: 'proposta → final.pdf', destino: '5511987654321@c.us' })
   coleta.colegas.add('sula')
   coleta.efeitos.push(
-    { tipo: 'agenda', acao: 'criou', titulo: 'Ligar para Ana\n11 98765-4321' },
+    {
+      tipo: 'agenda',
+      acao: 'criou',
+      titulo: 'Ligar para Ana\n11 98765-4321',
+      quando: '03/09 15:00 às 15:30',
+    },
     { tipo: 'ordem', ordem: 'Sempre responder antes das 18h' },
   )
   coletarConexao(coleta, true, 'banco "erp"')
@@ -83,7 +88,7 @@ test('cada efeito confirmado tem a sua frase, sem o número de ninguém', () => 
     'enviei 1 mensagem no WhatsApp',
     '**enviei proposta → final.pdf pelo WhatsApp** (já saiu, não precisa repetir)',
     'falei com sula',
-    'pus na agenda «Ligar para Ana [contato removido — dado de terceiro]»',
+    'pus na agenda «Ligar para Ana [contato removido — dado de terceiro]», 03/09 15:00 às 15:30',
     'anotei a ordem permanente «Sempre responder antes das 18h»',
     'mudei dados em banco "erp" (2 vezes)',
     'fiz 1 consulta nos sistemas',
@@ -157,20 +162,4 @@ test('ao fechar, uma só mensagem conta o que as duas tarefas deixaram pronto', 
 Confira antes de pedir de novo — pode ser que já esteja do jeito que você queria.`,
   ])
   expect(registros).toHaveLength(2)
-})
-
-const afirmacoes: [caso: string, texto: string, mexeuNaAgenda: boolean, avisa: boolean][] = [
-  ['afirmou sem ferramenta', 'Reunião marcada com sucesso', false, true],
-  ['a agenda foi usada', 'Reunião marcada com sucesso', true, false],
-  ['no plural não é afirmação', 'As reuniões já estão marcadas', false, false],
-  ['o hífen termina a palavra', 'Criei o arquivo agenda-maio.md', false, true],
-  ['agendamento não é agenda', 'Criei o agendamento.md', false, false],
-  ['a frase do próprio aplicativo', 'Parei. · pus na agenda «Retorno»', false, false],
-]
-test.each(afirmacoes)('aviso da agenda: %s', (_caso, texto, mexeuNaAgenda, avisa) => {
-  const registros: string[] = []
-  const runtime = { log: (_tipo: string, resumo: string) => void registros.push(resumo) }
-  const dito = conferirAfirmacaoDaAgenda(runtime, { ok: true, texto, mexeuNaAgenda })
-  expect(dito.startsWith(texto)).toBe(true)
-  expect([dito.includes('Aviso do Talvim'), registros.length]).toEqual([avisa, avisa ? 1 : 0])
 })

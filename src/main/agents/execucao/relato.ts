@@ -1,6 +1,5 @@
 import { contatoServido, pelaLinhaDoGestor } from '#main/agents/origens/servido'
 import type { AlvoDaMudanca, Coleta, Efeito } from '#main/agents/runtime/coleta'
-import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { emLista, umaLinha } from '#main/base/texto'
@@ -97,24 +96,9 @@ ${emLista(feitos)}
 
 Confira antes de repetir: se faltou só uma parte, me peça essa parte.`.trim()
 
-const MEXEU =
-  /\b(?:(?:re)?marquei|(?:re)?marcad[oa]|agendei|agendad[oa]|cancelei|cancelad[oa]|criei|criad[oa])\b/i
-const NA_AGENDA = /\b(?:agenda|reuni[ãa]o|compromisso|lembrete|calend[áa]rio)\b/i
-
-const AVISO_DA_AGENDA =
-  '⚠️ **Aviso do Talvim:** nada foi alterado na sua agenda nesta tarefa — nenhuma ferramenta de agenda foi usada. Confira antes de contar com o que está escrito acima e, se precisar, peça de novo.'
-
-/** A fala dela nunca é cortada: o aplicativo só acrescenta a correção. */
-export function conferirAfirmacaoDaAgenda(runtime: Pick<AntRuntime, 'log'>, execucao: Execucao): string {
-  const { texto, mexeuNaAgenda } = execucao
-  if (mexeuNaAgenda || !MEXEU.test(texto) || !NA_AGENDA.test(texto)) return texto
-  runtime.log(
-    'erro',
-    'ninguem',
-    'Ela afirmou ter mexido na agenda e nenhuma ferramenta de agenda rodou nesta tarefa. O app avisou o gestor na resposta — nada foi marcado.',
-  )
-  return `${texto}\n\n${AVISO_DA_AGENDA}`
-}
+/** Vai embaixo do que ela disse: o compromisso que não está ali, ela não marcou. */
+export const oQueMudouNaAgenda = ({ efeitos }: Coleta): string[] =>
+  efeitos.filter(({ tipo }) => tipo === 'agenda').map((efeito) => `✓ ${fraseDoEfeito(efeito)}`)
 
 /** Autorizados e ainda sem resposta: uma ferramenta que respondeu com erro não gravou. */
 function arquivosIncertos({ escritasAutorizadas, escritos }: Coleta): string[] {
@@ -124,13 +108,12 @@ function arquivosIncertos({ escritasAutorizadas, escritos }: Coleta): string[] {
   return [...new Set(semResposta.map(({ arquivo }) => nomeDoArquivo(arquivo)))]
 }
 
-// Nenhum destes verbos está em MEXEU: o aviso da agenda não pode desmentir o que o aplicativo conferiu.
 const NA_AGENDA_ELA = { criou: 'pus na agenda', alterou: 'mudei na agenda', cancelou: 'tirei da agenda' }
 
 function fraseDoEfeito(efeito: Efeito): string {
   switch (efeito.tipo) {
     case 'agenda':
-      return `${NA_AGENDA_ELA[efeito.acao]} ${citar(efeito.titulo)}`
+      return `${NA_AGENDA_ELA[efeito.acao]} ${citar(efeito.titulo)}, ${efeito.quando}`
     case 'ordem':
       return `anotei a ordem permanente ${citar(efeito.ordem)}`
     case 'passe':

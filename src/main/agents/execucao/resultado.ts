@@ -2,7 +2,7 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
 import { atendeOGestor, chatDaExecucao } from '#main/agents/origens/servido'
-import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
+import { type Coleta, entreguesNaExecucao } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -16,7 +16,7 @@ import type { DoGestorNaExecucao } from './do-gestor'
 import { explicarFalha } from './explicacao-da-falha'
 import type { FimDoFluxo } from './fluxo'
 import { tipoDaFalha } from './pedido-no-relatorio'
-import { comOQueJaFiz, oQueJaFiz } from './relato'
+import { comOQueJaFiz, oQueJaFiz, oQueMudouNaAgenda } from './relato'
 
 const MINUTO = 60_000
 
@@ -38,16 +38,13 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta): Omit<Execucao, 'ok'
     respostaPresa: coleta.respostaPresa === true,
     aDecidir: coleta.aDecidir,
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
-    mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
+    naAgenda: oQueMudouNaAgenda(coleta),
     jaFeito: oQueJaFiz(coleta),
     // A continuação só existe porque ele respondeu antes.
     modeloRespondeu: coleta.modeloRespondeu === true || coleta.antes.length > 0,
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
   }
 }
-
-const podeTerMexidoNaAgenda = (efeito: Efeito): boolean =>
-  efeito.tipo === 'mudanca-sem-confirmacao' && efeito.oQue === 'compromisso'
 
 /** Pelo número inteiro: quem tem os mesmos dígitos em outro DDD é outra pessoa, e esta ficaria sem resposta. */
 const paraOChatDaExecucao = (destino: string, chat: string, ehDoGestor: boolean): boolean =>

@@ -28,7 +28,7 @@ export type AlvoDaMudanca =
 
 /** O que mudou fora dos arquivos e dos envios confirmados; quem faz a mudança é que conta, depois dela feita. */
 export type Efeito =
-  | { tipo: 'agenda'; acao: AcaoNaAgenda; titulo: string }
+  | { tipo: 'agenda'; acao: AcaoNaAgenda; titulo: string; quando: string }
   | { tipo: 'ordem'; ordem: string }
   | { tipo: 'passe' | 'grupo-guardado' | 'grupo-largado' }
   | ({ tipo: 'mudanca-sem-confirmacao' } & AlvoDaMudanca)
@@ -86,8 +86,6 @@ export type Coleta = {
   aDecidir: PedidoDeDecisao[]
   /** Por "<nome> → <destino>". */
   arquivosEnviados: Map<string, { nome: string; destino: string }>
-  /** Leituras e mudanças. */
-  agenda: number
   efeitos: Efeito[]
   colegas: Set<string>
   /** Toda resposta das ferramentas de sistemas, recusas também. */
@@ -123,7 +121,6 @@ export const novaColeta = (servido: Servido, antes: readonly string[] = []): Col
   ditoAoChat: [],
   aDecidir: [],
   arquivosEnviados: new Map(),
-  agenda: 0,
   efeitos: [],
   colegas: new Set(),
   conexoes: [],

@@ -48,7 +48,8 @@ export type Execucao = {
 
   /** Daqui em diante, também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
-  mexeuNaAgenda?: boolean
+  /** O que ela mudou na agenda dele, em frases. */
+  naAgenda?: string[]
   /** O que ela mudou, enviou ou consultou, em frases: o mesmo pedido, lido de novo, o faria outra vez. */
   jaFeito?: string[]
   /** Se não, ela falhou antes de fazer qualquer coisa, e o pedido pode ser repetido. */
@@ -269,7 +270,7 @@ export type GanchosDaExecucao = {
   aoPesquisarNaWeb(consulta: string, quantos: number): void
   aoLerPagina(url: string, titulo: string): void
   aoConsultarAgenda(periodo: string, quantos: number): void
-  aoMexerNaAgenda(acao: AcaoNaAgenda, titulo: string): void
+  aoMexerNaAgenda(acao: AcaoNaAgenda, titulo: string, quando: string): void
   /** Os três com qualquer desfecho, recusas também. */
   aoChamarApi(registro: RegistroDeChamada): void
   aoUsarConexao(registro: RegistroDeConexao): void

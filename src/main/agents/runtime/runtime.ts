@@ -27,6 +27,7 @@ export type Fala = Pick<
   | 'sobre'
   | 'conteudoDeAudio'
   | 'arquivos'
+  | 'naAgenda'
   | 'respondeA'
 >
 

@@ -158,6 +158,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   pede: (valor) => (valor === 'conversa' || valor === 'cartao' ? valor : undefined),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
+  naAgenda: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   chegada: chegadaDoDisco,
   arquivo: textoOuNada,

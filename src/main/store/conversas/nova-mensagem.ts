@@ -9,6 +9,7 @@ export function novaMensagem({
   from,
   text,
   arquivos,
+  naAgenda,
   ...resto
 }: DadosDaMensagem & Pick<HillMessage, 'channelId' | 'from' | 'text'>): HillMessage {
   const dados: DadosDaMensagem = {
@@ -19,6 +20,7 @@ export function novaMensagem({
     createdAt: new Date().toISOString(),
     ...resto,
     arquivos: arquivos && arquivos.length > 0 && arquivos,
+    naAgenda: naAgenda && naAgenda.length > 0 && naAgenda,
   }
   const presentes = Object.entries(dados).filter(([, valor]) => valor !== undefined && valor !== false)
   return Object.fromEntries(presentes) as HillMessage

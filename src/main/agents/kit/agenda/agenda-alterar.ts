@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { alterarEvento, lerEvento, lerTextoDoEvento } from '#main/agenda/agenda'
 import { soOTextoDe } from '#main/agenda/compromissos-com-dados'
-import { pontasDe } from '#main/agenda/descricao'
+import { pontasDe, quandoInteiro } from '#main/agenda/descricao'
 import type { MudancasDoEvento } from '#main/agenda/eventos'
 import { comAnotacao, linhasEscritas, type TextoDoCompromisso } from '#main/agenda/texto'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
@@ -122,10 +122,10 @@ export const agendaAlterar = ferramenta({
     const evento = emUmaLinha(agora.dados)
     // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.
     for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })
+    if (!incerta) execucao.ganchos.aoMexerNaAgenda('alterou', evento.titulo, quandoInteiro(evento, fuso))
     const [comeco, termino] = pontasDe(evento, fuso)
     const comoEsta = `"${evento.titulo}" agora está em ${comeco}. Vai até ${termino}.`
     if (incerta) return semConfirmacao(comoEsta, evento.local)
-    execucao.ganchos.aoMexerNaAgenda('alterou', evento.titulo)
     return [`Pronto: ${comoEsta}`, ...paraQuemMudou(evento)].join(' ')
   },
 })

@@ -71,6 +71,7 @@ function pedirOCodigo(compromissos: Compromisso[], execucao: ExecucaoDasFerramen
 }
 
 async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string> {
+  const { fuso } = agendaDaExecucao(execucao)
   const feitos: Compromisso[] = []
   const falhas: string[] = []
   const duvidas: string[] = []
@@ -86,7 +87,7 @@ async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasF
           execucao,
         )
     if (cancelado.ok) {
-      execucao.ganchos.aoMexerNaAgenda('cancelou', titulo)
+      execucao.ganchos.aoMexerNaAgenda('cancelou', titulo, quandoInteiro(compromisso, fuso))
       feitos.push(compromisso)
     } else if (cancelado.podeTerValido) duvidas.push(cancelado.motivo)
     else falhas.push(`"${titulo}" (${cancelado.motivo})`)

@@ -67,7 +67,7 @@ export const agendaConsultar = ferramenta({
     const hoje = diaEm(new Date(), fuso)
     const acabou = pular > 0 && numerados.length === 0
     return [
-      `Compromissos de ${janela.rotulo}:\n${acabou ? FIM_DA_LISTA : descreverEventos(numerados, fuso)}`,
+      `Compromissos (${janela.rotulo}):\n${acabou ? FIM_DA_LISTA : descreverEventos(numerados, fuso)}`,
       ...(cortou ? [listaCortada(pular)] : []),
       ...(ate && ate < hoje ? [jaPassou(hoje)] : []),
       ...(numerados.length > 0 ? [COMO_APONTAR] : []),

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { horaLocal } from '#main/agenda/descricao'
+import { horaLocal, quandoInteiro } from '#main/agenda/descricao'
 import type { EventoDaAgenda, PedidoDeEvento } from '#main/agenda/eventos'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
@@ -52,8 +52,9 @@ export const agendaCriar = ferramenta({
     if (!criado.ok) return semAgenda(criado.motivo)
     const evento = criado.dados
     anotarOQueEscreveu(evento.id, execucao.ferrolho)
-    execucao.ganchos.aoMexerNaAgenda('criou', evento.titulo)
-    return `Marquei "${evento.titulo}" para ${horaLocal(evento.inicio, fuso)}. ${comoFicou(pedido, evento)}`
+    execucao.ganchos.aoMexerNaAgenda('criou', evento.titulo, quandoInteiro(evento, fuso))
+    const marquei = `Marquei "${evento.titulo}" para ${horaLocal(evento.inicio, fuso)}. ${comoFicou(pedido, evento)}`
+    return marquei
   },
 })
 

@@ -71,7 +71,7 @@ test.each([
 test('a numeração continua de uma consulta para a outra, e a lista cortada diz que foi', async () => {
   const { usar } = kitDe()
   expect(await usar('agenda_consultar', O_DIA)).toBe(
-    'Compromissos de o dia 2076-09-03:\nNenhum compromisso nesse período.',
+    'Compromissos (o dia 2076-09-03):\nNenhum compromisso nesse período.',
   )
   for (let n = 1; n <= 26; n++) marcar(`Entrega ${n}`)
   const listas = await Promise.all([usar('agenda_consultar', O_DIA), usar('agenda_consultar', O_DIA)])
@@ -376,7 +376,7 @@ test('a mudança que ainda não teve resposta é contada como incerta; a recusad
   expect(relato()).toEqual([expect.stringMatching(/^compromisso «Forno»: talvez alterado/)])
   soltar()
   await cancelamento
-  expect(relato()).toEqual(['tirei da agenda «Forno»'])
+  expect(relato()).toEqual(['tirei da agenda «Forno», 03/09 15:00 às 15:45'])
 })
 
 test.for([

@@ -1,3 +1,4 @@
+import { postar } from '#main/agents/entradas/postar'
 import {
   emNomeDela,
   enviarArquivoNoWhatsApp,
@@ -8,7 +9,6 @@ import {
   falaNaConversaDoGestor,
   registrarFalaDelaNaConversaDoGestor,
 } from '#main/agents/execucao/conversa-do-gestor'
-import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import {
@@ -48,7 +48,8 @@ export async function garantirAResposta(
   conversa: Conversa,
   execucao: Execucao,
 ): Promise<void> {
-  const { ok, travaDeSaida, respondeuAoChat, enviouNoWhatsApp, conteudoDeAudio, arquivos = [] } = execucao
+  const { ok, texto, travaDeSaida, respondeuAoChat, enviouNoWhatsApp } = execucao
+  const { conteudoDeAudio, arquivos = [], naAgenda } = execucao
   if (!ok) return contarAFalha(runtime, conversa, execucao)
   if (!ehAConversaDoGestor(conversa.chatId)) return deixarNoObreleiro(runtime, execucao)
   if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
@@ -67,20 +68,17 @@ export async function garantirAResposta(
       'Mandei mensagem no WhatsApp nesta tarefa, mas NÃO para você — foi para outro contato. O app está te entregando a resposta aqui.',
     )
   }
-  const texto = conferirAfirmacaoDaAgenda(runtime, execucao)
   if (!enviouNoWhatsApp) await entregarArquivos(runtime, conversa, arquivos)
 
-  const fala = { ...marcasParaOGestor(travaDeSaida), conteudoDeAudio, arquivos }
+  const fala = { ...marcasParaOGestor(travaDeSaida), conteudoDeAudio, arquivos, naAgenda }
   const desfecho = await falarNaConversaDoGestor(runtime, conversa, texto, fala)
   registrarEntrega(runtime, desfecho !== 'falhou', execucao)
-  if (desfecho !== 'gravado') responderNoObreleiro(runtime, execucao, texto)
+  if (desfecho !== 'gravado') responderNoObreleiro(runtime, execucao)
 }
 
 /** Sem a marca da conversa dele, a resposta voltaria como memória na execução de um cliente. */
-function responderNoObreleiro(runtime: AntRuntime, execucao: Execucao, texto = execucao.texto): void {
-  const { travaDeSaida, conteudoDeAudio, arquivos } = execucao
-  runtime.say(texto, { ...marcasDeFora(travaDeSaida, true), conteudoDeAudio, arquivos })
-}
+const responderNoObreleiro = (runtime: AntRuntime, execucao: Execucao): void =>
+  postar(runtime, { ...execucao, leuDeSistema: true })
 
 /** O que ela lhe diz pode ser o que um cliente escreveu. */
 const sobreQuem = ({ travaDeSaida }: Execucao): SobreQuem =>
@@ -126,7 +124,7 @@ function deixarNoObreleiro(runtime: AntRuntime, execucao: Execucao): void {
 }
 
 async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
-  const { travaDeSaida, respondeuAoChat, conteudoDeAudio, jaFeito = [], mexeuNaAgenda } = execucao
+  const { travaDeSaida, respondeuAoChat, conteudoDeAudio, jaFeito = [] } = execucao
   const deSistema = travaDeSaida && leuDaEmpresa(travaDeSaida)
   const { tem, aviso } = deSistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
   const oQueHouve = respondeuAoChat
@@ -144,11 +142,8 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
     semMemoria: deSistema,
     conteudoDeAudio: deSistema && conteudoDeAudio,
   } as const
-  const oQueFiz =
-    jaFeito.length > 0
-      ? `O que eu fiz:\n${emLista(jaFeito)}`
-      : mexeuNaAgenda && 'Não mudei nada na sua agenda.'
-  await falarNaConversaDoGestor(runtime, conversa, [aviso, oQueFiz].filter(Boolean).join('\n\n'), rastro)
+  const oQueFiz = jaFeito.length > 0 ? `\n\nO que eu fiz:\n${emLista(jaFeito)}` : ''
+  await falarNaConversaDoGestor(runtime, conversa, aviso + oQueFiz, rastro)
 }
 
 async function entregarArquivos(
@@ -176,7 +171,8 @@ async function falarNaConversaDoGestor(
   marcas: Fala,
 ): Promise<'gravado' | 'so-enviado' | 'falhou'> {
   if (!texto.trim() || runtime.descartado) return 'falhou'
-  const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatId, slot }, texto)
+  const comAAgenda = [texto, ...(marcas.naAgenda || [])].join('\n\n')
+  const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatId, slot }, comAAgenda)
   if (saida.desfecho !== 'enviado') {
     runtime.log(
       'falha',

@@ -113,11 +113,12 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
     const novas = () => gestor.recebidas().slice(antes)
     const pedido = `Lia, marque o pão às 9h30 no ${nome}`
     const pao = { titulo: 'Pão', inicio: '2076-09-03T09:30', fim: '2076-09-03T10:00' }
-    loja.roteiro(`| ${pedido}`, [usar('agenda_criar', pao)], 'Marquei o pão.')
+    const respostas = loja.roteiro(`| ${pedido}`, [usar('agenda_criar', pao)], 'Marquei o pão.')
     const { calendario } = provedores[id]
     calendario.marcar({ titulo: 'Dentista', ...DAS_9_AS_10 })
     gestor.escrever(pedido)
     await esperar(novas).toEqual(['Marquei o pão.\n\n✓ pus na agenda «Pão», 03/09 09:30 às 10:00'])
+    expect(respostas()).toEqual(trechos('nessa hora ele já tem compromisso (03/09 09:00 às 10:00)'))
 
     const outro = `Lia, e a broa no ${nome}?`
     loja.roteiro(`| ${outro}`, [], 'Marquei a broa na sua agenda.')

@@ -199,15 +199,15 @@ describe.each([
     const { calendario } = provedores[id]
     const convidados = ['ana@moinho.example']
     await conectar(id)
-    calendario.marcar({ ...FORNO, titulo: 'Só dele' })
+    calendario.marcar({ ...FORNO, titulo: 'Só dele', livre: true })
     calendario.marcar({ ...FORNO, titulo: 'Dele', convidados })
     calendario.marcar({ ...FORNO, titulo: 'Da Ana', convidados, organizador: 'ana@moinho.example' })
     calendario.marcar({ ...FORNO, titulo: 'Recusado', organizador: 'ana@moinho.example', recusado: true })
     const { eventos } = dadosDe(await setembro())
-    expect(eventos.map((um) => [um.titulo, um.organizador, um.avisaOutros])).toEqual([
-      ['Só dele', '', false],
-      ['Dele', '', true],
-      ['Da Ana', 'ana@moinho.example', false],
+    expect(eventos.map((um) => [um.titulo, um.organizador, um.avisaOutros, um.ocupaAHora])).toEqual([
+      ['Só dele', '', false, false],
+      ['Dele', '', true, true],
+      ['Da Ana', 'ana@moinho.example', false, true],
     ])
     for (const { id: qual, avisaOutros } of eventos) {
       dadosDe(await alterarEvento(qual, { local: 'Loja' }, SAO_PAULO, avisaOutros))

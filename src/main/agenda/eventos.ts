@@ -9,6 +9,8 @@ export type EventoDaAgenda = {
   inicio: string
   fim: string
   diaInteiro: boolean
+  /** Falso no dia inteiro, e no que ele marcou como livre. */
+  ocupaAHora: boolean
   local: string
   convidados: string[]
   linkDaChamada: string

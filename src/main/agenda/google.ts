@@ -114,6 +114,7 @@ export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda
     inicio: apara(inicio.dateTime) || apara(inicio.date),
     fim: apara(fim.dateTime) || apara(fim.date),
     diaInteiro: apara(inicio.date) !== '',
+    ocupaAHora: apara(inicio.date) === '' && bruto.transparency !== 'transparent',
     local: apara(bruto.location),
     convidados: convidados.map(({ email }) => apara(email)).filter(Boolean),
     linkDaChamada: apara(bruto.hangoutLink) || apara(video?.uri),

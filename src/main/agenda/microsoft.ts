@@ -19,7 +19,7 @@ const ESCOPO_DA_AGENDA = 'Calendars.ReadWrite'
 const EVENTOS = '/me/events'
 const LISTA = '/me/calendarView'
 const CAMPOS =
-  'id,subject,start,end,isAllDay,location,attendees,isOrganizer,organizer,responseStatus,isCancelled,type'
+  'id,subject,start,end,isAllDay,location,attendees,isOrganizer,organizer,responseStatus,isCancelled,type,showAs'
 
 /** Por que uma renovação é recusada sem que ele tenha tirado o acesso. */
 const OUTRAS_CAUSAS: [codigo: RegExp, motivo: string][] = [
@@ -65,10 +65,12 @@ export const MICROSOFT: ProvedorDeAgenda = {
   ondeRevogar: 'account.microsoft.com (Privacidade › Aplicativos e serviços)',
   configurado: () => CONFIG.cliente().client_id !== '',
 
-  listar(startDateTime, endDateTime, pular) {
+  listar(de, ate, pular) {
+    // O Graph traz também o que acaba quando o intervalo começa, e o que começa quando ele acaba.
+    const porDentro = (limite: string, ms: number) => new Date(Date.parse(limite) + ms).toISOString()
     const busca = {
-      startDateTime,
-      endDateTime,
+      startDateTime: porDentro(de, 1_000),
+      endDateTime: porDentro(ate, -1_000),
       $orderby: 'start/dateTime',
       $select: CAMPOS,
       $top: eventosPorPedido(pular),
@@ -138,6 +140,7 @@ export function traduzirDoGraph(bruto: Record<string, unknown>, fuso: string): E
     inicio: horario(bruto.start),
     fim: horario(bruto.end),
     diaInteiro,
+    ocupaAHora: !diaInteiro && bruto.showAs !== 'free',
     local: apara(registroDe(bruto.location).displayName),
     convidados,
     linkDaChamada: apara(registroDe(bruto.onlineMeeting).joinUrl) || apara(bruto.onlineMeetingUrl),

@@ -110,7 +110,14 @@ test('o que não se deixa ler volta como veio, e o número de um compromisso nun
   expect(horaLocal('nao-e-data', SAO_PAULO)).toBe('nao-e-data')
   expect(horaLocal('2026-09-03T15:00Z', 'Marte/Olimpo')).toBe('2026-09-03T15:00Z')
   const feriado = { id: 'a', titulo: 'Feriado', inicio: '2026-09-07', fim: '2026-09-08', diaInteiro: true }
-  const dele = { linkDaChamada: '', organizador: '', doGestor: true, avisaOutros: true, daSerie: false }
+  const dele = {
+    linkDaChamada: '',
+    organizador: '',
+    doGestor: true,
+    avisaOutros: true,
+    daSerie: false,
+    ocupaAHora: false,
+  }
   const resto = { local: 'Casa', convidados: ['ana@moinho.example'], ...dele, numero: 14 }
   expect(descreverEventos([{ ...feriado, ...resto }], SAO_PAULO)).toBe(
     '[14] 2026-09-07 — Feriado (dia inteiro)',

@@ -21,6 +21,8 @@ type Compromisso = {
   /** De quem é o convite, quando não é do dono da agenda. */
   organizador?: string
   recusado?: boolean
+  /** Ele continua livre nessa hora. */
+  livre?: boolean
   /** Em que ele foi marcado; só o Graph o diz assim. */
   fuso?: string
 }
@@ -116,11 +118,19 @@ export abstract class Calendario {
     return this.erro(404, 'Not Found')
   }
 
-  protected entre(de: string | null, ate: string | null, { expandir = true, ordenar = true }): Compromisso[] {
+  protected entre(
+    de: string | null,
+    ate: string | null,
+    { expandir = true, ordenar = true, comAsPontas = false },
+  ): Compromisso[] {
     const [comeco = 0, fim = 0] = [de, ate].map((limite) => Date.parse(this.naForma(instante, limite)))
     const achados = this.compromissos
       .flatMap((compromisso) => (expandir ? ocorrencias(compromisso) : compromisso))
-      .filter((compromisso) => emMs(compromisso.inicio) < fim && emMs(compromisso.fim) > comeco)
+      .filter(
+        ({ inicio: de, fim: ate }) =>
+          (emMs(de) < fim && emMs(ate) > comeco) ||
+          (comAsPontas && (emMs(de) === fim || emMs(ate) === comeco)),
+      )
     return ordenar ? achados.sort((a, b) => emMs(a.inicio) - emMs(b.inicio)) : achados
   }
 
@@ -238,6 +248,7 @@ export class CalendarioDoGoogle extends Calendario {
       location: local,
       attendees,
       hangoutLink: sala,
+      transparency: compromisso.livre ? 'transparent' : undefined,
     }
   }
 
@@ -264,7 +275,10 @@ export class CalendarioDoGraph extends Calendario {
     const busca = pedido.url.searchParams
     const campos = busca.get('$select')?.split(',')
     const ordenar = busca.get('$orderby') === 'start/dateTime'
-    const achados = this.entre(busca.get('startDateTime'), busca.get('endDateTime'), { ordenar })
+    const achados = this.entre(busca.get('startDateTime'), busca.get('endDateTime'), {
+      ordenar,
+      comAsPontas: true,
+    })
     const de = Number(busca.get('$skip'))
     const ate = de + Math.min(Number(busca.get('$top') ?? 10), this.porPagina)
     const seguinte = new URLSearchParams(busca)
@@ -340,6 +354,7 @@ export class CalendarioDoGraph extends Calendario {
       organizer: { emailAddress: { address: organizador ?? DONO } },
       responseStatus: { response: compromisso.recusado ? 'declined' : 'none' },
       isCancelled: false,
+      showAs: compromisso.livre ? 'free' : 'busy',
       type: compromisso.daSerie ? 'occurrence' : 'singleInstance',
     }
   }

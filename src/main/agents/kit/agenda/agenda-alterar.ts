@@ -19,7 +19,7 @@ import {
   mudarCompromisso,
   semAgenda,
 } from './compromissos'
-import { naoSei } from './conferencia'
+import { naoSei, outrosNaMesmaHora } from './conferencia'
 import { campoJaPassou } from './horarios'
 import { novosHorarios } from './novos-horarios'
 
@@ -124,7 +124,8 @@ export const agendaAlterar = ferramenta({
     for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })
     if (!incerta) execucao.ganchos.aoMexerNaAgenda('alterou', evento.titulo, quandoInteiro(evento, fuso))
     const [comeco, termino] = pontasDe(evento, fuso)
-    const comoEsta = `"${evento.titulo}" agora está em ${comeco}. Vai até ${termino}.`
+    const outros = mudaHorario ? await outrosNaMesmaHora(evento, fuso) : ''
+    const comoEsta = `"${evento.titulo}" agora está em ${comeco}. Vai até ${termino}.${outros}`
     if (incerta) return semConfirmacao(comoEsta, evento.local)
     return [`Pronto: ${comoEsta}`, ...paraQuemMudou(evento)].join(' ')
   },

@@ -5,7 +5,7 @@ import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
 import { agendaDaExecucao, anotarOQueEscreveu, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
-import { acharIgual, criarConferindo } from './conferencia'
+import { acharIgual, criarConferindo, outrosNaMesmaHora } from './conferencia'
 import { campoJaPassou, porQueODiaNaoServe, porQueOsHorariosNaoServem } from './horarios'
 
 const SEM_SALA =
@@ -54,7 +54,7 @@ export const agendaCriar = ferramenta({
     anotarOQueEscreveu(evento.id, execucao.ferrolho)
     execucao.ganchos.aoMexerNaAgenda('criou', evento.titulo, quandoInteiro(evento, fuso))
     const marquei = `Marquei "${evento.titulo}" para ${horaLocal(evento.inicio, fuso)}. ${comoFicou(pedido, evento)}`
-    return marquei
+    return marquei + (await outrosNaMesmaHora(evento, fuso))
   },
 })
 

@@ -264,6 +264,42 @@ test.each([
   expect(titulos()).toHaveLength(trecho === 'Marquei' ? 2 : 1)
 })
 
+const NA_MESMA_HORA = 'ATENÇÃO: nessa hora ele já tem compromisso (03/09 15:00 às 15:45). Diga isso a ele.'
+const as = (inicio: string, fim: string) => ({
+  inicio: `2076-09-03T${inicio}:00-03:00`,
+  fim: `2076-09-03T${fim}:00-03:00`,
+})
+test.each([
+  ['ocupa a hora', {}, NA_MESMA_HORA],
+  ['ele marcou como livre', { livre: true }, ''],
+  ['é de dia inteiro', { inicio: '2076-09-03', fim: '2076-09-04' }, ''],
+  ['acaba quando este começa', as('14:00', '15:30'), ''],
+  ['começa quando este acaba', as('16:30', '17:00'), ''],
+])('marcado ou remarcado por cima de um que %s', async (_caso, outro, aviso) => {
+  const { kit, usar } = peloWhatsApp(async () => 'recusado')
+  Object.assign(marcar('Cirurgia'), outro)
+  const horario = { inicio: '2076-09-03T15:30', fim: '2076-09-03T16:30' }
+  const dito = (resposta: string) => /ATENÇÃO.*/.exec(resposta)?.[0] ?? ''
+  expect(dito(await usar('agenda_criar', { titulo: 'João', ...horario }))).toBe(aviso)
+  // Só a hora: com o título, a resposta já não iria ao celular dele.
+  expect(ferrolhoLiberaPara(kit.ferrolho, GESTOR)).toBe(true)
+
+  calendario().compromissos.pop()
+  marcar('João', 18)
+  await usar('agenda_consultar', O_DIA)
+  expect(dito(await usar('agenda_alterar', { numero: 2, ...horario }))).toBe(aviso)
+  expect(dito(await usar('agenda_alterar', { numero: 2, titulo: 'João Teles' }))).toBe('')
+  expect(titulos()).toEqual(['Cirurgia', 'João Teles'])
+})
+
+test('sem poder olhar a agenda, ela não diz que a hora está livre', async () => {
+  for (const _chamada of ['procurar um igual', 'marcar'])
+    provedores.microsoft.desviar('agenda', (atender) => atender())
+  provedores.microsoft.recusarAProxima(429)
+  const resposta = await kitDe().usar('agenda_criar', { titulo: 'Forno', ...AS_TRES })
+  expect(resposta).toMatch(/^Marquei "Forno" .* Não consegui ver se ele já tinha outro compromisso/)
+})
+
 test('a conferência que falha não impede de marcar, e a sala que não veio é dita', async () => {
   provedores.microsoft.recusarAProxima(429)
   calendario().temSalas = false

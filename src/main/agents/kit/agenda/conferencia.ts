@@ -1,5 +1,6 @@
 import { cancelarEvento, criarEvento, lerEvento, listarEventos } from '#main/agenda/agenda'
 import { NAO_EXISTE_MAIS } from '#main/agenda/chamada'
+import { quando } from '#main/agenda/descricao'
 import {
   type EventoDaAgenda,
   type PedidoDeEvento,
@@ -51,6 +52,19 @@ export async function acharIgual({
       paraComparar(evento.titulo) === paraComparar(titulo),
   )
   return { ok: true, dados: igual }
+}
+
+/**
+ * Vazio quando não há. Sem os títulos: lê-los seria ler a agenda, e depois disso a resposta já não vai ao celular
+ * dele.
+ */
+export async function outrosNaMesmaHora(evento: EventoDaAgenda, fuso: string): Promise<string> {
+  if (!evento.ocupaAHora) return ''
+  const lista = await listarEventos(evento.inicio, evento.fim)
+  if (!lista.ok) return ' Não consegui ver se ele já tinha outro compromisso nessa hora: diga isso a ele.'
+  const outros = lista.dados.eventos.filter(({ id, ocupaAHora }) => id !== evento.id && ocupaAHora)
+  const horas = outros.map(({ inicio, fim }) => quando(inicio, fim, fuso)).join(', ')
+  return horas && ` ATENÇÃO: nessa hora ele já tem compromisso (${horas}). Diga isso a ele.`
 }
 
 export const naoSei = (oQue: string): Recusa => ({

@@ -188,6 +188,34 @@ test('a hora em que ela não trabalha é dita no formulário e na lista, que nã
   expect(await defeitosDaTela(pagina)).toEqual([])
 })
 
+test('sem um celular dele, nada promete o WhatsApp, e o formulário leva aonde ele se cadastra', async () => {
+  const porque = 'o seu celular pessoal não está cadastrado.'
+  const faltaNoCelular = vi.fn<NonNullable<Atendentes['gestor:faltaNoCelular']>>(() => ({
+    porque,
+    gesto: 'Cadastrar o celular',
+    vai: { tela: 'configuracoes', onde: 'gestor' },
+  }))
+  const { pagina, entrar, tela, campo } = await abrir({
+    'gestor:faltaNoCelular': faltaNoCelular,
+    'tarefas:listar': () => [VENDAS],
+  })
+  await tela().toMatch(/Lia · só no Obreleiro/)
+  const avisos = pagina.getByText(`só no Obreleiro: ${porque}`)
+  expect(await avisos.count()).toBe(2)
+  await pagina.getByLabel('Entregar no meu WhatsApp').click()
+  expect(await avisos.count()).toBe(1)
+  await pagina.getByLabel('Entregar no meu WhatsApp').click()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+
+  await campo('Nome').fill('Caixa')
+  await pagina.getByRole('button', { name: 'Cadastrar o celular' }).last().click()
+  await pagina.getByRole('tab', { name: 'Gestor', selected: true }).waitFor()
+  faltaNoCelular.mockReturnValue(null)
+  await entrar()
+  await tela().toMatch(/Lia · no WhatsApp/)
+  expect([await avisos.count(), await campo('Nome').inputValue()]).toEqual([0, 'Caixa'])
+})
+
 test('o disco que recusa desligar ou apagar é dito, e a tarefa continua na lista', async () => {
   const { pagina, tela, botao } = await abrir({
     'tarefas:listar': () => [VENDAS],

@@ -32,7 +32,13 @@ import type {
 import type { ApagadoPelaTela, OQueEleMandou } from '#shared/do-gestor'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
-import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
+import type {
+  CandidatoAGestor,
+  ContatoDoGestor,
+  FaltaNoCelular,
+  GestorNaTela,
+  GestorSalvo,
+} from '#shared/gestor'
 import type { GrupoGuardadoNaTela, ParadaDoGrupo } from '#shared/grupos'
 import type { ActionLog, ClienteSemResposta, DailyReport, HillMessage } from '#shared/mensagens'
 import type { MudancaRestaurada, MudancaSalva, TamanhoDaMudanca } from '#shared/mudanca'
@@ -161,6 +167,7 @@ export type Canais = {
   'gestor:obter': () => GestorNaTela
   'gestor:salvar': (contato: ContatoDoGestor, codigo?: string) => GestorSalvo
   'gestor:chatsDoFeed': () => CandidatoAGestor[]
+  'gestor:faltaNoCelular': () => FaltaNoCelular | null
   'gestor:tokenEstado': () => EstadoDoToken
   'gestor:tokenNovaChave': () => ChaveDoToken
   'gestor:tokenConfirmar': (segredo: string, codigo: string) => string[] | null

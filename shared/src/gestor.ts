@@ -1,4 +1,5 @@
 import type { QuemEscreveu } from '#shared/contatos'
+import type { LugarNaTela } from '#shared/telas'
 
 /** A identidade do gestor no WhatsApp; `atualizadoEm` vazio é nunca configurado. */
 export type ContatoDoGestor = {
@@ -19,6 +20,9 @@ export type ContatoDoGestor = {
  * o que está gravado é um WhatsApp da própria empresa, e enquanto for ninguém o reconhece por ele.
  */
 export type GestorNaTela = { config: ContatoDoGestor; formas: string[]; ehDaEmpresa: boolean }
+
+/** Por que nada chega ao celular dele agora, para depois de dois-pontos; `gesto` é o botão que leva aonde isso se resolve. */
+export type FaltaNoCelular = { porque: string; gesto: string; vai: LugarNaTela }
 
 /** Com `precisaToken` nada foi gravado: trocar a identidade pede um código do autenticador. */
 export type GestorSalvo = GestorNaTela & {

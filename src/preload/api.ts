@@ -123,6 +123,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       obter: sem('gestor:obter'),
       salvar: com('gestor:salvar'),
       chatsDoFeed: sem('gestor:chatsDoFeed'),
+      faltaNoCelular: sem('gestor:faltaNoCelular'),
       token: {
         estado: sem('gestor:tokenEstado'),
         novaChave: sem('gestor:tokenNovaChave'),

@@ -4,8 +4,10 @@ import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { oQueOGestorMandou } from '#main/gestor/mandou/consultar'
 import { guardarTranscricao } from '#main/gestor/mandou/guardar'
 import { confirmarToken, novaChave } from '#main/gestor/token/autenticador'
+import { lembrarVinculado } from '#main/store/empresa/vinculados'
 import { store } from '#main/store/store'
 import { lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
+import { gravarVinculo } from '#main/whatsapp/vinculo'
 import { canaisDoAtendimento } from './atendimento'
 import { canaisDoGestor } from './gestor'
 import { canaisDoPiloto } from './piloto'
@@ -95,6 +97,23 @@ test('de quem escreveu há pouco, a tela sabe quem está liberado e quem é o ge
     { chatId: semTelefone, numero: '5541988880000', ehVoce: false },
     { chatId: RITA, ehVoce: true },
   ])
+})
+
+test('algo só chega ao celular dele se ele é reconhecido e o número principal da empresa está conectado', () => {
+  const falta = () => canaisDoGestor['gestor:faltaNoCelular']()?.gesto
+  const salvar = (mudanca: object) =>
+    canaisDoGestor['gestor:salvar']({ ...store.getContatoDoGestor(), ...mudanca })
+  gravarVinculo(null)
+  expect(falta()).toBe('Cadastrar o celular')
+  salvar({ ativo: true, numero: '41999990000' })
+  expect(falta()).toBe('Conectar o WhatsApp')
+  gravarVinculo('5541977770000')
+  expect(falta()).toBeUndefined()
+  lembrarVinculado(0, '5541999990000')
+  expect(falta()).toBe('Cadastrar o celular')
+  lembrarVinculado(0, null)
+  salvar({ ativo: false })
+  expect(falta()).toBe('Cadastrar o celular')
 })
 
 test('com o autenticador ligado só um código troca quem é o gestor, e quem vem depois não herda o que ele mandou', async () => {

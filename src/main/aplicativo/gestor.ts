@@ -10,6 +10,7 @@ import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
 import { ehDoGestor } from '#main/store/gestor/gestor'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
+import { faltaNoCelular } from '#main/whatsapp/celular-dele'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { Atendentes } from '#shared/canais'
@@ -22,6 +23,7 @@ export const canaisDoGestor = {
   'gestor:obter': () => comAsFormas(store.getContatoDoGestor()),
   'gestor:salvar': salvarGestor,
   'gestor:chatsDoFeed': candidatosAGestor,
+  'gestor:faltaNoCelular': faltaNoCelular,
 } satisfies Atendentes
 
 /** Sem o código, quem pegasse este computador aberto viraria o gestor. */

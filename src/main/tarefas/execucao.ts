@@ -1,4 +1,4 @@
-import { rodarTarefaAgendada, SEM_CADASTRO } from '#main/agents/entradas/tarefa-agendada'
+import { naoChegou, rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import type { ResultadoDaTarefa } from '#main/agents/runtime/contratos'
 import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
@@ -6,6 +6,7 @@ import { sincronizarExpediente } from '#main/equipe/expediente'
 import { getRuntime } from '#main/equipe/runtimes'
 import { servicoResponde } from '#main/integrations/conta-no-servico'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
+import { faltaNoCelular } from '#main/whatsapp/celular-dele'
 import { diaLocal } from '#shared/dias'
 import type { DesfechoDaTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
 import { anotar, chatDaEntrega, contar } from './desfecho'
@@ -54,7 +55,8 @@ export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<Rodada> 
   })
   const { ok, texto, interrompida, nemComecou } = resultado
   const semInternet = nemComecou && !(await servicoResponde())
-  const semEntrega = ok && tarefa.noWhatsApp && !chatDaEntrega(tarefa) ? SEM_CADASTRO : resultado.semEntrega
+  const falta = ok && tarefa.noWhatsApp && !chatDaEntrega(tarefa) ? faltaNoCelular() : null
+  const semEntrega = falta ? naoChegou(falta.porque) : resultado.semEntrega
   const ultima: DesfechoDaTarefa = {
     em: new Date().toISOString(),
     ok,

@@ -10,7 +10,7 @@ type Saida = { desde: string | null; avisadaEm: string; retirarAviso: () => void
 
 const COMO_VOLTAR = `As Obrelas não recebem mais as mensagens dele. Para voltar, abra o canal dele no ${TELAS.obreleiro} e conecte o mesmo número.`
 const O_QUE_PERDEU =
-  'As Obrelas recebem de novo as mensagens dele. Quem escreveu enquanto ele estava fora pode não aparecer aqui: veja no celular da empresa.'
+  'Quem escreveu enquanto ele estava fora pode não aparecer aqui: veja no celular da empresa.'
 
 /** Os que o serviço disse estarem no WhatsApp, desde a abertura. */
 const conectados = new Set<number>()
@@ -31,10 +31,6 @@ export const atendeAlgumNumero = (): boolean =>
 export const estaNoWhatsApp = (slot: number): boolean => estavaVinculado(slot) && !saiuDoWhatsApp(slot)
 
 export const saiuDoWhatsApp = (slot: number): boolean => saidas.has(slot)
-
-/** Nada, para o número que não saiu. */
-export const explicarSaida = (slot: number): string | undefined =>
-  saiuDoWhatsApp(slot) ? `${quemSaiu(slot)}. ${COMO_VOLTAR}` : undefined
 
 /** Lança quando o serviço recusa, e então o número continua vinculado. */
 export async function desvincular(slot: number): Promise<void> {

@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import type { FaltaNoCelular } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
-import { ABAS, TELAS } from '#shared/telas'
+import { TELAS } from '#shared/telas'
 import { nomePeloId } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -12,12 +13,13 @@ import { Lido } from '../pecas/Lido'
 import type { Gestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
 import { PorQueNaoVaiRodar } from './PorQueNaoVaiRodar'
+import { SoNoObreleiro } from './SoNoObreleiro'
 import { useRascunhoDaTarefa } from './useRascunhoDaTarefa'
 
 const EXEMPLO =
   'Me mande a lista do que conferir antes de abrir a loja: ligar o forno, contar o troco do caixa e repor a vitrine.'
 
-type Props = { contratadas: Ant[]; gestos: Gestos }
+type Props = { contratadas: Ant[]; falta: FaltaNoCelular | null; gestos: Gestos }
 
 export function NovaTarefa(props: Props) {
   const conta = useLeitura({ ler: talvim.contas.idDaAtiva, rastro: '[tarefas] não soube qual é a conta' })
@@ -34,7 +36,7 @@ export function NovaTarefa(props: Props) {
   )
 }
 
-function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string }) {
+function Formulario({ contaId, contratadas, falta, gestos }: Props & { contaId: string }) {
   const { rascunho, mudar } = useRascunhoDaTarefa(contaId, contratadas)
   const { nome, pedido, obrelaId, dias, hora, noWhatsApp } = rascunho
   const [erro, setErro] = useState('')
@@ -79,10 +81,11 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
       {obrela && <PorQueNaoVaiRodar tarefa={rascunho} obrela={obrela} />}
       <Interruptor
         rotulo="Entregar no meu WhatsApp"
-        ajuda={`além do ${TELAS.obreleiro}; exige o seu número cadastrado na aba ${ABAS.gestor}`}
+        ajuda={`além do ${TELAS.obreleiro}`}
         ligado={noWhatsApp}
         mudar={(noWhatsApp) => mudar({ noWhatsApp })}
       />
+      {noWhatsApp && falta && <SoNoObreleiro {...falta} />}
       <Botao className="botao primario" travado={gestos.ocupado} fazer={criar}>
         Criar tarefa
       </Botao>

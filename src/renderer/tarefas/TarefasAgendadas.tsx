@@ -14,11 +14,16 @@ export function TarefasAgendadas({ ants, contratadas }: { ants: Ant[]; contratad
     aCada: INTERVALO_DA_RELEITURA,
     rastro: '[tarefas] não consegui ler as tarefas',
   })
+  const { valor: falta = null } = useLeitura({
+    ler: talvim.gestor.faltaNoCelular,
+    aCada: INTERVALO_DA_RELEITURA,
+    rastro: '[tarefas] não soube se algo chega ao celular do gestor',
+  })
   const gestos = useGestos(salvas.reler)
   return (
     <>
-      <TarefasSalvas {...{ ants, contratadas, gestos, salvas }} />
-      <NovaTarefa {...{ contratadas, gestos }} />
+      <TarefasSalvas {...{ ants, contratadas, falta, gestos, salvas }} />
+      <NovaTarefa {...{ contratadas, falta, gestos }} />
     </>
   )
 }

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { diaLocal } from '#shared/dias'
 import { descreverDias } from '#shared/expediente'
+import type { FaltaNoCelular } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
 import {
   type DesfechoDaTarefa,
@@ -22,6 +23,7 @@ import { Lido } from '../pecas/Lido'
 import type { Gestos } from '../pecas/useGestos'
 import type { Leitura } from '../pecas/useLeitura'
 import { PorQueNaoVaiRodar } from './PorQueNaoVaiRodar'
+import { SoNoObreleiro } from './SoNoObreleiro'
 
 const NENHUMA =
   'Nenhuma ainda. Uma boa primeira: um resumo, um pouco antes de fechar, do que os clientes perguntaram no dia.'
@@ -30,9 +32,15 @@ const NAO_LI =
 /** Novecentos, e as reticências. */
 const TETO_DA_RESPOSTA = 901
 
-type Props = { ants: Ant[]; contratadas: Ant[]; gestos: Gestos; salvas: Leitura<Tarefa[]> }
+type Props = {
+  ants: Ant[]
+  contratadas: Ant[]
+  falta: FaltaNoCelular | null
+  gestos: Gestos
+  salvas: Leitura<Tarefa[]>
+}
 
-export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
+export function TarefasSalvas({ ants, contratadas, falta, gestos, salvas }: Props) {
   const [resposta, setResposta] = useState<TarefaRodada>()
   const lugar = useRef<HTMLDivElement>(null)
 
@@ -59,7 +67,7 @@ export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
 
   const linha = (tarefa: Tarefa) => (
     <li key={tarefa.id}>
-      <Descricao tarefa={tarefa} ants={ants} contratadas={contratadas} />
+      <Descricao {...{ tarefa, ants, contratadas, falta }} />
       <div className="botoes">
         <Botao aria-description={tarefa.nome} travado={gestos.ocupado} fazer={() => executar(tarefa)}>
           {CONTROLES.executarTarefa}
@@ -84,6 +92,9 @@ export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
 
   return (
     <Cartao titulo="Tarefas agendadas">
+      {falta && salvas.valor?.some(({ ativa, noWhatsApp }) => ativa && noWhatsApp) && (
+        <SoNoObreleiro {...falta} />
+      )}
       <div ref={lugar} tabIndex={-1} className="assunto pouso">
         <Lido leitura={salvas} espera="Lendo..." falha={NAO_LI}>
           {(tarefas) =>
@@ -111,7 +122,9 @@ export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
   )
 }
 
-function Descricao({ tarefa, ants, contratadas }: Pick<Props, 'ants' | 'contratadas'> & { tarefa: Tarefa }) {
+type DaDescricao = Omit<Props, 'gestos' | 'salvas'> & { tarefa: Tarefa }
+
+function Descricao({ tarefa, ants, contratadas, falta }: DaDescricao) {
   const { nome, pedido, obrelaId, dias, hora, ativa, noWhatsApp, ultima } = tarefa
   const obrela = contratadas.find(({ id }) => id === obrelaId)
   const dia =
@@ -126,7 +139,7 @@ function Descricao({ tarefa, ants, contratadas }: Pick<Props, 'ants' | 'contrata
       </p>
       <p className="nota">
         {hora} · {descreverDias(dias)} · {nomePeloId(obrelaId, ants)} ·{' '}
-        {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
+        {noWhatsApp && !falta ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
       </p>
       {dia && (
         <p className="nota">

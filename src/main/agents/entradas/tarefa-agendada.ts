@@ -9,8 +9,7 @@ import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/con
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirasFrases } from '#main/base/texto'
-import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
-import { explicarSaida } from '#main/whatsapp/saidas'
+import { ehAConversaDoGestor, faltaNoCelular } from '#main/whatsapp/celular-dele'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { DesfechoDaTarefa } from '#shared/tarefas'
 import { CAMINHOS, CONTROLES, TELAS } from '#shared/telas'
@@ -19,7 +18,8 @@ import { emNomeDela, mandarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
 
 type QualTarefa = Pick<TarefaAgendada, 'nome' | 'chatDoGestor'>
 
-export const SEM_CADASTRO = `O resultado não foi para o seu WhatsApp: o seu celular pessoal não está cadastrado e ligado em ${CAMINHOS.gestor}.`
+export const naoChegou = (porque: string): string => `O resultado não chegou ao seu WhatsApp: ${porque}`
+const TROCOU = 'o seu celular foi trocado enquanto ela trabalhava.'
 const SEM_CONFIRMACAO =
   'Não sei se o resultado chegou ao seu WhatsApp: o serviço não confirmou o envio. Confira no celular.'
 const COMO_REPETIR = `Ela não se repete sozinha: para pedir de novo, clique em "${CONTROLES.executarTarefa}", em ${CAMINHOS.automacoes}.`
@@ -108,9 +108,9 @@ async function porQueNaoChegou(
   chatDoGestor: string,
   texto: string,
 ): Promise<string | undefined> {
-  if (!ehAConversaDoGestor(chatDoGestor)) return SEM_CADASTRO
+  if (!ehAConversaDoGestor(chatDoGestor)) return naoChegou(faltaNoCelular()?.porque ?? TROCOU)
   const saida = await enviarTexto({ ...emNomeDela(runtime), para: chatDoGestor, slot: SLOT_PADRAO }, texto)
   if (saida.desfecho === 'enviado') return undefined
   if (saida.desfecho === 'nao-confirmado') return SEM_CONFIRMACAO
-  return `O resultado não chegou ao seu WhatsApp: ${explicarSaida(SLOT_PADRAO) ?? porQueNaoSaiu(saida)}`
+  return naoChegou(faltaNoCelular()?.porque ?? porQueNaoSaiu(saida))
 }

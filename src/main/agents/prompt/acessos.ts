@@ -28,6 +28,7 @@ import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
+import { faltaNoCelular } from '#main/whatsapp/celular-dele'
 import { comONomeDado } from '#main/whatsapp/nomes-dados'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { nomeProprio } from '#shared/mensagens'
@@ -152,6 +153,7 @@ function doWhatsApp({ ant, fatos, gestor, tem }: Execucao): Linhas {
   const deFora = contatoServido(fatos) !== undefined
   const envia = tem('whatsapp_enviar') && enviaNoWhatsApp(fatos)
   const lugar = lugarDa(fatos)
+  const falta = atendeOGestor(fatos) && lugar === 'obreleiro' ? faltaNoCelular() : null
   const avisados = (ant.avisados ?? []).map((um) => ({ ...um, nome: comONomeDado(um.chatId) || um.nome }))
   const alcanca = avisados.filter(({ chatId, slot }) => pilotoBarraEnvio(chatId, slot) === false)
   const avisa = { quem: alcanca, faltam: alcanca.length < avisados.length }
@@ -173,7 +175,8 @@ function doWhatsApp({ ant, fatos, gestor, tem }: Execucao): Linhas {
       (lugar === 'contato'
         ? whatsapp.RESPONDA_ANTES_DE_LER
         : whatsapp.depoisDeLer(lugar, porCodigo, nomesDeTodos(fatos.acesso))),
-    envia && lugar === 'obreleiro' && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
+    falta !== null && whatsapp.nadaChegaAEle(falta),
+    envia && lugar === 'obreleiro' && !falta && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
     envia && lugar === 'contato' && gestor !== undefined && whatsapp.numeroParaAvisar(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
     !fatos.acesso.whatsappEnviar && !tem('whatsapp_enviar') && whatsapp.SEM_ENVIO,

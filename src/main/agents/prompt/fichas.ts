@@ -30,9 +30,9 @@ export function fichaDaEmpresa(runtime: AntRuntime): MemoriaEmpresa | null {
 /** Sem o cadastro, ninguém no WhatsApp é tratado como o gestor. */
 export function cadastroDoGestorParaOPrompt(): GestorNoPrompt | undefined {
   try {
-    const { ativo, nome, numero, chatId } = store.getContatoDoGestor()
-    const identidade = chatId || numero
-    return ativo && identidade ? { nome, numero: identidade, comAutenticador: tokenAtivo() } : undefined
+    const numero = store.chatDoGestor()
+    const { nome } = store.getContatoDoGestor()
+    return numero ? { nome, numero, comAutenticador: tokenAtivo() } : undefined
   } catch (erro) {
     console.error('[gestor] não consegui ler o cadastro para o prompt:', erro)
     return undefined

@@ -219,6 +219,16 @@ test.each(casos)('%s: o prompt diz o que vale ali e cala o resto', (situacao, te
   for (const trecho of naoTem) expect(prompt).not.toContain(trecho)
 })
 
+test('o que não chega ao celular do gestor ela não promete a ele', () => {
+  const porque =
+    'diga\n  a ele que o seu celular pessoal não está cadastrado e ligado em Configurações › Gestor.'
+  const contato = store.getContatoDoGestor()
+  store.setContatoDoGestor({ ...contato, ativo: false })
+  const ouvem = (Object.keys(situacoes) as Situacao[]).filter((uma) => promptDe(uma).includes(porque))
+  store.setContatoDoGestor(contato)
+  expect(ouvem).toEqual(['o gestor no aplicativo'])
+})
+
 test('só quem serve a um contato ouve que a conversa dos outros fica com eles', () => {
   const ouvem = (Object.keys(situacoes) as Situacao[]).filter((situacao) =>
     promptDe(situacao).includes('O que uma pessoa conta fica com ela.'),

@@ -2,6 +2,7 @@ import type { Lugar, LugarDoGestor } from '#main/agents/origens/servido'
 import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { enumerar } from '#main/base/texto'
+import type { FaltaNoCelular } from '#shared/gestor'
 import type { Avisado } from '#shared/obrelas'
 import { ACESSOS, TELAS } from '#shared/telas'
 import { DIGITOS } from '#shared/token'
@@ -197,6 +198,12 @@ export const avisarONumeroDele = ({ numero }: GestorNoPrompt): string =>
   ${numero}, nunca outro. Mande ao terminar a tarefa, nesta mesma execução: ele pode estar longe do
   computador, e uma resposta que fica só no chat interno não é aviso.
   Sem ele pedir, nada vai para o número dele.`.trim()
+
+/** Sem isto, ela diz "mando no seu WhatsApp", e não chega. */
+export const nadaChegaAEle = ({ porque }: FaltaNoCelular): string =>
+  `
+- Agora nada chega ao WhatsApp do gestor, nem o resultado de uma tarefa agendada. Se ele pedir algo lá, não prometa: diga
+  a ele que ${porque}`.trim()
 
 export const numeroParaAvisar = ({ numero }: GestorNoPrompt): string =>
   `- Se as suas ordens mandam avisar o gestor pelo WhatsApp, o destino é ${numero}, nunca outro.`

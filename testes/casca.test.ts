@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { SOBRAS_PARA_O_LADO } from '#apoio/aparencia'
+import { emCadaAparencia, SOBRAS_PARA_O_LADO } from '#apoio/aparencia'
 import { type Abertura, type Bancada, montarBancada } from '#apoio/pagina'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { Atendentes } from '#shared/canais'
@@ -133,22 +133,44 @@ test('em um notebook, com tudo a avisar, o menu mostra todos os itens sem rolar 
   expect((await pagina.getByRole('main').boundingBox())?.height).toBeGreaterThan(650 * 0.8)
 })
 
-test('das notícias fica à vista a última; uma falha, sempre; e as outras, a um clique', async () => {
+test('de vários avisos fica à vista o mais novo, inteiro; ao fechá-lo, o de antes aparece sem ser lido de novo', async () => {
   const { pagina, avisar } = await abrirCasca({ 'atualizacoes:baixar': () => false })
   await pagina.getByRole('button', { name: 'Sobre' }).click()
   const avisos = pagina.getByRole('region', { name: 'Avisos' })
-  for (const title of ['Primeira', 'Segunda', 'Primeira', 'Terceira'])
-    await avisar('talvim:notification', { title, body: 'Pronta.' })
-  const titulos = () => avisos.getByRole('listitem').locator('strong').allTextContents()
-  await avisos.getByText('Terceira').waitFor()
+  const aVista = () => avisos.locator('li:not(.so-para-leitores)').innerText()
+  const body =
+    'As Obrelas não recebem mais as mensagens dele. Para voltar, abra o canal dele no Obreleiro e conecte o mesmo número.'
+  await avisar('talvim:notification', { title: 'Relatório', body: 'Pronto.' })
   await pagina.getByRole('button', { name: 'Baixar atualização' }).click()
   await avisos.getByRole('alert').waitFor()
-  expect(await titulos()).toEqual(['Terceira'])
+  await avisar('talvim:notification', { title: 'O WhatsApp da empresa foi desconectado', body })
+  await avisos.getByText('+2').waitFor()
 
-  await avisos.getByRole('button', { name: 'Ver mais 2' }).click()
-  expect(await titulos()).toEqual(['Terceira', 'Primeira', 'Segunda'])
-  await avisos.getByRole('button', { name: 'Fechar os 4 avisos' }).click()
-  expect(await avisos.getByRole('button').count()).toBe(0)
+  const linhas: Record<number, number> = {}
+  await emCadaAparencia(pagina, async () => {
+    for (const width of [1280, 1024, 500]) {
+      await pagina.setViewportSize({ width, height: 700 })
+      const [altura, inteira, linha] = await pagina.evaluate<number[]>(`(() => {
+        const [faixa, texto] = ['.avisos', '.avisos p'].map((qual) => document.querySelector(qual))
+        return [faixa.clientHeight, faixa.scrollHeight, texto.offsetHeight / parseFloat(getComputedStyle(texto).lineHeight)]
+      })()`)
+      expect(altura).toBe(inteira)
+      linhas[width] = Math.round(linha ?? 0)
+    }
+  })
+  expect(linhas).toEqual({ 1280: 2, 1024: 2, 500: 3 })
+
+  await pagina.evaluate(`globalThis.lidos = 0
+    new MutationObserver((mudancas) => { for (const { addedNodes } of mudancas) lidos += addedNodes.length })
+      .observe(document.querySelector('.avisos ul'), { childList: true, subtree: true })`)
+  const fechar = avisos.getByRole('button', { name: 'Fechar o aviso' })
+  await fechar.press('Enter')
+  expect(await aVista()).toContain('Não consegui abrir o instalador.')
+  await pagina.keyboard.press('Enter')
+  expect(await aVista()).toContain('Relatório')
+  await pagina.keyboard.press('Enter')
+  await fechar.waitFor({ state: 'detached' })
+  expect(await pagina.evaluate('lidos')).toBe(0)
 })
 
 test('o nome de uma tela em um aviso leva a ela, menos no que pode ter vindo de um contato', async () => {

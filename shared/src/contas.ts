@@ -25,4 +25,4 @@ export type DadosApagados = { ok: true } | { ok: false; erro: string }
 
 /** Entrar de novo não adianta: a chave seria a mesma. */
 export const chaveNaoAceita = (contatoDoSuporte: string): string =>
-  `O serviço do Talvim não está aceitando a chave da sua conta, e sem ela nenhuma Obrela responde. Escreva para ${contatoDoSuporte}: é lá que se resolve. Os seus dados continuam neste computador.`
+  `O serviço do Talvim não está aceitando a chave da sua conta. Escreva para ${contatoDoSuporte}; os seus dados continuam aqui.`

@@ -157,7 +157,7 @@ async function prepararPastasDeEntrega(): Promise<void> {
   if (prontas.includes(false))
     notify(
       'As Obrelas não têm onde entregar',
-      `Não consegui preparar a pasta "${pastaDeEntregas()}", e sem ela nenhum documento fica pronto. Confira se o computador deixa o Talvim gravar ali, e abra-o de novo.`,
+      `O Talvim não consegue gravar em "${pastaDeEntregas()}". Libere essa pasta e abra-o de novo.`,
     )
 }
 

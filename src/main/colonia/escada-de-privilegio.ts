@@ -45,7 +45,7 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
       noWindows: { titulo, corpo: `O motivo está em ${TELAS.relatorios}.` },
       naJanela: {
         titulo,
-        corpo: `Seja qual for o assunto: ${lista} está liberada só para ${ela}, e pela conversa ${quem} também a alcançaria. Para as duas se falarem, libere a conexão para ${quem} em ${CAMINHOS.conexoes}.`,
+        corpo: `${lista} está liberada só para ${ela}. Para as duas se falarem, libere também para ${quem} em ${CAMINHOS.conexoes}.`,
       },
       vai: { tela: 'configuracoes', onde: 'conexoes' },
     }),

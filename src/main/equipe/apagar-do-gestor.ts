@@ -24,8 +24,8 @@ import { esquecerAudiosDoGestorNaSessao } from './runtimes'
 const AUDIO_APAGADO_NO_FEED = '🎤 áudio (texto apagado)'
 
 const TENTO_DE_NOVO =
-  'O disco não soltou um arquivo (antivírus ou documento aberto, normalmente). Vou tentar de novo sozinho, até conseguir.'
-const APAGUE_DE_NOVO = `O disco não está aceitando mudanças (antivírus ou disco cheio, normalmente). Veja em ${TELAS.equipe} o que ficou em "${CONTROLES.mandadoPeloWhatsApp}" e apague de novo.`
+  'O disco não soltou um arquivo: o antivírus, quase sempre, ou um documento aberto. Tento de novo sozinho.'
+const APAGUE_DE_NOVO = `O disco não aceita mudanças. Apague de novo em "${CONTROLES.mandadoPeloWhatsApp}", em ${TELAS.equipe}.`
 
 /** O número dele mudou, ou o da empresa: quem vier depois não herda nada. */
 export const apagarTudoQueOGestorMandou = (): Promise<{ pastas: number; documentos: number }> =>

@@ -83,10 +83,9 @@ const comCelular = (tarefa: Tarefa) => ({ nome: tarefa.nome, chatDoGestor: chatD
 /** Fora da janela, só o nome que ele deu à tarefa: o porquê pode repetir o que ela leu. */
 function avisar({ nome, obrelaId }: Tarefa, { ok, semEntrega }: DesfechoDaTarefa): void {
   if (ok && !semEntrega) return
-  const onde = `na conversa com ${store.nomeDe(obrelaId)}, no ${TELAS.obreleiro}`
   const textos = {
-    titulo: ok ? 'Confira o resultado de uma tarefa agendada' : 'Uma tarefa agendada não ficou pronta',
-    corpo: ok ? `"${nome}" está ${onde}. ${semEntrega}` : `"${nome}": o motivo está ${onde}.`,
+    titulo: `A tarefa "${nome}" ${ok ? `ficou no ${TELAS.obreleiro}` : 'não ficou pronta'}`,
+    corpo: semEntrega ?? `O motivo está na conversa com ${store.nomeDe(obrelaId)}, no ${TELAS.obreleiro}.`,
   }
   const vai = { tela: 'obreleiro', onde: obrelaId } as const
   notificarSemVazar({ noWindows: textos, naJanela: textos, vai })

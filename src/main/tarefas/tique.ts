@@ -77,7 +77,7 @@ function reservarOuAvisar({ id, nome }: Tarefa, agora: Date): boolean {
     avisarDoDisco(() =>
       notify(
         'Uma tarefa agendada está esperando',
-        `Não rodei "${nome}" porque não consegui gravar neste computador. Veja se o disco está cheio; eu tento de novo a cada minuto.`,
+        `Não rodei "${nome}" porque o disco não aceitou a gravação. Veja se ele está cheio; tento de novo a cada minuto.`,
       ),
     )
     return false

@@ -61,6 +61,4 @@ Isso não apaga nada no seu WhatsApp: só as cópias que estão neste computador
 
 const NAO_LIMPEI = 'Não consegui limpar o feed: as mensagens continuam aqui. Tente de novo.'
 
-const NAO_GRAVOU = `Tirei as mensagens da tela, mas não consegui gravar o arquivo agora (normalmente é antivírus segurando o arquivo, ou disco cheio).
-
-O app vai tentar de novo sozinho. Se este aviso voltar, escreva para ${CONTATO_DO_SUPORTE} antes de considerar o feed apagado.`
+const NAO_GRAVOU = `Tirei as mensagens da tela, e o disco ainda as guarda. Tento de novo sozinho; se este aviso voltar, escreva para ${CONTATO_DO_SUPORTE}.`

@@ -2,7 +2,7 @@ import type { Noticia } from '#shared/canais'
 import { linhasDaTabela } from '#shared/tabela'
 import { type LugarNaTela, TELAS } from '#shared/telas'
 
-type Aviso = {
+export type Aviso = {
   id: number
   titulo?: string
   texto: string
@@ -53,8 +53,6 @@ export const retirarNoticiasSobre = (pessoa: string): void =>
 
 /** Uma notícia pode citar um cliente; a falha de um gesto do gestor, não. */
 export const retirarNoticias = (): void => trocar(avisos.filter(({ tom }) => tom !== 'noticia'))
-
-export const fecharAvisos = (): void => trocar([])
 
 export const avisosAbertos = (): Aviso[] => avisos
 

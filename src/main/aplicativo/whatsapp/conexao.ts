@@ -60,7 +60,7 @@ async function desconectar(slot: number): Promise<string> {
     // Depois da limpeza, que recolhe os avisos já mostrados.
     notify(
       'O WhatsApp continua vinculado',
-      'Apaguei deste computador o que veio dele, mas não consegui desconectá-lo: as mensagens continuam chegando. Tente desconectar de novo.',
+      'Apaguei deste computador o que veio dele, mas as mensagens continuam chegando. Tente desconectar de novo.',
     )
     throw saida.reason
   }

@@ -20,7 +20,7 @@ import { canalDoNumero } from '#shared/numeros'
 import { type AlcanceDaLimpeza, linhaDaLimpeza } from './textos'
 
 const NAO_APAGUEI_O_DELE = '[do-gestor] não apaguei o que ele mandou:'
-const NAO_GRAVEI = `Não consegui gravar o arquivo agora (antivírus ou disco cheio, normalmente). Vou tentar de novo sozinho; se o aviso voltar, escreva para ${CONTATO_DO_SUPORTE}.`
+const NAO_GRAVEI = `O disco está cheio, ou o antivírus segura o arquivo. Tento de novo sozinho; se o aviso voltar, escreva para ${CONTATO_DO_SUPORTE}.`
 
 /** O mesmo motivo em dois alcances: limpar a tela não faz a equipe esquecer ninguém. */
 export const canaisDaLimpeza = {
@@ -121,7 +121,7 @@ function apagarAsCopias(motivo: MotivoDoEsquecimento): ContagemDoEsquecimento | 
     console.error('[whatsapp] não consegui apagar as cópias de conteúdo de terceiro:', erro)
     notify(
       'Não consegui apagar tudo',
-      `O feed saiu, mas não consegui limpar o que as Obrelas guardaram das mensagens. Tente desconectar de novo; se insistir, escreva para ${CONTATO_DO_SUPORTE}.`,
+      `O feed saiu, mas não o que as Obrelas guardaram dele. Tente desconectar de novo; se insistir, escreva para ${CONTATO_DO_SUPORTE}.`,
     )
     return null
   }

@@ -121,6 +121,6 @@ async function desconectarORemovido(slot: number): Promise<boolean> {
 function avisarQueContinuaVinculado(rotulo: string): void {
   notify(
     `O número "${rotulo}" continua vinculado`,
-    'Tirei o número do Talvim, mas não consegui desconectar o WhatsApp dele. No celular, desconecte em Aparelhos conectados; eu tento de novo antes de pôr outro número no lugar.',
+    'Ele saiu do Talvim, mas não do celular. Lá, desconecte-o em Aparelhos conectados.',
   )
 }

@@ -24,7 +24,7 @@ function ligarPelaTela(segredo: string, codigo: string): string[] | null {
   if (codigos && danificado)
     notify(
       'Aprovação pelo autenticador refeita 🔓',
-      'O cadastro anterior estava danificado, e o autenticador antigo não vale mais. Se não foi você, desligue a proteção e ligue de novo agora.',
+      'O autenticador antigo não vale mais. Se não foi você, desligue a proteção e ligue de novo agora.',
     )
   return codigos
 }

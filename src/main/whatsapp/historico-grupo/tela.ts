@@ -52,6 +52,6 @@ async function confirmarQueApaga({ nome }: GrupoGuardado): Promise<boolean> {
 function avisarQueNaoApagou(): void {
   notify(
     'Não consegui apagar o histórico do grupo',
-    `A Obrela parou de guardar, mas o arquivo continua neste computador. Para tentar de novo, peça a ela que guarde o grupo e use "${CONTROLES.pararEApagar}" outra vez.`,
+    `Ela parou de guardar, mas o arquivo ficou neste computador. Peça que guarde o grupo, e use "${CONTROLES.pararEApagar}" de novo.`,
   )
 }

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
@@ -32,7 +32,7 @@ test('o que passou dos dias dela sai do disco sozinho', async () => {
   await esperar(() => {
     aberto.app.sinalizar('SIGALRM')
     return aberto.app.saida()
-  }).toContain('[do-gestor] retenção: 1 transcrição(ões), 0 documento(s)')
+  }).toContain('[do-gestor] saíram 1 item(ns)')
   expect(ondeAindaEsta(pastaDoGestor(), 'já venceu')).toEqual([])
 })
 
@@ -72,10 +72,7 @@ test('se o número dele se perde do cadastro, o que veio dele sai na abertura', 
   const salvo = JSON.parse(readFileSync(estado, 'utf8'))
   writeFileSync(estado, JSON.stringify({ ...salvo, gestor: { ...salvo.gestor, numero: '77770000' } }))
   await aberto.app.abrir()
-  await esperar(aberto.app.saida).toContain(
-    'perdeu um número na abertura: apaguei o que ele mandou (1 Obrela(s)',
-  )
-  expect(readdirSync(pastaDoGestor())).toEqual(['contador.json'])
+  await esperar(() => ondeAindaEsta(pastaDoGestor(), FALADO, 'conteúdo de')).toEqual([])
 })
 
 async function apertar(...teclas: string[]): Promise<void> {

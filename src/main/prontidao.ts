@@ -21,11 +21,10 @@ import { contarQueEsteveFechado, dizerOQueFalta, levarOQueFicouNaTela } from '#m
 import { conferirDecisoes } from '#main/decisoes/validade'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
-import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
 import { levarComAPasta } from '#main/equipe/com-a-pasta'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
-import { podarDoGestor } from '#main/gestor/mandou/poda'
+import { podarDoGestor } from '#main/gestor/mandou/apagar'
 import { selarChave } from '#main/gestor/token/autenticador'
 import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
 import { buscarCatalogo } from '#main/integrations/catalogo'
@@ -64,7 +63,7 @@ const INTERVALO_DOS_REGISTROS = 15 * 60_000
 const FALHA_DOS_NUMEROS = '[whatsapp] não li os números da empresa:'
 const FALHA_DOS_REGISTROS = '[registros] os antigos continuam no estado:'
 const FALHA_COM_A_PASTA = '[acessos] o que foi com Documentos, ou com a Área de Trabalho, ficou para trás:'
-const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que ele mandou:'
+const FALHA_DO_QUE_ELE_MANDOU = '[do-gestor] não tirei o que tinha de sair:'
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
 export async function quandoPronto(): Promise<void> {
@@ -107,8 +106,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
   iniciarCanaisWhatsApp()
   passo('[decisoes] não disse ao celular dele o que faltava:', dizerOQueFalta)
-  passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
-  passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
+  passo(FALHA_DO_QUE_ELE_MANDOU, podarDoGestor)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   passo(FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
   aCada(INTERVALO_DOS_REGISTROS, FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
@@ -188,18 +186,9 @@ async function sincronizarCatalogo(): Promise<number> {
   return catalogo.length
 }
 
-async function apagarOQueVeioDoNumeroQueSaiu(): Promise<void> {
-  if (!store.identidadeDoGestorSaiuNaAbertura()) return
-  const { pastas, documentos } = await apagarTudoQueOGestorMandou()
-  console.log(
-    `[do-gestor] o cadastro do gestor perdeu um número na abertura: apaguei o que ele mandou (${pastas} Obrela(s), ${documentos} documento(s))`,
-  )
-}
-
 function podarPorTempo(): void {
   passo('[origens] limpeza falhou:', podarMarcas)
-  passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
-  passo('[do-gestor] retenção falhou:', podarOQueEleMandou)
+  passo(FALHA_DO_QUE_ELE_MANDOU, podarDoGestor)
   const mensagens = store.podarFeedWhatsApp()
   conferirAvisoDeQuemEspera()
   if (mensagens > 0) avisarTela('talvim:feedEncolheu')
@@ -216,17 +205,6 @@ async function podarMarcas(): Promise<void> {
   await acompanharPastas()
   const marcas = await podarOrigens()
   if (marcas > 0) console.log(`[origens] ${marcas} marca(s) de arquivo que não existe mais saíram`)
-}
-
-async function podarOQueEleMandou(): Promise<void> {
-  const { transcricoes, documentos, orfaos } = await podarDoGestor({
-    ...store.diasDoQueEleMandou(),
-    retencaoOrfaoMs: RETENCAO_FEED_MS,
-  })
-  if (transcricoes + documentos + orfaos === 0) return
-  console.log(
-    `[do-gestor] retenção: ${transcricoes} transcrição(ões), ${documentos} documento(s) e ${orfaos} arquivo(s) sem dona saíram`,
-  )
 }
 
 async function avisarConfiguracaoIgnorada(): Promise<void> {

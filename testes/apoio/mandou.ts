@@ -29,12 +29,6 @@ export function baixarDocumento(nome: string): string {
 }
 
 export function guardarDocumento(antId: string, nome: string, { haDias, slot = 0 }: Chegada = {}) {
-  return indexarDocumento({
-    antId,
-    nome,
-    caminho: baixarDocumento(nome),
-    chegouEm: haTantosDias(haDias),
-    slot,
-    bytes: 900,
-  })
+  const caminho = baixarDocumento(nome)
+  return indexarDocumento(antId, { nome, caminho, em: haTantosDias(haDias), slot, bytes: 900 })
 }

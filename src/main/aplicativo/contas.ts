@@ -16,14 +16,14 @@ import { reabrir } from '#main/plataforma/ciclo/ciclo'
 import { cofreDisponivel } from '#main/plataforma/cofre'
 import { store } from '#main/store/store'
 import { confirmar } from '#main/tela/confirmacao'
-import { win } from '#main/tela/janela-principal'
+import { recolherPendencias, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { atendeAlgumNumero } from '#main/whatsapp/saidas'
 import type { Atendentes } from '#shared/canais'
 import { BOAS_VINDAS, type DadosApagados, type Entrada, type EstadoDaConta } from '#shared/contas'
 import type { Ant } from '#shared/obrelas'
 import { CONTROLES, TELAS } from '#shared/telas'
-import { encerrarTrabalhos, recolherOQueFalta } from './saida'
+import { encerrarTrabalhos } from './saida'
 
 /** Toda troca de conta termina o processo: o estado em memória é de uma conta só. */
 export const canaisDasContas = {
@@ -83,7 +83,7 @@ export function reiniciarLimpo(): void {
 }
 
 async function entrarPelaTela(chave: string): Promise<Entrada> {
-  await recolherOQueFalta()
+  await recolherPendencias()
   const conferencia = await entrarComChave(chave, fecharAConta)
   if (!conferencia.ok) return conferencia
   const { cliente } = conferencia.dados
@@ -105,7 +105,7 @@ async function estadoDaConta(): Promise<EstadoDaConta> {
 }
 
 async function sairPelaTela(): Promise<boolean> {
-  await recolherOQueFalta()
+  await recolherPendencias()
   // Só com a saída certa: se ela falha, nenhuma tarefa foi interrompida.
   if (!sairDaConta(fecharAConta)) return false
   reiniciarLimpo()
@@ -115,7 +115,7 @@ async function sairPelaTela(): Promise<boolean> {
 async function entrarNaLembrada(id: string): Promise<boolean> {
   const chave = chaveDaConta(id)
   if (chave === null) return false
-  await recolherOQueFalta()
+  await recolherPendencias()
   entrarComContaLembrada(chave, fecharAConta)
   reiniciarLimpo()
   return true

@@ -1,9 +1,8 @@
 import { esquecerConversasCom } from '#main/agents/memoria/conversas'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { chaveDeChat, telefoneDoChat } from '#main/base/chats'
-import { semEsperar } from '#main/base/sem-esperar'
 import { comecoDe } from '#main/base/texto'
-import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
+import { apagarOQueEleMandou } from '#main/equipe/do-gestor'
 import { runtimes } from '#main/equipe/runtimes'
 import { conferirToken, tokenAtivo } from '#main/gestor/token/autenticador'
 import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
@@ -34,7 +33,7 @@ function salvarGestor(contato: unknown, codigo = ''): GestorSalvo {
 
   const { config, identidadeSaiu, ...recusas } = store.setContatoDoGestor(contato)
   esquecerAConversaDeQuemSaiu(guardado)
-  if (identidadeSaiu) semEsperar(apagarOQueEleMandou(), '[do-gestor] não consegui apagar o que ele mandou:')
+  if (identidadeSaiu) apagarOQueEleMandou()
   avisarTela('talvim:antsChanged')
   avisarPassesMudaram()
   return { ...comAsFormas(config), ...recusas }
@@ -45,13 +44,6 @@ function esquecerAConversaDeQuemSaiu(antes: ContatoDoGestor): void {
   const agora = store.getContatoDoGestor()
   const saiu = (chat: string) => ehDoGestor(antes, chat) && !ehDoGestor(agora, chat)
   for (const { conversas } of runtimes.values()) esquecerConversasCom(conversas, saiu)
-}
-
-async function apagarOQueEleMandou(): Promise<void> {
-  const { pastas, documentos } = await apagarTudoQueOGestorMandou()
-  console.log(
-    `[do-gestor] número do gestor trocado: apaguei o que ele mandou (${pastas} Obrela(s), ${documentos} documento(s))`,
-  )
 }
 
 function candidatosAGestor(): CandidatoAGestor[] {

@@ -1,27 +1,16 @@
 import { largarAutorizacoes } from '#main/agenda/autorizacao'
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
-import { dentroDoPrazo } from '#main/base/prazo'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import { cancelarColetasNoFechamento } from '#main/conexoes/senha/coleta'
 import { runtimes } from '#main/equipe/runtimes'
-import { esperarOArmazem } from '#main/gestor/mandou/armazem'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { pararTudo } from '#main/navegador/navegacao'
 import { encerrarDitado } from '#main/plataforma/ditado/ditado'
 import { terminarPedidos } from '#main/plataforma/janela/pedidos'
 import { store } from '#main/store/store'
 import { recolherPendencias } from '#main/tela/janela-principal'
-
-/** Cada gravação do armazém traz o seu prazo, mas em um disco travado elas se somam, e o aplicativo não sairia. */
-const PRAZO_DO_ARMAZEM = 4_000
-
-/** Antes de a conta ser travada, ou de o processo acabar: o que a página ainda tem, e o que está a caminho do disco. */
-export async function recolherOQueFalta(): Promise<void> {
-  await recolherPendencias()
-  await dentroDoPrazo(esperarOArmazem(), PRAZO_DO_ARMAZEM)
-}
 
 /** Síncrono do começo ao fim: logo depois vem a trava da troca de conta, ou o fim do processo. */
 export function encerrarTrabalhos(): void {
@@ -40,7 +29,7 @@ export function encerrarTrabalhos(): void {
 
 /** Depois de `encerrarTrabalhos`, que não pode esperar pela página: o sistema que desliga dá pouco tempo. */
 export async function guardarOQueFalta(): Promise<void> {
-  await recolherOQueFalta()
+  await recolherPendencias()
   await terminarPedidos()
   store.gravarAgora()
 }

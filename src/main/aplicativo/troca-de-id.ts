@@ -4,7 +4,7 @@ import { levarConversasParaOutroId } from '#main/colonia/conversa-entre-obrelas'
 import { levarConexoesParaOutroId } from '#main/conexoes/registro/equipe'
 import { cancelarColeta } from '#main/conexoes/senha/coleta'
 import { levarRuntimeParaOutroId } from '#main/equipe/runtimes'
-import { levarItensParaOutroId } from '#main/gestor/mandou/mudanca-de-id'
+import { levarDoGestorParaOutroId } from '#main/gestor/mandou/lista'
 import { levarParticaoParaOutroId } from '#main/navegador/janelas'
 import type { TrocaDeId } from '#main/store/equipe/catalogo'
 import { levarTarefasParaOutroId } from '#main/tarefas/tarefas'
@@ -28,9 +28,8 @@ function levarOQueEstaNoDisco(trocas: TrocaDeId[]): void {
       voltas.push(levarTarefasParaOutroId(de, para))
       voltas.push(levarConexoesParaOutroId(de, para))
       voltas.push(levarGruposParaOutroId(de, para))
+      voltas.push(levarDoGestorParaOutroId(de, para))
     }
-    // Por último, porque não tem volta: num id que ainda não é dela, a poda apagaria os itens.
-    levarItensParaOutroId(trocas)
   } catch (erro) {
     for (const voltar of voltas.reverse())
       semFalhar(voltar, '[equipe] não desfiz a troca de id que ficou pela metade:')

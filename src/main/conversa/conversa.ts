@@ -13,7 +13,7 @@ import { mensagemCom, mudarDecisao } from '#main/decisoes/mostrar'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { usarComClientes } from '#main/entregas/anexos-dos-clientes'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
-import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
+import { apagarOQueEleMandou } from '#main/equipe/do-gestor'
 import { sincronizarExpediente } from '#main/equipe/expediente'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
@@ -113,9 +113,9 @@ async function apagarMensagem(id: string): Promise<true> {
   mudarDecisao(id, undefined, 'Você apagou isto.')
   // Antes dela: se o disco não soltar um deles, ele ainda tem o que apagar de novo.
   await apagarAnexos(anexos)
-  store.deleteMessage(id)
   const item = chegada?.audio ?? chegada?.documento
-  if (channelId && item) await apagarUmItemQueEleMandou(channelId, item)
+  if (channelId && item) apagarOQueEleMandou({ antId: channelId, n: item })
+  store.deleteMessage(id)
   // Até sair também dos relatórios antigos, ela continua na tela dele.
   if (!(await store.terminarNosMeses()))
     throw new Error('A mensagem ainda está neste computador: o disco não deixou gravar. Tente de novo.')

@@ -13,8 +13,8 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
-import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
-import { esquecerAudiosDoGestorNaSessao, excecaoManual, getRuntime, largarTudo, runtimes } from './runtimes'
+import { apagarOQueEleMandou } from './do-gestor'
+import { excecaoManual, getRuntime, largarTudo, runtimes } from './runtimes'
 
 const O_MENU_PAROU = `O menu de atendimento que ela assinava parou de responder aos clientes: escolha outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
@@ -29,7 +29,7 @@ export async function demitir(id: string): Promise<Ant[]> {
   const estaNoCatalogo = catalogo?.some((publicada) => publicada.id === id) ?? true
   if (!estaNoCatalogo && !(await confirmarDemissaoDeVez(ant))) return store.listAnts()
 
-  esquecerAudiosDoGestorNaSessao({ antId: id })
+  apagarOQueEleMandou({ antId: id })
   const { conversas = [], comecadas = [] } = runtimes.get(id) ?? {}
   const noMeio = [...comecadas]
   pararDeTrabalhar(id)
@@ -50,7 +50,6 @@ export async function demitir(id: string): Promise<Ant[]> {
     for (const [chave, comecada] of noMeio) getRuntime(id).comecadas.set(chave, comecada)
   } else semEsperar(apagarParticao(id), '[navegador] não apaguei os logins de quem saiu de vez:')
   avisarTela('talvim:antsChanged')
-  if (demitida) semEsperar(apagarOQueEleMandou(id), '[do-gestor] demissão: não apaguei o que ele mandou:')
   const perdido = oQueSePerdeu(antes, oQueFica(id))
   if (perdido) avisarQueSePerdeu(ant, perdido)
   else if (demitida)
@@ -73,14 +72,6 @@ function pararDeTrabalhar(id: string): void {
   }
   runtimes.delete(id)
   excecaoManual.delete(id)
-}
-
-async function apagarOQueEleMandou(id: string): Promise<void> {
-  const { transcricoes, documentos } = await apagarOQueEleMandouAEla(id)
-  if (transcricoes + documentos > 0)
-    console.log(
-      `[do-gestor] demissão: ${transcricoes} transcrição(ões) e ${documentos} documento(s) dela saíram`,
-    )
 }
 
 function confirmarDemissaoDeVez(ant: Ant): Promise<boolean> {

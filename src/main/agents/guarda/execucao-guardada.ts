@@ -1,7 +1,7 @@
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { Servido } from '#main/agents/origens/servido'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
-import type { SituacaoDoItem } from '#main/gestor/mandou/itens'
+import type { SituacaoDoItem } from '#main/gestor/mandou/consultar'
 import type { AcessoEfetivo } from './acesso'
 
 export type Entrada = Record<string, unknown>

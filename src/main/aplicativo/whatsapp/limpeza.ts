@@ -6,8 +6,8 @@ import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { esquecerMensagensVistas } from '#main/chegada/vistas'
 import { largarDecisoes } from '#main/decisoes/validade'
 import { apagarRecebidos } from '#main/entregas/recebidos'
-import { apagarOQueVeioPeloNumero, apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
 import { descartarAtendimentosDoNumero, descartarWhatsAppEmAndamento } from '#main/equipe/descarte'
+import { apagarOQueEleMandou } from '#main/equipe/do-gestor'
 import { descartarBacklog } from '#main/integrations/relay'
 import type { MotivoDoEsquecimento } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
@@ -19,7 +19,6 @@ import type { ContagemDoEsquecimento, FeedLimpo } from '#shared/chat'
 import { canalDoNumero } from '#shared/numeros'
 import { type AlcanceDaLimpeza, linhaDaLimpeza } from './textos'
 
-const NAO_APAGUEI_O_DELE = '[do-gestor] não apaguei o que ele mandou:'
 const NAO_GRAVEI = `O disco está cheio, ou o antivírus segura o arquivo. Tento de novo sozinho; se o aviso voltar, escreva para ${CONTATO_DO_SUPORTE}.`
 
 /** O mesmo motivo em dois alcances: limpar a tela não faz a equipe esquecer ninguém. */
@@ -58,7 +57,7 @@ export function limparFeedLocalDoWhatsApp(
   const removidas = store.limparFeedWhatsApp(() => true)
   const arquivos = apagarRecebidos()
   if (motivo !== 'pedido-do-gestor') {
-    semEsperar(apagarOQueEleMandou(motivo), NAO_APAGUEI_O_DELE)
+    apagarOQueEleMandou()
     esquecerDeOndeVieramOsArquivos(motivo)
   }
   const notificacoes = revogarNotificacoes()
@@ -83,27 +82,11 @@ export function largarOsClientesDoNumero(slot: number): void {
 
 export function limparNumeroExtra(slot: number): void {
   largarOsClientesDoNumero(slot)
+  apagarOQueEleMandou({ slot })
   store.limparCanal(canalDoNumero(slot))
-  semEsperar(apagarOQueEleMandouPor(slot), NAO_APAGUEI_O_DELE)
   esquecerDeOndeVieramOsArquivos('desconexao')
   revogarNotificacoes()
   avisarTela('talvim:feedEncolheu')
-}
-
-async function apagarOQueEleMandou(motivo: MotivoDoEsquecimento): Promise<void> {
-  const { pastas, documentos } = await apagarTudoQueOGestorMandou()
-  if (pastas + documentos > 0)
-    console.log(
-      `[do-gestor] ${motivo}: apaguei o que ele mandou (${pastas} Obrela(s), ${documentos} documento(s))`,
-    )
-}
-
-async function apagarOQueEleMandouPor(slot: number): Promise<void> {
-  const { transcricoes, documentos } = await apagarOQueVeioPeloNumero(slot)
-  if (transcricoes + documentos === 0) return
-  console.log(
-    `[do-gestor] número ${slot + 1} desconectado: ${transcricoes} transcrição(ões) e ${documentos} documento(s) que vieram por ele saíram`,
-  )
 }
 
 function esquecerDeOndeVieramOsArquivos(motivo: MotivoDoEsquecimento): void {

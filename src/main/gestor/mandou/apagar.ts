@@ -1,137 +1,108 @@
+import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import {
-  ARQUIVOS,
-  type Armazem,
-  CONTADOR,
-  gravandoEmSerie,
-  gravarDocumentos,
-  gravarTranscricoes,
-  INDICE,
-  lerDocumentos,
-  lerTranscricoes,
-  pastaDaObrelaNoArmazem,
-  pastasDeObrelas,
-  removerArquivos,
-  removerPastaDaObrela,
-} from './armazem'
-import { listar, remover } from './disco'
-import {
-  type DocumentoDoGestor,
-  idsNoFeedDe,
-  type Partilha,
-  partilhar,
-  type TranscricaoDoGestor,
-} from './itens'
+import { apagarArquivo } from '#main/base/apagar'
+import { codigoDoErro, semFalhar } from '#main/base/erros'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
+import type { AlvoDoApagamento, PorApagar } from '#main/store/estado/estado'
+import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
+import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import type { ApagadoPelaTela } from '#shared/do-gestor'
+import { AUDIOS, arquivoDoItem, DOCUMENTOS, dentroDaJanela, type ItemNaLista } from './itens'
+import { gravarLista, lerLista } from './lista'
 
-/** Cada campo estreita o alvo; sem nenhum, é tudo. `slot` é o número da empresa por onde o item veio. */
-export type AlvoDoApagamento = { antId?: string; n?: number; slot?: number }
+const AUDIO_APAGADO_NO_FEED = '🎤 áudio (texto apagado)'
 
-/** `sobrou`: o disco não soltou tudo, e ninguém pode dizer ao gestor que apagou. */
-export type Apagamento = { idsNoFeed: string[]; sobrou: boolean }
+/** Se o disco não deixar, fica prometido no estado, e sai na abertura ou na poda. */
+export function apagarDoGestor(alvo: AlvoDoApagamento): ApagadoPelaTela {
+  const apagado = tirarOAlvo(alvo)
+  if (!apagado) store.prometerApagar({ ...alvo, ate: Date.now() })
+  return apagado ?? { ok: false, apagou: 0 }
+}
 
-/** `documentos` são os arquivos que saíram do disco; `mudou` vale também para o que só perdeu uma dona. */
-export type ItensApagados = Apagamento & { transcricoes: number; documentos: number; mudou: boolean }
+/** Na abertura e a cada minuto: o que ficou prometido, o que passou dos dias de cada uma e as sobras. */
+export function podarDoGestor(agora = Date.now()): void {
+  for (const promessa of store.porApagar()) if (tirarOAlvo(promessa)) store.cumpriPromessa(promessa)
+  tirar(({ em }, dona) => !dentroDaJanela(em, store.diasDoQueEleMandou(dona, agora), agora))
+}
 
-const NADA_SAIU = { idsNoFeed: [], sobrou: true }
-const NENHUM_ITEM: ItensApagados = { ...NADA_SAIU, transcricoes: 0, documentos: 0, mudou: false }
+/** Sem `ate`, também o que tem uma data de amanhã, de quando o relógio estava errado. */
+function tirarOAlvo({ antId, n, slot, ate = Infinity }: Partial<PorApagar>): ApagadoPelaTela | null {
+  const ehTudo = antId === undefined && n === undefined && slot === undefined
+  const sai = (item: ItemNaLista, dona: string) =>
+    dona === (antId ?? dona) &&
+    item.n === (n ?? item.n) &&
+    item.slot === (slot ?? item.slot) &&
+    !(Date.parse(item.em) > ate)
+  return tirar(sai, ehTudo ? ate : undefined)
+}
 
-export function apagarTudoDaObrela(antId: string): Promise<ItensApagados> {
-  return gravandoEmSerie(NENHUM_ITEM, async (armazem) => {
-    if (!antId) return { ...NENHUM_ITEM, sobrou: false }
-    const dela = pastaDaObrelaNoArmazem(antId)
-    const audios = (await lerTranscricoes(armazem, dela)) ?? []
-    const saiu = await removerPastaDaObrela(armazem, dela)
-    const { documentos, mudou, sobrou } = await apagarDocumentos(armazem, (todos) =>
-      partilhar(todos, (_, dona) => dona !== antId),
-    )
-    const transcricoes = saiu ? audios.length : 0
-    return {
-      transcricoes,
-      documentos,
-      mudou: mudou || transcricoes > 0,
-      idsNoFeed: idsNoFeedDe(audios),
-      sobrou: sobrou || !saiu,
-    }
+/** `null`: o feed ou a lista não se deixaram gravar, e nada saiu. */
+function tirar(
+  sai: (item: ItemNaLista, dona: string) => boolean,
+  soltosAte = Date.now() - RETENCAO_FEED_MS,
+): ApagadoPelaTela | null {
+  const lista = lerLista()
+  if (!lista) return null
+  const itens = lista.itens.map((item) => {
+    const donas = item.donas.filter((dona) => !sai(item, dona))
+    return donas.length < item.donas.length ? { ...item, donas } : item
   })
+  const mudaram = itens.filter((item, i) => item !== lista.itens[i])
+  const semDona = mudaram.filter(({ donas }) => donas.length === 0)
+  if (mudaram.length > 0 && !(sairamDoFeed(semDona) && gravarLista({ itens }))) return null
+
+  semFalhar(() => limparODisco(soltosAte), '[do-gestor] não olhei os arquivos:')
+  if (semDona.length > 0) console.log(`[do-gestor] saíram ${semDona.length} item(ns) do que ele mandou`)
+  const ficaram = lerLista()?.itens ?? []
+  return { ok: !semDona.some((item) => ficaram.includes(item)), apagou: mudaram.length }
 }
 
-/** Item por item, de todas as Obrelas ou só de uma. Com `ate`, o que chegou depois fica. */
-export function apagarDoGestor({ antId, n, slot }: AlvoDoApagamento, ate = Infinity): Promise<ItensApagados> {
-  const ehAlvo = (item: { n: number; slot: number }, em: string) =>
-    item.n === (n ?? item.n) && item.slot === (slot ?? item.slot) && !(Date.parse(em) > ate)
-  return gravandoEmSerie(NENHUM_ITEM, async (armazem) => {
-    const entradas = await listar(armazem.pasta)
-    if (!entradas) return NENHUM_ITEM
-    const audios = []
-    for (const dela of antId === undefined ? pastasDeObrelas(entradas) : [pastaDaObrelaNoArmazem(antId)]) {
-      audios.push(await apagarAudios(armazem, dela, (um) => ehAlvo(um, um.em)))
-    }
-    const { documentos, mudou, sobrou } = await apagarDocumentos(armazem, (todos) =>
-      partilhar(todos, (um, dona) => dona !== (antId ?? dona) || !ehAlvo(um, um.chegouEm)),
-    )
-    const transcricoes = audios.reduce((soma, { quantos }) => soma + quantos, 0)
-    return {
-      transcricoes,
-      documentos,
-      mudou: mudou || transcricoes > 0,
-      idsNoFeed: audios.flatMap(({ idsNoFeed }) => idsNoFeed),
-      sobrou: sobrou || audios.some((dela) => dela.sobrou),
-    }
-  })
+/** A lista diz que linha do feed tem o texto: um áudio só sai dela quando o texto já saiu do estado no disco. */
+function sairamDoFeed(itens: ItemNaLista[]): boolean {
+  const ids = itens.flatMap((item) => (item.tipo === 'audio' && item.idNoFeed) || [])
+  for (const linha of store.apagarTextoDoFeed(ids, AUDIO_APAGADO_NO_FEED)) avisarTela('talvim:message', linha)
+  return store.estadoDaGravacao().gravado || store.gravarAgora().gravado
 }
 
-/** Só o contador fica: as conversas ainda citam os números antigos. */
-export function apagarTudoDoGestor(): Promise<Apagamento & { pastas: number; documentos: number }> {
-  const nada: Apagamento & { pastas: number; documentos: number } = { ...NADA_SAIU, pastas: 0, documentos: 0 }
-  return gravandoEmSerie(nada, async (armazem) => {
-    const entradas = await listar(armazem.pasta)
-    if (!entradas) return nada
-    const deObrelas = pastasDeObrelas(entradas)
-    const audios = []
-    for (const dela of deObrelas) audios.push((await lerTranscricoes(armazem, dela)) ?? [])
-    const documentos = (await listar(join(armazem.pasta, ARQUIVOS)))?.length ?? 0
-
-    // O índice só sai vazio: é por ele que se volta ao arquivo que o disco não soltou.
-    await apagarDocumentos(armazem, (todos) => partilhar(todos, () => false))
-    const poupados = armazem.documentos?.length ? [CONTADOR, INDICE] : [CONTADOR]
-    armazem.transcricoes.clear()
-    armazem.documentos = undefined
-    const ficaram: string[] = []
-    for (const { name } of entradas) {
-      if (!poupados.includes(name) && !(await remover(join(armazem.pasta, name)))) ficaram.push(name)
-    }
-    return {
-      pastas: deObrelas.filter((dela) => !ficaram.includes(dela)).length,
-      documentos,
-      idsNoFeed: idsNoFeedDe(audios.flat()),
-      sobrou: ficaram.length > 0 || poupados.includes(INDICE),
-    }
-  })
+/** Tira o arquivo do que não tem dona, e o que a lista não cita: um documento fora dela pode ter acabado de chegar. */
+function limparODisco(soltosAte: number): void {
+  const lista = lerLista()
+  if (!lista) return
+  const { pasta, itens, inteira } = lista
+  const sumiram = new Map(itens.map((item) => [chaveDe(arquivoDoItem(item)), item]))
+  for (const arquivo of [AUDIOS, DOCUMENTOS].flatMap((onde) => arquivosEm(pasta, onde))) {
+    const item = sumiram.get(chaveDe(arquivo))
+    const sai = item ? item.donas.length === 0 : inteira
+    if (!sai || !apagou(join(pasta, arquivo), item ? Infinity : soltosAte)) sumiram.delete(chaveDe(arquivo))
+  }
+  const fora = new Set(sumiram.values())
+  if (fora.size > 0) gravarLista({ itens: itens.filter((item) => !fora.has(item)) })
 }
 
-/** Os ids do feed voltam mesmo que o disco recuse: de lá o texto ainda pode sair. */
-export async function apagarAudios(
-  armazem: Armazem,
-  dela: string,
-  sai: (audio: TranscricaoDoGestor) => boolean,
-): Promise<Apagamento & { quantos: number }> {
-  const todos = await lerTranscricoes(armazem, dela)
-  if (!todos) return { ...NADA_SAIU, quantos: 0 }
-  const [saem, ficam] = [todos.filter(sai), todos.filter((audio) => !sai(audio))]
-  const sobrou = saem.length > 0 && !(await gravarTranscricoes(armazem, dela, ficam))
-  return { quantos: sobrou ? 0 : saem.length, idsNoFeed: idsNoFeedDe(saem), sobrou }
+/** No Windows, o mesmo nome com outras maiúsculas é o mesmo arquivo. */
+const chaveDe = caminhosDaqui.fecharChave
+
+function arquivosEm(pasta: string, onde: string): string[] {
+  try {
+    return readdirSync(join(pasta, onde)).map((nome) => join(onde, nome))
+  } catch (erro) {
+    // Ela só nasce com o primeiro arquivo.
+    if (codigoDoErro(erro) === 'ENOENT') return []
+    throw erro
+  }
 }
 
-/** O arquivo que o disco não soltar continua no índice, com as donas: fora dele, qualquer Obrela o abriria. */
-export async function apagarDocumentos(
-  armazem: Armazem,
-  decidir: (todos: DocumentoDoGestor[]) => Partilha,
-): Promise<{ mudou: boolean; documentos: number; sobrou: boolean }> {
-  const todos = await lerDocumentos(armazem)
-  if (!todos) return { mudou: false, documentos: 0, sobrou: true }
-  const { manter, apagar, mudou } = decidir(todos)
-  if (!mudou) return { mudou, documentos: 0, sobrou: false }
-  const { removidos, presos } = await removerArquivos(armazem, apagar)
-  const gravou = await gravarDocumentos(armazem, [...manter, ...presos])
-  return { mudou, documentos: removidos, sobrou: !gravou || presos.length > 0 }
+function apagou(caminho: string, chegadoAte: number): boolean {
+  if (gravacaoDoClienteTravada()) return false
+  try {
+    if (statSync(caminho).mtimeMs > chegadoAte) return false
+    apagarArquivo(caminho)
+    return true
+  } catch (erro) {
+    // Só o código: a mensagem do sistema traz o nome do documento.
+    console.error('[do-gestor] o disco não soltou um arquivo:', codigoDoErro(erro))
+    return false
+  }
 }

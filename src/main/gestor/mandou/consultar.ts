@@ -1,69 +1,71 @@
-import { chaveTexto } from '#main/caminhos/caminhos'
-import { type Armazem, emSerie, lerDocumentos, lerTranscricoes, pastaDaObrelaNoArmazem } from './armazem'
-import {
-  catalogoDaObrela,
-  type Guardados,
-  type ItemDoGestor,
-  type SituacaoDoItem,
-  situacaoDoArquivo,
-  situacaoDoNumero,
-} from './itens'
+import { join } from 'node:path'
+import { comFolego } from '#main/base/aos-poucos'
+import { lerArquivo } from '#main/base/arquivos-do-cliente'
+import { pastaDoGestor } from '#main/conta/conta'
+import { arquivoDoItem, dentroDaJanela, type ItemDoGestor, type ItemNaLista } from './itens'
+import { documentoNaLista, lerLista } from './lista'
 
-/** Nunca "orfao", que a guarda deixa abrir. */
-const NAO_SEI: SituacaoDoItem = { situacao: 'nao-sei', donas: [] }
-const NAO_EXISTE: SituacaoDoItem = { situacao: 'nao-existe', donas: [] }
-
-/** O que ela alcança agora: o que não se deixou ler fica de fora. */
-export function oQueOGestorMandou(antId: string, dias: number, agora = Date.now()): Promise<ItemDoGestor[]> {
-  return emSerie([], async (armazem) =>
-    catalogoDaObrela({ antId, dias, agora }, await guardadosCom(armazem, antId)),
-  )
+export type SituacaoDoItem = {
+  situacao: 'meu' | 'venceu' | 'de-outra' | 'orfao' | 'nao-existe' | 'nao-sei'
+  donas: string[]
 }
 
-/** Para quem não pode tomar uma leitura que falhou por "nada guardado": aí a resposta é `null`. */
-export function tudoOQueOGestorMandou(antId: string, dias: number): Promise<ItemDoGestor[] | null> {
-  return emSerie(null, async (armazem) => {
-    const { inteiros, ...guardados } = await guardadosCom(armazem, antId)
-    return inteiros ? catalogoDaObrela({ antId, dias, agora: Date.now() }, guardados) : null
-  })
+const NAO_EXISTE: SituacaoDoItem = { situacao: 'nao-existe', donas: [] }
+
+/** O mesmo item a cada leitura: o que se calcula do texto dele serve às execuções seguintes. */
+const abertos = new WeakMap<ItemNaLista, ItemDoGestor>()
+
+/** `null` quando a lista não se deixou ler, o que não é "nada guardado". */
+export function itensDaObrela(antId: string, dias: number | undefined): ItemNaLista[] | null {
+  const lista = lerLista()
+  const dela = lista?.itens.filter(
+    ({ em, donas }) => donas.includes(antId) && dentroDaJanela(em, dias, Date.now()),
+  )
+  return dela?.sort((a, b) => a.n - b.n) ?? null
+}
+
+/** O que ela alcança agora: o que não se deixou ler fica de fora. */
+export async function oQueOGestorMandou(antId: string, dias: number | undefined): Promise<ItemDoGestor[]> {
+  const alcanca: ItemDoGestor[] = []
+  for await (const item of comFolego(itensDaObrela(antId, dias) ?? [])) {
+    const aberto = abrirItem(item)
+    if (aberto) alcanca.push(aberto)
+  }
+  return alcanca
+}
+
+export function abrirItem(item: ItemNaLista): ItemDoGestor | null {
+  const aberto = abertos.get(item) ?? abrir(item)
+  if (aberto) abertos.set(item, aberto)
+  return aberto
 }
 
 export function situacaoDoArquivoDoGestor(
   chave: string,
   antId: string,
-  dias: number,
-  agora = Date.now(),
-): Promise<SituacaoDoItem> {
-  return emSerie(NAO_SEI, async (armazem) => {
-    const documentos = await lerDocumentos(armazem)
-    if (!documentos) return NAO_SEI
-    const documento = documentos.find(({ caminho }) => chaveTexto(caminho) === chave)
-    return situacaoDoArquivo({ antId, dias, agora }, documento)
-  })
+  dias: number | undefined,
+): SituacaoDoItem {
+  const lista = lerLista()
+  // Nunca "orfao", que a guarda deixa abrir.
+  if (!lista) return { situacao: 'nao-sei', donas: [] }
+  const documento = documentoNaLista(lista, chave)
+  return documento ? situacaoDe(documento, antId, dias) : { situacao: 'orfao', donas: [] }
 }
 
-export function situacaoDoNumeroDoGestor(
-  n: number,
-  antId: string,
-  dias: number,
-  outras: string[],
-  agora = Date.now(),
-): Promise<SituacaoDoItem> {
-  return emSerie(NAO_EXISTE, async (armazem) => {
-    const [quem, guardados] = [{ antId, dias, agora }, await guardadosCom(armazem, antId)]
-    const semAsOutras = situacaoDoNumero(n, quem, guardados)
-    if (semAsOutras.situacao !== 'nao-existe') return semAsOutras
-    for (const outra of outras.filter((id) => id && id !== antId)) {
-      const dela = await lerTranscricoes(armazem, pastaDaObrelaNoArmazem(outra))
-      if (dela?.some((audio) => audio.n === n)) return situacaoDoNumero(n, quem, guardados, [outra])
-    }
-    return semAsOutras
-  })
+export function situacaoDoNumeroDoGestor(n: number, antId: string, dias: number | undefined): SituacaoDoItem {
+  const item = lerLista()?.itens.find((um) => um.n === n)
+  return item ? situacaoDe(item, antId, dias) : NAO_EXISTE
 }
 
-async function guardadosCom(armazem: Armazem, antId: string): Promise<Guardados & { inteiros: boolean }> {
-  const transcricoes = await lerTranscricoes(armazem, pastaDaObrelaNoArmazem(antId))
-  const documentos = await lerDocumentos(armazem)
-  const inteiros = transcricoes !== null && documentos !== null
-  return { transcricoes: transcricoes ?? [], documentos: documentos ?? [], inteiros }
+function situacaoDe({ em, donas }: ItemNaLista, antId: string, dias: number | undefined): SituacaoDoItem {
+  if (donas.length === 0) return NAO_EXISTE
+  if (!donas.includes(antId)) return { situacao: 'de-outra', donas }
+  return { situacao: dentroDaJanela(em, dias, Date.now()) ? 'meu' : 'venceu', donas }
+}
+
+function abrir(item: ItemNaLista): ItemDoGestor | null {
+  const caminho = join(pastaDoGestor(), arquivoDoItem(item))
+  if (item.tipo === 'documento') return { ...item, caminho }
+  const lido = lerArquivo(caminho)
+  return lido.estado === 'lido' && typeof lido.valor === 'string' ? { ...item, texto: lido.valor } : null
 }

@@ -1,62 +1,59 @@
+import { basename, dirname, join } from 'node:path'
+import { gravarArquivo } from '#main/base/arquivos-do-cliente'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { chaveTexto } from '#main/caminhos/caminhos'
-import {
-  acrescentarTranscricao,
-  estaEntreOsArquivos,
-  gravandoEmSerie,
-  gravarDocumentos,
-  lerDocumentos,
-  lerTranscricoes,
-  pastaDaObrelaNoArmazem,
-} from './armazem'
-import { reservarNumero } from './contador'
-import { documentoDe, transcricaoDe } from './registros'
+import { arquivoDoItem, DOCUMENTOS, type ItemNaLista } from './itens'
+import { documentoNaLista, gravarLista, lerLista } from './lista'
 
-type AudioQueChegou = {
-  em: string
-  slot: number
+type Chegada = { em: string; slot: number }
+type AudioQueChegou = Chegada & {
   duracao?: number | undefined
   idNoFeed?: string | undefined
   texto: string
 }
-
-type DocumentoQueChegou = {
-  antId: string
-  caminho: string
-  nome: string
-  chegouEm: string
-  slot: number
-  bytes?: number | undefined
-}
+type DocumentoQueChegou = Chegada & { caminho: string; nome: string; bytes?: number | undefined }
 
 const TETO_TRANSCRICAO = 40_000
+const TETO_DO_NOME = 200
 
 /** O número do áudio, ou `null` quando ele não ficou guardado. */
-export function guardarTranscricao(antId: string, audio: AudioQueChegou): Promise<number | null> {
-  return gravandoEmSerie(null, async (armazem) => {
-    const texto = primeirosCaracteres(umaLinha(audio.texto), TETO_TRANSCRICAO)
-    const dela = pastaDaObrelaNoArmazem(antId)
-    if (!antId || !texto || !(await lerTranscricoes(armazem, dela))) return null
-    const nova = transcricaoDe({ ...audio, n: await reservarNumero(armazem), texto })
-    return nova && (await acrescentarTranscricao(armazem, dela, nova)) ? nova.n : null
-  })
+export function guardarTranscricao(
+  antId: string,
+  { texto: dito, ...chegada }: AudioQueChegou,
+): number | null {
+  const texto = primeirosCaracteres(umaLinha(dito), TETO_TRANSCRICAO)
+  const lista = lerLista()
+  if (!texto || !lista) return null
+  const { pasta, proximo: n, itens } = lista
+  const novo: ItemNaLista = { tipo: 'audio', n, donas: [antId], ...chegada }
+  // O texto primeiro: a lista nunca cita o que não há.
+  const guardou =
+    gravarArquivo(join(pasta, arquivoDoItem(novo)), texto).ok &&
+    gravarLista({ proximo: n + 1, itens: [...itens, novo] })
+  return guardou ? n : null
 }
 
 /** O número do documento, que é o mesmo para todas as donas; `null` quando ele não entrou na lista dela. */
-export function indexarDocumento({ antId, ...chegada }: DocumentoQueChegou): Promise<number | null> {
-  return gravandoEmSerie(null, async (armazem) => {
-    if (!antId || !estaEntreOsArquivos(armazem, chegada.caminho)) return null
-    const documentos = await lerDocumentos(armazem)
-    if (!documentos) return null
-
-    const chave = chaveTexto(chegada.caminho)
-    const antigo = documentos.find(({ caminho }) => chaveTexto(caminho) === chave)
-    if (antigo?.donas.includes(antId)) return antigo.n
-    const novo = antigo
-      ? { ...antigo, donas: [...antigo.donas, antId] }
-      : documentoDe({ ...chegada, n: await reservarNumero(armazem), donas: [antId] })
-    if (!novo) return null
-    const todos = antigo ? documentos.with(documentos.indexOf(antigo), novo) : [...documentos, novo]
-    return (await gravarDocumentos(armazem, todos)) ? novo.n : null
-  })
+export function indexarDocumento(
+  antId: string,
+  { caminho, nome, ...chegada }: DocumentoQueChegou,
+): number | null {
+  const lista = lerLista()
+  if (!lista || chaveTexto(dirname(caminho)) !== chaveTexto(join(lista.pasta, DOCUMENTOS))) return null
+  const { proximo, itens } = lista
+  const antigo = documentoNaLista(lista, chaveTexto(caminho))
+  if (antigo?.donas.includes(antId)) return antigo.n
+  // Sem nenhuma dona, o antigo já saiu do disco, e este só tem o nome dele.
+  const novo: ItemNaLista = antigo?.donas.length
+    ? { ...antigo, donas: [...antigo.donas, antId] }
+    : {
+        tipo: 'documento',
+        n: proximo,
+        donas: [antId],
+        nome: primeirosCaracteres(nome.trim(), TETO_DO_NOME) || 'arquivo',
+        arquivo: basename(caminho),
+        ...chegada,
+      }
+  const outros = itens.filter((item) => item !== antigo)
+  return gravarLista({ proximo: Math.max(proximo, novo.n + 1), itens: [...outros, novo] }) ? novo.n : null
 }

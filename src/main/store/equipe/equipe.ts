@@ -27,8 +27,6 @@ import {
   TETO_DO_APELIDO,
 } from '#shared/obrelas'
 
-export type DiasDoQueEleMandou = { obrelas: { id: string; dias: number }[]; dasOutras?: number }
-
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
 const DIA = 24 * 60 * 60_000
 
@@ -103,19 +101,13 @@ export function diasValidos(dias: unknown): number {
   return Math.min(maximo, Math.max(minimo, Math.round(dias)))
 }
 
-/** Enquanto vale, quem não está na equipe pode ser alguém que ainda não voltou a ela, e não alguém que saiu. */
-const equipeIncompleta = ({ equipePerdidaEm }: State, agora: number): boolean =>
-  equipePerdidaEm !== null && agora - Date.parse(equipePerdidaEm) < FAIXA_MEMORIA_DIAS.maximo * DIA
-
-/** Por quantos dias fica o que o gestor mandou a cada uma. Sem `dasOutras`, quem não está na equipe saiu dela. */
-export function diasDoQueEleMandou(estado: State, agora: number): DiasDoQueEleMandou {
-  const incompleta = equipeIncompleta(estado, agora)
-  // Os dias que ele tinha escolhido se perderam com a equipe.
-  const semEscolha = incompleta ? FAIXA_MEMORIA_DIAS.maximo : MEMORIA_DIAS_PADRAO
-  return {
-    obrelas: estado.ants.map(({ id, memoriaDias }) => ({ id, dias: diasValidos(memoriaDias ?? semEscolha) })),
-    ...(incompleta && { dasOutras: semEscolha }),
-  }
+/** Por quantos dias fica o que o gestor mandou a ela. Quem não está na equipe pode ainda não ter voltado. */
+export function diasDoQueEleMandou({ ants, equipePerdidaEm }: State, antId: string, agora: number): number {
+  const { maximo } = FAIXA_MEMORIA_DIAS
+  const ant = ants.find(({ id }) => id === antId)
+  // Os dias que ele tinha escolhido podem ter se perdido com a equipe.
+  const perdidos = equipePerdidaEm !== null && agora - Date.parse(equipePerdidaEm) < maximo * DIA
+  return diasValidos(ant?.memoriaDias ?? (ant && !perdidos ? MEMORIA_DIAS_PADRAO : maximo))
 }
 
 /** A mesma pasta escrita de dois jeitos é uma só, no lugar da primeira e com o modo da última. */

@@ -117,8 +117,8 @@ export class StoreDaEquipe extends StoreDasConversas {
     return ant?.memoriaDias === memoriaDias ? ant : this.mudarObrela(id, { memoriaDias })
   }
 
-  diasDoQueEleMandou(agora = Date.now()): equipe.DiasDoQueEleMandou {
-    return equipe.diasDoQueEleMandou(this.state, agora)
+  diasDoQueEleMandou(antId: string, agora: number): number {
+    return equipe.diasDoQueEleMandou(this.state, antId, agora)
   }
 
   guardaWhatsAppDoGestor(antId: string): boolean {

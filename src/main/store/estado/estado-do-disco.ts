@@ -1,3 +1,5 @@
+import { z } from 'zod'
+import { listaDeValidos } from '#main/base/formas'
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
 import { emAbertoDoDisco } from '#main/store/conversas/em-aberto'
 import { resumoDoDisco } from '#main/store/conversas/memoria'
@@ -43,6 +45,7 @@ export function estadoInicial(): Completo<State> {
     gestor: null,
     conversaDoGestor: null,
     celularDoGestor: celularVazio(),
+    porApagar: [],
     acessosMigrados: true,
     navegacaoWeb: false,
     slotsPorDesconectar: [],
@@ -51,6 +54,16 @@ export function estadoInicial(): Completo<State> {
     mudancasNosMeses: [],
   }
 }
+
+/** Um campo estragado não é um campo ausente: sem ele, sairia mais do que o gestor pediu. */
+const porApagarDoDisco = listaDeValidos(
+  z.object({
+    antId: z.string().optional(),
+    n: z.int().optional(),
+    slot: z.int().optional(),
+    ate: z.number(),
+  }),
+)
 
 /** `null` quer dizer ilegível: sem a equipe ou as conversas, a cópia de segurança vale mais. */
 export function estadoDe(bruto: unknown): Completo<State> | null {
@@ -76,6 +89,7 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     gestor: (bruto.gestor ?? null) as ContatoDoGestor | null,
     conversaDoGestor: conversaDoDisco(bruto.conversaDoGestor),
     celularDoGestor: celularDoDisco(bruto.celularDoGestor),
+    porApagar: porApagarDoDisco.parse(bruto.porApagar),
     acessosMigrados: bruto.acessosMigrados === true,
     navegacaoWeb: bruto.navegacaoWeb === true,
     slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),

@@ -29,6 +29,16 @@ export type MudancaNosMeses =
   | { tipo: 'apagar'; mensagem: HillMessage }
   | { tipo: 'trocar-id'; de: string; para: string }
 
+/** Do que o gestor mandou. Cada campo estreita o alvo; `slot` é o número da empresa por onde veio. */
+export type AlvoDoApagamento = {
+  antId?: string | undefined
+  n?: number | undefined
+  slot?: number | undefined
+}
+
+/** O que chegou depois de `ate` fica. */
+export type PorApagar = AlvoDoApagamento & { ate: number }
+
 /** A ordem das chaves é a do arquivo: a equipe vem primeiro para se salvar de um arquivo cortado. */
 export type State = {
   ants: Ant[]
@@ -51,6 +61,7 @@ export type State = {
   gestor: ContatoDoGestor | null
   conversaDoGestor: ConversaDoGestor | null
   celularDoGestor: CelularDoGestor
+  porApagar: PorApagar[]
   /** A abertura já passou para o gestor as pastas que, em uma versão antiga, vinham do catálogo. */
   acessosMigrados: boolean
   navegacaoWeb: boolean

@@ -3,6 +3,7 @@ import { chatDoNumero } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
 import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
+import type { PorApagar } from '#main/store/estado/estado'
 import { tirarNumerosDoResgate } from '#main/store/estado/resgate'
 import { StoreDosPontos } from '#main/store/pontos/store-pontos'
 import { obrelasChamadas } from '#shared/chamada'
@@ -24,8 +25,6 @@ const UMA_SEMANA_MS = 7 * 86_400_000
 
 /** Como o gestor é reconhecido no WhatsApp. */
 export class StoreDoGestor extends StoreDosPontos {
-  private gestorSaiuNaAbertura = false
-
   getContatoDoGestor(): ContatoDoGestor {
     const guardado = this.state.gestor
     return gestor.normalizarGestor(guardado ?? {}, apara(guardado?.atualizadoEm)).contato
@@ -172,8 +171,19 @@ export class StoreDoGestor extends StoreDosPontos {
     this.mudarCelular({ falaram: [] })
   }
 
-  identidadeDoGestorSaiuNaAbertura(): boolean {
-    return this.gestorSaiuNaAbertura
+  porApagar(): readonly PorApagar[] {
+    return this.state.porApagar
+  }
+
+  /** Na hora: o aplicativo pode fechar antes de o disco deixar. */
+  prometerApagar(promessa: PorApagar): void {
+    this.state.porApagar = [...this.state.porApagar, promessa]
+    this.gravarAgora()
+  }
+
+  cumpriPromessa(promessa: PorApagar): void {
+    this.state.porApagar = this.state.porApagar.filter((outra) => outra !== promessa)
+    this.save()
   }
 
   private mudarCelular(mudanca: Partial<CelularDoGestor>): void {
@@ -189,8 +199,11 @@ export class StoreDoGestor extends StoreDosPontos {
   private trocarGestor(contato: ContatoDoGestor): boolean {
     const sairam = gestor.numeroDoGestorQueSaiu(this.state.gestor, contato)
     this.state.gestor = contato
-    // O que se perguntou no outro celular, ninguém leu neste.
-    if (sairam.length > 0) this.state.celularDoGestor = celularVazio()
+    if (sairam.length > 0) {
+      // O que se perguntou no outro celular, ninguém leu neste; e o que veio dele não é de quem entra.
+      this.state.celularDoGestor = celularVazio()
+      this.state.porApagar = [{ ate: Date.now() }]
+    }
     this.gravarCadastro(sairam.length > 0, sairam)
     return sairam.length > 0
   }
@@ -210,7 +223,7 @@ export class StoreDoGestor extends StoreDosPontos {
       apara(guardado.atualizadoEm),
     )
     if (JSON.stringify(contato) !== JSON.stringify(guardado)) {
-      this.gestorSaiuNaAbertura = this.trocarGestor(contato)
+      this.trocarGestor(contato)
       console.log('[gestor] cadastro normalizado na abertura')
     }
     this.avisarDaAbertura(gestor.avisosDaAbertura(numeroRecusado, ilegivel))

@@ -369,7 +369,7 @@ test('na abertura o gestor fica sabendo do que não deu para ler', () => {
 
   const store = abrir()
   expect(store.pilotoLigadoEm(0)).toBe(true)
-  expect(store.identidadeDoGestorSaiuNaAbertura()).toBe(true)
+  expect(store.porApagar()).toEqual([{ ate: expect.any(Number) }])
   const avisos = store.state.logs.filter((registro) => registro.kind === 'erro').map(({ summary }) => summary)
   expect(avisos.map((aviso) => aviso.slice(0, 25))).toEqual([
     '1 número(s) da lista do m',
@@ -377,8 +377,6 @@ test('na abertura o gestor fica sabendo do que não deu para ler', () => {
     'O seu número em Configura',
   ])
   expect(emTodosOsArquivos()).not.toContain('9999-8888')
-  // Só a abertura que tirou o número diz que ele saiu.
-  expect(abrir().identidadeDoGestorSaiuNaAbertura()).toBe(false)
 })
 
 function caminhosEm(valor: unknown, ate: string[]): string[][] {

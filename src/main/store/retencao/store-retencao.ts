@@ -39,12 +39,11 @@ export class StoreDaRetencao extends StoreDoMenu {
   /** A linha fica com o rótulo: o gestor apagou o que disse, e não que disse algo. */
   apagarTextoDoFeed(ids: string[], rotulo: string): HillMessage[] {
     const texto = apara(rotulo)
-    const mudadas = ids.flatMap((id) => {
-      const mensagem = this.mensagemDoFeed(id)
-      return mensagem && texto && mensagem.text !== texto
-        ? [this.trocarMensagem(mensagem, { text: texto })]
-        : []
-    })
+    // Uma volta só: um mês de áudios contra anos de conversas seguraria o aplicativo.
+    const alvos = new Set(ids)
+    const mudadas = this.state.messages
+      .filter(({ id, channelId, text }) => alvos.has(id) && ehFeed(channelId) && texto && text !== texto)
+      .map((mensagem) => this.trocarMensagem(mensagem, { text: texto }))
     if (mudadas.length > 0) this.gravarRemocao()
     return mudadas
   }

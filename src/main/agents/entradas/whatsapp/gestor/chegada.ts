@@ -84,7 +84,7 @@ async function guardarAudio(
   { texto, slot, audioSegundos: duracao, idNoFeed }: MensagemDoGestor,
   em: string,
 ): Promise<LinhaDele | null> {
-  const n = await guardarTranscricao(ant.id, { em, slot, duracao, idNoFeed, texto })
+  const n = guardarTranscricao(ant.id, { em, slot, duracao, idNoFeed, texto })
   return n ? { texto: marcadorDeAudio(n, duracao), chegada: { audio: n, digitada: false } } : null
 }
 
@@ -95,7 +95,7 @@ async function guardarOQueVeio(
 ): Promise<LinhaDele> {
   if (!arquivo && !tipo) return { texto, chegada: { digitada: true } }
   const digitada = temTextoDele(texto, arquivo?.nome ?? nomeDaMidia)
-  const n = arquivo && (await indexarDocumento({ ...arquivo, chegouEm: em, slot, antId: ant.id }))
+  const n = arquivo && indexarDocumento(ant.id, { ...arquivo, em, slot })
   if (n) return { texto: textoComDocumento(texto, n, arquivo.nome), chegada: { documento: n, digitada } }
   return { texto: marcadorDeArquivoNaoGuardado(texto, tipo ?? 'arquivo') ?? texto, chegada: { digitada } }
 }

@@ -12,7 +12,7 @@ const haTantosDias = (dias = 0): string => new Date(Date.now() - dias * 86_400_0
 export function guardarNaContaDe({ pastaDeDados }: { pastaDeDados: string }): void {
   process.env.XDG_CONFIG_HOME = dirname(pastaDeDados)
   lerContaDoDisco()
-  // O estado de verdade é do aplicativo: este só diz ao contador que nenhum número foi citado.
+  // O estado de verdade é do aplicativo: este só diz à lista que nenhum número foi citado.
   abrirStore((nome) => join(pastaDeDados, 'do-teste', nome)).gravarAgora()
 }
 

@@ -61,7 +61,8 @@ function itemNaTela(item: ItemNaLista): ItemNaTela {
 }
 
 function textoDoAudio(id: string, n: number): string | null {
-  const item = itensDaObrela(id, store.getAnt(id)?.memoriaDias)?.find((um) => um.n === n)
+  const ant = store.getAnt(id)
+  const item = ant && itensDaObrela(id, ant.memoriaDias)?.find((um) => um.n === n)
   const aberto = item && abrirItem(item)
   return aberto?.tipo === 'audio' ? aberto.texto : null
 }

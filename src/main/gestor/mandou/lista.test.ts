@@ -85,7 +85,8 @@ describe('os números', () => {
     expect([
       guardarAudio('ziva', 'um'),
       guardarDocumento('tevo', 'a.pdf'),
-      guardarAudio('tevo', 'três'),
+      // De quando o relógio estava adiantado.
+      guardarAudio('tevo', 'três', { haDias: -1 }),
       guardarDocumento('ziva', 'a.pdf'),
       guardarAudio('ziva', ' \n '),
     ]).toEqual([1, 2, 3, 2, null])

@@ -69,7 +69,7 @@ function guardaDoGestor(empresa: string) {
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: anexos,
     bases: criarBases(anexos),
-    ferrolho: { chat: '', comAutenticador: false, leituras: [] },
+    ferrolho: { chat: '', recebe: 'aqui', leituras: [] },
     ganchos: { antesDeMudar: async () => null, aoAutorizarEscrita: () => {}, aoNegar: () => {} },
     colonia: { textosDosContatos: () => [] },
     arquivos: {

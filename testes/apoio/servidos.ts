@@ -47,7 +47,7 @@ export const daColega = (atendendo: Servido = NA_TELA, id = 'sula'): Servido => 
 })
 
 /** Uma execução sem conversa nenhuma a responder, e que leu só isto. */
-export const quemLeu = (...leituras: Leitura[]): Ferrolho => ({ chat: '', comAutenticador: false, leituras })
+export const quemLeu = (...leituras: Leitura[]): Ferrolho => ({ chat: '', recebe: 'aqui', leituras })
 
 /** Para chamar uma colega sem nada lido, a pedido do gestor. */
 export const QUEM_CHAMA = { atendendo: NA_TELA, trava: quemLeu() }

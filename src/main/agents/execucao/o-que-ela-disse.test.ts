@@ -80,7 +80,7 @@ test('sem guardar a conversa do celular, o que ela lhe disse de um arquivo tamb√
   const servido = noCelular(GESTOR, { comAutenticador: true })
   const coleta = novaColeta(servido)
   const leituras = [{ especie: 'arquivo-da-empresa' }] as const
-  coleta.ferrolho = { chat: GESTOR, comAutenticador: true, leituras }
+  coleta.ferrolho = { chat: GESTOR, recebe: 'com-autenticador', leituras }
   ganchosDaExecucao(ziva.runtime, coleta, { catalogo: [] }).aoEnviarWhatsApp(GESTOR, DIVIDA)
   expect(store.listMessages('ziva')).toEqual([])
 

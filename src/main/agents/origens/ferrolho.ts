@@ -11,8 +11,8 @@ import { conversaNaMarca } from './registro-de-origens'
 export type Ferrolho = {
   /** A conversa que espera a resposta, mesmo por meio de uma colega; vazia quando não há nenhuma. */
   readonly chat: string
-  /** É a do gestor, que ali confirma por código o que só ele decide. */
-  readonly comAutenticador: boolean
+  /** Em `PERGUNTAS.responde`, o mais estrito que ainda chega a ela. */
+  readonly recebe: (typeof PERGUNTAS)['responde'][number]
   leituras: readonly Leitura[]
 }
 
@@ -28,8 +28,8 @@ export type Leitura = {
 
 /** O que se pergunta da lista, e as respostas, da mais branda para a mais estrita. */
 export const PERGUNTAS = {
-  /** Quem ainda recebe o que ela escreve. */
-  responde: ['aqui', 'so-ao-gestor', 'a-ninguem'],
+  /** Quem ainda recebe o que ela escreve: quem espera por isso, o gestor com o autenticador, o celular que ele agendou. */
+  responde: ['aqui', 'com-autenticador', 'so-o-agendado'],
   /** O que os arquivos que ela fizer levam dali. */
   classe: ORDEM,
   /** Como o que ela escreve pode ir ao celular do gestor. */
@@ -53,13 +53,13 @@ const PRENDE = { memoria: 'fora', palavras: 'lidas', foraDoConvite: true } as co
 const DE_FORA = { ...PRENDE, responde: 'aqui', classe: 'externo', pede: true } as const
 const DE_ARQUIVO = {
   ...PRENDE,
-  responde: 'so-ao-gestor',
+  responde: 'com-autenticador',
   classe: 'arquivo-da-empresa',
   aoCelular: 'com-autenticador',
 } as const
 const DE_SISTEMA = {
   ...PRENDE,
-  responde: 'a-ninguem',
+  responde: 'so-o-agendado',
   classe: 'sistema-alem-de-arquivo',
   aoCelular: 'nunca',
   citaContato: true,
@@ -84,7 +84,7 @@ const SENTIDOS = {
   pagina: DE_FORA,
   /** Um áudio, um arquivo, o histórico de um grupo, ou o que ela fez com isso para a mesma conversa. */
   'dito-nesta-conversa': { ...DE_FORA, citaContato: true },
-  'arquivo-de-outra-conversa': { ...DE_FORA, responde: 'so-ao-gestor', citaContato: true },
+  'arquivo-de-outra-conversa': { ...DE_FORA, responde: 'com-autenticador', citaContato: true },
   'arquivo-da-empresa': DE_ARQUIVO,
   'arquivo-com-dados': { ...DE_ARQUIVO, citaContato: true },
   sistema: DE_SISTEMA,
@@ -135,10 +135,10 @@ export const leu = ({ leituras }: Ferrolho, especie: Especie): boolean =>
 export const ferrolhoLiberaPara = (ferrolho: Ferrolho, para: string): boolean =>
   ferrolho.leituras.every((leitura) => liberaPara(leitura, ferrolho, para))
 
-function liberaPara({ especie }: Leitura, { chat, comAutenticador }: Ferrolho, para: string): boolean {
+function liberaPara({ especie }: Leitura, { chat, recebe }: Ferrolho, para: string): boolean {
   const { responde } = sentidoDe(especie)
-  const aqui = responde === 'aqui' || (responde === 'so-ao-gestor' && comAutenticador)
-  return !responde || (aqui && destinoConfirmado(chat, para))
+  const escala = PERGUNTAS.responde
+  return !responde || (escala.indexOf(responde) <= escala.indexOf(recebe) && destinoConfirmado(chat, para))
 }
 
 /** Como a recusa de um envio chama o que ela leu; vazio enquanto nada a prende. */
@@ -177,7 +177,8 @@ export const ficaForaDaMemoria = (ferrolho: Ferrolho): boolean => oMaisEstrito(f
 /** A dos arquivos que ela fizer. */
 export function origemDoFerrolho(ferrolho: Ferrolho): Origem {
   const classe = oMaisEstrito(ferrolho, 'classe') ?? 'limpo'
-  const volta = classe === 'externo' && ferrolhoLiberaPara(ferrolho, ferrolho.chat)
+  // Com o autenticador desligado depois, o que outra conversa trouxe continua preso.
+  const volta = classe === 'externo' && oMaisEstrito(ferrolho, 'responde') === 'aqui'
   return { classe, chat: volta ? conversaNaMarca(ferrolho.chat) : '', contato: contatoDoQueLeu(ferrolho) }
 }
 

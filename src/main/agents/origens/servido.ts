@@ -174,10 +174,6 @@ export const lugarDa = ({ servido }: ComServido): Lugar => ondeResponde(servido)
 export const chatDaExecucao = ({ servido }: ComServido): string => ondeResponde(servido).chatId
 export const slotDaExecucao = ({ servido }: ComServido): number => ondeResponde(servido).slot
 
-/** O que ele ler vai para o celular: de lá não se abre um caminho deste computador. */
-export const chegaAoCelularDele = (lugar: Lugar): boolean =>
-  lugar === 'celular-do-gestor' || lugar === 'tarefa-para-o-celular'
-
 /** O número da empresa em que ela atende alguém de fora. */
 export const slotDoContato = ({ servido }: ComServido): number | undefined =>
   lugarDa({ servido }) === 'contato' ? slotDaExecucao({ servido }) : undefined
@@ -203,9 +199,15 @@ export function ferrolhoDa(execucao: ComServido): Ferrolho {
   return {
     // Quem escolheu uma opção do menu ouve a resposta por outro caminho.
     chat: escopoDa(execucao) ? '' : chatDaExecucao(execucao),
-    comAutenticador: conversaDoProprioGestorNa(execucao) !== '',
+    recebe: oQueRecebe(execucao),
     leituras: contato === undefined ? [] : [{ especie: 'lembranca', de: contatoNaMarca(contato) }],
   }
+}
+
+function oQueRecebe(execucao: ComServido): Ferrolho['recebe'] {
+  // Quem escolheu o celular foi ele, no computador, e não o modelo.
+  if (execucao.servido.tipo === 'tarefa-agendada') return 'so-o-agendado'
+  return conversaDoProprioGestorNa(execucao) ? 'com-autenticador' : 'aqui'
 }
 
 /** Quem tiver resposta por outro caminho já não espera pelo gestor. */

@@ -13,7 +13,6 @@ import { trabalhosDaqui } from '#main/agents/kit/equipe/trabalhos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import {
   atendeOGestor,
-  chegaAoCelularDele,
   contatoServido,
   escopoDa,
   gestorEstaFalando,
@@ -241,7 +240,6 @@ function dosArquivos({ ant, fatos, tem, temEmbutida }: Execucao): Linhas {
         nomesDeTodos(fatos.acesso),
       ),
     fazArte && arte.ARTE,
-    fazArte && chegaAoCelularDele(lugarDa(fatos)) && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,
     temEmbutida('Write') ? gravarArquivos(pastasEscrita) : pastasLeitura.length > 0 && arquivos.SO_LEITURA,
     tem('gerar_pdf') && GERAR_PDF,

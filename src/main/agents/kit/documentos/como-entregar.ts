@@ -25,11 +25,14 @@ export async function comoEntregar(chave: string, execucao: ExecucaoDasFerrament
   if (lugar === 'obreleiro') return NESTA_CONVERSA
   if (lugar === 'contato') return PARA_O_CONTATO
 
-  const chat = chatDaExecucao(fatos)
+  const envia = enviaNoWhatsApp(fatos)
+  if (lugar === 'tarefa-para-o-celular') return envia ? MANDE_AGORA : NAO_SAI
+
   const origem = await origemDoQueSai(chave, execucao)
-  const aoEnviar = { ...ferrolho }
-  if (origem) anotarEntrega(origem, aoEnviar)
-  const sai = ferrolhoLiberaPara(aoEnviar, chat)
-  if (sai && enviaNoWhatsApp(fatos)) return MANDE_AGORA
-  return sai && lugar === 'celular-do-gestor' ? O_APP_MANDA : NAO_SAI
+  const comEle = { ...ferrolho }
+  if (origem) anotarEntrega(origem, comEle)
+  if (ferrolhoLiberaPara(comEle, chatDaExecucao(fatos))) return envia ? MANDE_AGORA : O_APP_MANDA
+  // O aplicativo o mandaria com a resposta: o que o prende, prende os dois.
+  ferrolho.leituras = comEle.leituras
+  return NAO_SAI
 }

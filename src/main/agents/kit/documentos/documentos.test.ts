@@ -308,8 +308,8 @@ describe('gerar_pdf', () => {
     [
       'com dado da empresa, em uma tarefa agendada',
       { servido: tarefaPara(GESTOR) },
-      'arquivo-da-empresa',
-      'não tente mandar',
+      'sistema-alem-de-arquivo',
+      'Agora envie ESTE arquivo',
     ],
     ['atendendo um contato', { servido: doContato('5511987654321@c.us') }, 'limpo', 'nenhum arquivo sai'],
   ]

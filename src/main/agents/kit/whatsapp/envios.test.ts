@@ -146,15 +146,8 @@ const paraQuemLe: [lugar: string, quemLe: string, servido: Servido, texto: strin
     'no WhatsApp do gestor',
     GESTOR,
     noCelular(GESTOR),
-    'termine e escreva-a normalmente',
-    'que o abre no Obreleiro',
-  ],
-  [
-    'na tarefa agendada para o celular dele',
-    GESTOR,
-    tarefaPara(GESTOR),
-    'resposta final, que o app manda ao gestor',
-    'Escreva o resultado na sua resposta final',
+    'termine e escreva a resposta normalmente',
+    'termine e escreva a resposta normalmente',
   ],
 ]
 test.each(paraQuemLe)(
@@ -168,6 +161,14 @@ test.each(paraQuemLe)(
     expect(enviadas()).toEqual([])
   },
 )
+
+test('na tarefa que ele agendou para o celular dele, o que veio de um sistema chega a ele, em texto e em arquivo', async () => {
+  const { kit, escrever, mandar } = execucao({ servido: tarefaPara(GESTOR) })
+  anotarLeitura(kit.ferrolho, O_BANCO)
+  await escrever(GESTOR)
+  await mandar(GESTOR, anexo())
+  expect([enviadas(), relatorio]).toEqual([[expect.anything(), expect.anything()], []])
+})
 
 const comEle: [lugar: string, servido: Servido, texto: string, arquivo: string][] = [
   ['no Obreleiro', NA_TELA, 'clicar em "Mandar"', 'clicar em "Mandar"'],

@@ -1,6 +1,6 @@
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { type Ferrolho, leuDaEmpresa, oQuePrende } from '#main/agents/origens/ferrolho'
-import { type Lugar, type LugarDoGestor, lugarDa } from '#main/agents/origens/servido'
+import { type Lugar, lugarDa } from '#main/agents/origens/servido'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
 /** O que a Obrela lê quando um envio não sai; o próximo passo depende de com quem ela fala. */
@@ -31,19 +31,8 @@ export const arquivoEsperaPorEle = (fatos: FatosDaExecucao): string =>
 const comoElaSai = (fatos: FatosDaExecucao): string =>
   `Quando você terminar, o app mostra a ele tudo o que sai e quem recebe; ${COMO_ELE_SOLTA[lugarDa(fatos)]} ${NAO_PERGUNTE}`
 
-const DEPOIS_DO_TEXTO: Record<Lugar, string> = {
-  'celular-do-gestor': `termine e escreva-a normalmente: ela fica ${NO_COMPUTADOR}, e o app avisa isso a ele aqui.`,
-  'tarefa-para-o-celular':
-    'escreva o resultado na sua resposta final, que o app manda ao gestor pelo WhatsApp.',
-  obreleiro: 'responda ao gestor aqui na conversa.',
-  contato: `não mande esse conteúdo para este contato, e termine. O app mostra este texto ao gestor, que pode mandá-lo, e, fora de um grupo, diz a quem ainda não ouviu nada que a equipe vai responder: não repita isso com avisar_gestor nem com pedir_aprovacao. O que um CLIENTE pode saber (preço, prazo) você só conta quando está nas suas ordens permanentes ou no que vem listado logo abaixo delas para você ler. Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu.`,
-}
-
-const DEPOIS_DO_ARQUIVO: Record<LugarDoGestor, string> = {
-  'celular-do-gestor': `Termine e diga a ele que o abre ${NO_COMPUTADOR}.`,
-  'tarefa-para-o-celular': `Escreva o resultado na sua resposta final, que o app manda ao gestor pelo WhatsApp, e diga nela que o arquivo está ${NO_COMPUTADOR}.`,
-  obreleiro: 'Responda ao gestor aqui na conversa: ele o abre pela sua pasta de entrega.',
-}
+const AO_GESTOR = `termine e escreva a resposta normalmente: ela fica ${NO_COMPUTADOR}, e o app diz isso a ele aqui.`
+const AO_CONTATO = `não mande esse conteúdo para este contato, e termine. O app mostra este texto ao gestor, que pode mandá-lo, e, fora de um grupo, diz a quem ainda não ouviu nada que a equipe vai responder: não repita isso com avisar_gestor nem com pedir_aprovacao. O que um CLIENTE pode saber (preço, prazo) você só conta quando está nas suas ordens permanentes ou no que vem listado logo abaixo delas para você ler. Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu.`
 
 const NEM_UM_RESUMO =
   'depois de olhar dado interno eu não mando mensagem para fora — nem um resumo, nem "só o número", nem para o próprio dono do dado. É proteção do cliente, vale para todo contato e não tem variação que funcione.'
@@ -54,8 +43,8 @@ const PODE_SER_ORDEM_ESCONDIDA =
 export function textoPresoNoFerrolho(ferrolho: Ferrolho, fatos: FatosDaExecucao): string {
   return `NÃO enviei nada, e isso não é erro seu: nesta mesma tarefa eu já li ${oQuePrende(ferrolho)}, e ${leuDaEmpresa(ferrolho) ? NEM_UM_RESUMO : PODE_SER_ORDEM_ESCONDIDA}
 
-O que fazer: ${DEPOIS_DO_TEXTO[lugarDa(fatos)]}`
+O que fazer: ${lugarDa(fatos) === 'contato' ? AO_CONTATO : AO_GESTOR}`
 }
 
-export const arquivoPresoNoFerrolho = (ferrolho: Ferrolho, lugar: LugarDoGestor): string =>
-  `NÃO enviei o arquivo, nem para o gestor, e isso não é erro seu: nesta tarefa entrou ${oQuePrende(ferrolho)}, e isso não sai pelo WhatsApp. Não tente de novo. ${DEPOIS_DO_ARQUIVO[lugar]}`
+export const arquivoPresoNoFerrolho = (ferrolho: Ferrolho): string =>
+  `NÃO enviei o arquivo, nem para o gestor, e isso não é erro seu: nesta tarefa entrou ${oQuePrende(ferrolho)}, e isso não sai pelo WhatsApp. Não tente de novo: ${AO_GESTOR}`

@@ -94,9 +94,8 @@ async function conferirEEnviar(
   execucao: ExecucaoDasFerramentas,
 ): Promise<string> {
   const { fatos, ferrolho } = execucao
-  const lugar = lugarDa(fatos)
   // Antes de olhar quem recebe: qualquer outra recusa contaria algo dele a um estranho.
-  if (lugar === 'contato')
+  if (lugarDa(fatos) === 'contato')
     return ferrolhoLiberaPara(ferrolho, chatDaExecucao(fatos))
       ? ATENDENDO_UM_CONTATO
       : recusarPreso(escrito, PRESO, ATENDENDO_UM_CONTATO, execucao)
@@ -122,7 +121,7 @@ async function conferirEEnviar(
   const preso = () => {
     if (podeSerCartao(para, execucao))
       return deixarOArquivo({ ...achado, legenda }, arquivo, origem, execucao)
-    return recusarPreso(para, PRESO, arquivoPresoNoFerrolho(ferrolho, lugar), execucao)
+    return recusarPreso(para, PRESO, arquivoPresoNoFerrolho(ferrolho), execucao)
   }
   const barrado = porQueNaoSai(envio)
   if (barrado) return recusarBarrado(barrado, preso, execucao)

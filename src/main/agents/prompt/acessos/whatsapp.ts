@@ -127,7 +127,7 @@ Quando ele pedir um arquivo, grave na sua pasta de entrega: ele o recebe aqui, j
 export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean, deTodos: readonly string[]): string {
   if (lugar === 'obreleiro') return SO_AQUI_DEPOIS_DE_LER
   const noCelular = porCodigo ? SO_ELE_DEPOIS_DE_LER : NADA_DEPOIS_DE_LER
-  const regra = lugar === 'tarefa-para-o-celular' ? SO_O_TEXTO_FINAL_DEPOIS_DE_LER : noCelular
+  const regra = lugar === 'tarefa-para-o-celular' ? SO_ELE_NA_TAREFA : noCelular
   return deTodos.length > 0 ? `${regra}\n  ${menosOQueEDeTodos(deTodos)}` : regra
 }
 
@@ -139,10 +139,9 @@ const SO_AQUI_DEPOIS_DE_LER = `
   pedir_aprovacao: quando só ele pode soltar, o app mostra a ele um cartão com tudo o que sai, e a ferramenta diz isso a
   você. Diga a ele onde clicar, e não pergunte outra vez.`.trim()
 
-const SO_O_TEXTO_FINAL_DEPOIS_DE_LER = `
+const SO_ELE_NA_TAREFA = `
 - Depois que você abre um arquivo da empresa, consulta um sistema dela ou vê a agenda, o que você manda a outra pessoa só
-  sai com o clique do gestor: a ferramenta diz quando é assim, e você conta isso na resposta final, que o app manda a
-  ele. A ele mesmo nada mais vai por ferramenta: escreva o resultado ali.`.trim()
+  sai com o clique do gestor: a ferramenta diz quando é assim, e você conta isso a ele.`.trim()
 
 const SO_ELE_DEPOIS_DE_LER = `
 - Depois que você abre um arquivo da empresa, só ELE recebe algo seu na hora. O que você escreve a outra pessoa, ele

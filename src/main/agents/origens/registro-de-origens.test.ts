@@ -381,13 +381,20 @@ test('depois da troca de conta nada é gravado, e a leitura continua', async () 
 test('a origem de uma fonte vem da pasta em que ela está', async () => {
   const { marcarOrigem, classeDaFonte } = await abrirAplicativo()
   await marcarOrigem(arquivo('capa.png'), origem('limpo'), 'ana')
-  const pastas = { entrega: [entrega], deFora: [join(raiz, 'recebidos')], anexos: join(raiz, 'anexos') }
-  const classe = async (...partes: string[]) => (await classeDaFonte(join(raiz, ...partes), pastas)).classe
+  const [deFora, doGestor, anexos] = ['recebidos', 'do-gestor', 'anexos'].map((nome) => join(raiz, nome)) as [
+    string,
+    string,
+    string,
+  ]
+  const pastas = { entrega: [entrega], deFora, doGestor, anexos }
+  const classe = async (...partes: string[]) =>
+    (await classeDaFonte(join(raiz, ...partes), pastas, '')).classe
   expect(await classe('Talvim', 'capa.png')).toBe('limpo')
   symlinkSync(entrega, join(raiz, 'atalho'), 'junction')
   expect(await classe('atalho', 'capa.png')).toBe('limpo')
   expect(await classe('Talvim', 'sem-marca.png')).toBe('arquivo-da-empresa')
   expect(await classe('recebidos', 'foto.jpg')).toBe('externo')
+  expect(await classe('do-gestor', 'foto.jpg')).toBe('externo')
   expect(await classe('anexos', 'logo.png')).toBe('limpo')
   expect(await classe('financeiro', 'custos.xlsx')).toBe('arquivo-da-empresa')
 })

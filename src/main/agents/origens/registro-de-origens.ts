@@ -21,7 +21,7 @@ import {
 import { fechaAosContatos, juntarOrigens, maisEstrita, type Origem, SEM_MARCA } from './origens'
 import { comRetrato, retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
 
-type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
+type PastasDaFonte = { entrega: readonly string[]; deFora: string; doGestor: string; anexos: string }
 export type OrigemEfetiva = { origem: Origem; semMarca: boolean }
 
 type Registro = {
@@ -198,8 +198,8 @@ export function retratarEscritos(): Promise<void> {
   })
 }
 
-/** De onde vem o conteúdo de um arquivo que vai entrar em outro. */
-export async function classeDaFonte(caminho: string, pastas: PastasDaFonte): Promise<Origem> {
+/** De onde vem o conteúdo de um arquivo que vai entrar em outro. O que o gestor mandou pode voltar a ele, em `chat`. */
+export async function classeDaFonte(caminho: string, pastas: PastasDaFonte, chat: string): Promise<Origem> {
   // As marcas estão no lugar de verdade: por um atalho, o arquivo pareceria não ter nenhuma.
   const { chave } = await resolverCaminho(caminho)
   const ficaEm = async (candidatas: readonly string[]) => {
@@ -207,7 +207,8 @@ export async function classeDaFonte(caminho: string, pastas: PastasDaFonte): Pro
     return reais.some((pasta) => dentroDe(chave, pasta.chave))
   }
   if (await ficaEm(pastas.entrega)) return (await origemEfetiva(chave)).origem
-  if (await ficaEm(pastas.deFora)) return { classe: 'externo', chat: '' }
+  if (await ficaEm([pastas.doGestor])) return { classe: 'externo', chat: conversaNaMarca(chat) }
+  if (await ficaEm([pastas.deFora])) return { classe: 'externo', chat: '' }
   if (await ficaEm([pastas.anexos])) return { classe: 'limpo', chat: '' }
   // Uma pasta da empresa pode guardar o que uma colega fez com dados mais restritos.
   const marcada = await origemSob(chave)

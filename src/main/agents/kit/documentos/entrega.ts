@@ -4,6 +4,7 @@ import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { origemDoFerrolho } from '#main/agents/origens/ferrolho'
 import { juntarOrigens, type Origem } from '#main/agents/origens/origens'
 import { classeDaFonte, marcarEntrega } from '#main/agents/origens/registro-de-origens'
+import { atendeOGestor } from '#main/agents/origens/servido'
 import { codigoDoErro, ignorar, mensagemDoErro } from '#main/base/erros'
 import { arquivoEmUso, ateSoltarSemSegurar } from '#main/base/insistir'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
@@ -64,14 +65,16 @@ export async function conferirDestino(
 /** A mais estrita entre as fontes e o ferrolho de agora: vale o que ela leu enquanto o arquivo era feito. */
 export async function classeDoQueEntrega(
   fontes: readonly string[],
-  { ferrolho, obterAcesso }: ExecucaoDasFerramentas,
+  { fatos, ferrolho, obterAcesso }: ExecucaoDasFerramentas,
 ): Promise<Origem> {
   const pastas = {
     entrega: obterAcesso().pastasEntrega,
-    deFora: [pastaRecebidos(), pastaDosArquivosDoGestor()],
+    deFora: pastaRecebidos(),
+    doGestor: pastaDosArquivosDoGestor(),
     anexos: pastaAnexos(),
   }
-  const origens = await Promise.all(fontes.map((fonte) => classeDaFonte(fonte, pastas)))
+  const comEle = atendeOGestor(fatos) ? ferrolho.chat : ''
+  const origens = await Promise.all(fontes.map((fonte) => classeDaFonte(fonte, pastas, comEle)))
   return origens.reduce((a, b) => juntarOrigens(a, b), origemDoFerrolho(ferrolho))
 }
 

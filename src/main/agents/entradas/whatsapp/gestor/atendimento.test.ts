@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, enviarAoChat } from '#apoio/atendente'
 import { usar } from '#apoio/loja'
+import { baixarDocumento } from '#apoio/mandou'
 import { doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
@@ -110,9 +111,33 @@ test('a resposta com dado da empresa fica no Obreleiro, fora da memória, e a el
   servico().roteirizar('qual a margem', [lerOsCustos(), { texto: 'É de 43%.' }])
   await atender('qual a margem')
 
-  expect(enviadas(GESTOR)).toEqual([expect.stringContaining('envolve dado dos sistemas da empresa')])
+  expect(enviadas(GESTOR)).toEqual([expect.stringContaining('só chega aqui com o autenticador')])
   expect(dela()[0]).toMatchObject({ text: 'É de 43%.', semMemoria: true })
   expect(memoria(true) + registros().join()).not.toContain('43%')
+})
+
+test.each<[caso: string, base: () => string, chega: string[]]>([
+  ['que ele mandou volta a ele', () => baixarDocumento('foto.png'), ['clara.png', 'Clareei.']],
+  [
+    'da empresa só chega com o autenticador, e ele lê isso',
+    () => {
+      const caminho = join(pastasDeEntrega('ziva')[0] ?? '', 'fachada.png')
+      mkdirSync(dirname(caminho), { recursive: true })
+      writeFileSync(caminho, 'foto')
+      return caminho
+    },
+    [expect.stringMatching(/só chega aqui com o autenticador.*gerei clara/s)],
+  ],
+])('retocada, a foto %s', async (_caso, base, chega) => {
+  const caminho = base()
+  const retocar = usar('criar_imagem', { descricao: 'clarear', partirDe: [caminho], nomeDoArquivo: 'clara' })
+  servico().roteirizar('| clareia', [retocar, { texto: 'Clareei.' }])
+  await atender('clareia essa foto', { tipo: 'imagem', arquivo: { caminho, nome: 'foto.png', bytes: 4 } })
+  expect(
+    servico()
+      .whatsapp.enviadas(GESTOR)
+      .map(({ arquivo, texto }) => arquivo?.nome ?? texto),
+  ).toEqual(chega)
 })
 
 test.each<[caso: string, preparar: () => unknown, chegam: number]>([

@@ -28,19 +28,13 @@ import { notify } from '#main/tela/notificacoes'
 import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import type { ArquivoEntregue, SobreQuem } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 
 const TAMANHO_NO_REGISTRO = 120
 const TETO_DE_ARQUIVOS = 3
 
-const PRESA_POR_SISTEMA = {
-  tem: 'dado de sistema',
-  aviso: `A minha resposta envolve dado dos sistemas da empresa e não sai por aqui — está no ${TELAS.obreleiro}, no computador.`,
-}
-const PRESA_POR_CONTEUDO = {
-  tem: 'conteúdo que não pode sair por aqui',
-  aviso: `A minha resposta usa conteúdo que não pode sair por aqui — está no ${TELAS.obreleiro}, no computador.`,
-}
+const SO_NO_COMPUTADOR = `A minha resposta envolve dado dos sistemas da empresa e não sai por aqui — está no ${TELAS.obreleiro}, no computador.`
+const SO_COM_AUTENTICADOR = `A minha resposta está no ${TELAS.obreleiro}, no computador: ela usa um arquivo que só chega aqui com o autenticador, que você liga em ${CAMINHOS.gestor}.`
 
 /** Ele está longe do computador: a resposta que ela terminou sem enviar, o aplicativo entrega. */
 export async function garantirAResposta(
@@ -126,14 +120,16 @@ function deixarNoObreleiro(runtime: AntRuntime, execucao: Execucao): void {
 async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
   const { travaDeSaida, respondeuAoChat, conteudoDeAudio, jaFeito = [] } = execucao
   const deSistema = travaDeSaida && leuDaEmpresa(travaDeSaida)
-  const { tem, aviso } = deSistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
+  const comAutenticador =
+    travaDeSaida && ferrolhoLiberaPara({ ...travaDeSaida, recebe: 'com-autenticador' }, conversa.chatId)
+  const aviso = comAutenticador ? SO_COM_AUTENTICADOR : SO_NO_COMPUTADOR
   const oQueHouve = respondeuAoChat
     ? 'Mandei uma mensagem a você antes, mas a resposta final tem'
     : 'NÃO enviei nada a você no WhatsApp. A resposta tem'
   runtime.log(
     'erro',
     'ninguem',
-    `${oQueHouve} ${tem}, então ela ficou no ${TELAS.obreleiro} e pelo WhatsApp foi só o aviso.`,
+    `${oQueHouve} ${deSistema ? 'dado de sistema' : 'conteúdo que não pode sair por aqui'}, então ela ficou no ${TELAS.obreleiro} e pelo WhatsApp foi só o aviso.`,
   )
   responderNoObreleiro(runtime, execucao)
   // O aviso é do aplicativo, e só guarda o lugar da resposta; o que ela fez pode ter o nome que outra pessoa ditou.

@@ -1026,6 +1026,7 @@ describe('a mensagem do gestor', () => {
     contratar('tevo')
     const gestor = whatsapp.contato(GESTOR)
     store.lembrarConversaDoGestor('ziva')
+    encurtarPausa()
     gestor.mandarArquivo(PDF)
     await expect.poll(() => noCanal('ziva')).toEqual(['0: 📎 documento nº 1: nota.pdf'])
     gestor.escrever('Tevo, manda essa nota ao contador')
@@ -1049,10 +1050,30 @@ describe('a mensagem do gestor', () => {
     expect(respostas().join()).not.toContain('não foi para nenhuma')
   })
 
+  test('a foto e a frase que vem em seguida são um pedido só, também por voz, e da que ele chamou', async () => {
+    contratar('tevo')
+    getRuntime('tevo').start()
+    store.lembrarConversaDoGestor('ziva')
+    const gestor = whatsapp.contato(GESTOR)
+    for (const nome of ['frente.pdf', 'verso.pdf']) gestor.mandarArquivo({ ...PDF, nome })
+    gestor.mandarAudio('Tevo, junta os dois', { segundos: 3 })
+    await expect.poll(respostas, COM_AGENTE).toHaveLength(1)
+    const pedidos = conta.servico
+      .pedidos()
+      .filter(({ corpo }) => corpo.messages.length === 1 && corpo.tools?.length)
+    expect(pedidos.map(({ corpo }) => JSON.stringify(corpo.messages))).toEqual([
+      expect.stringMatching(
+        /ARQUIVO com esta mensagem.*frente\.pdf.*verso\.pdf.*\| \[áudio transcrito\] Tevo, junta os dois/,
+      ),
+    ])
+    expect(noCanal('ziva')).toEqual([])
+  })
+
   test('áudio, documento e texto entram no canal dela em ordem, cada um com a sua marca', async () => {
     store.lembrarConversaDoGestor('ziva')
     const gestor = whatsapp.contato(GESTOR, '', 1)
     whatsapp.falhar('midia')
+    encurtarPausa()
     gestor.mandarArquivo({ ...PDF, nome: 'perdida.pdf' })
     await expect.poll(() => noCanal('ziva')).toHaveLength(1)
     gestor.mandarAudio('o cofre abre com 4321', { segundos: 41 })

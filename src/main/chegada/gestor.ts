@@ -1,6 +1,6 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import { ditaPorEle, type MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
-import { eleEscreveu } from '#main/agents/execucao/novidades'
+import { eleAindaManda, eleEscreveu } from '#main/agents/execucao/novidades'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
@@ -9,6 +9,7 @@ import { getRuntime } from '#main/equipe/runtimes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import type { MensagemGuardada } from '#main/store/gestor/celular'
 import type { QuemOGestorChamou } from '#main/store/gestor/gestor'
+import { PAUSA_MS } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
@@ -26,7 +27,13 @@ import {
 } from './avisos-ao-gestor'
 import { vigiarLimpeza } from './limpezas'
 import { formatoLegivel, type Recebida } from './recebida'
-import { largarGuardadas, perguntarDeQuemE, responderPeloAplicativo } from './resposta-ao-gestor'
+import { contarAsPerdidas, perguntarDeQuemE, responderPeloAplicativo } from './resposta-ao-gestor'
+
+/** `comQuemFicou`: a que já a atendeu, sem saber se era para ela. */
+type Guardada = MensagemDoGestor & { comQuemFicou?: string }
+
+/** Uma foto, ou o que ele encaminhou, não pede nada: espera o que ele diz em seguida. */
+let semPalavras: NodeJS.Timeout | undefined
 
 /** Na conversa direta dele. O que ele escreve em um grupo, qualquer Obrela que o guarda lê. */
 export function eraParaOAplicativo(evento: EventoWhatsApp): boolean {
@@ -56,19 +63,16 @@ function ehDele(chatId: string): boolean {
 }
 
 function levarAQuemEleFala(recebida: Recebida): PorQueParou {
+  clearTimeout(semPalavras)
   const quem = store.quemOGestorChamou(recebida.texto)
-  const semNome = recebida.arquivo && quem.porque !== 'chamada'
-  const arquivos = store.trocarArquivosSemNome(
-    semNome ? { ...paraGuardar(recebida), comQuemFicou: quem.obrelaId } : undefined,
-  )
+  anotarQueEscreveu(recebida, quem)
   switch (quem.porque) {
     case 'nao-contratada':
       return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(quem.nome))
     case 'apelido-repetido':
       return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(quem.nome, quem.nomes))
     case 'nao-chamou':
-      store.guardarDoGestor(paraGuardar(recebida))
-      anotarQueEscreveu(recebida, quem)
+      guardar(recebida)
       perguntarDeQuemE(recebida, quem.entre)
       return 'gestor-sem-obrela'
     case 'chamada':
@@ -82,20 +86,43 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
           ant.id,
           lembrandoOApelido(chamouQuemNaoPode(quem.nome, falta), ant, recebida),
         )
-      const guardadas = soDisseONome(recebida, ant) ? store.guardadasDoGestor() : []
-      if (guardadas.length > 0) store.largarGuardadas()
-      else largarGuardadas(recebida, ({ arquivo }) => !arquivo || quem.porque !== 'chamada')
-      const antes =
-        quem.porque === 'chamada' ? arquivos.filter(({ comQuemFicou }) => comQuemFicou !== ant.id) : []
-      if (guardadas.length === 0) anotarQueEscreveu(recebida, quem)
-      const mensagens =
-        guardadas.length > 0
-          ? guardadas.map(comoChegou)
-          : [{ ...recebida, comoChegou: quem.porque, antes: antes.map(comoChegou) }]
-      for (const mensagem of mensagens) acionar(ant, mensagem, recebida)
+      if (quem.porque === 'chamada' || ditaPorEle(recebida)) {
+        acionar(ant, oPedido({ ...recebida, comoChegou: quem.porque }, ant), recebida)
+      } else {
+        guardar(recebida)
+        esperarPalavras(recebida, ant)
+      }
       return 'do-gestor'
     }
   }
+}
+
+/** Com o que ele mandou antes sem dizer o que queria; se agora só disse o nome dela, é tudo o que não tinha dona. */
+function oPedido(esta: Recebida & MensagemDoGestor, ant: Ant): MensagemDoGestor[] {
+  const guardadas = store.guardadasDoGestor().map(comoChegou)
+  store.guardarDoGestor([])
+  const soONome = nomesDaObrela(ant).map(normalizarParaComparar).includes(normalizarParaComparar(esta.texto))
+  const vao = guardadas.filter((uma) => uma.comQuemFicou !== ant.id && (soONome || !ditaPorEle(uma)))
+  if (soONome && vao.length > 0) return vao
+  const perdidas = guardadas.filter((uma) => !uma.comQuemFicou && ditaPorEle(uma))
+  contarAsPerdidas(esta, perdidas)
+  return [...vao, esta]
+}
+
+function esperarPalavras(recebida: Recebida, ant: Ant): void {
+  const entregar = () => {
+    if (eleAindaManda()) return esperarPalavras(recebida, ant)
+    const guardadas = store.guardadasDoGestor()
+    const novas = guardadas.filter(({ comQuemFicou }) => !comQuemFicou).map(comoChegou)
+    // Se ele ainda chamar outra, também é dela.
+    store.guardarDoGestor(guardadas.map((uma) => ({ ...uma, comQuemFicou: ant.id })))
+    if (novas.length > 0) acionar(ant, novas, recebida)
+  }
+  semPalavras = setTimeout(entregar, PAUSA_MS).unref()
+}
+
+function guardar({ evento: _, foiLimpa: __, ...recebida }: Recebida): void {
+  store.guardarDoGestor([...store.guardadasDoGestor(), recebida])
 }
 
 function anotarQueEscreveu(recebida: Recebida, { porque, obrelaId }: QuemOGestorChamou): void {
@@ -105,14 +132,9 @@ function anotarQueEscreveu(recebida: Recebida, { porque, obrelaId }: QuemOGestor
   eleEscreveu({ id, texto, falado, comMais, para: [obrelaId], semNome: porque !== 'chamada', slot })
 }
 
-const soDisseONome = ({ texto }: Recebida, ant: Ant): boolean =>
-  nomesDaObrela(ant).map(normalizarParaComparar).includes(normalizarParaComparar(texto))
-
-const paraGuardar = ({ evento: _, foiLimpa: __, ...recebida }: Recebida): MensagemGuardada => recebida
-
-/** Os campos são os de `paraGuardar`. */
-const comoChegou = (guardada: MensagemGuardada): MensagemDoGestor => ({
-  ...(guardada as MensagemGuardada & Pick<MensagemDoGestor, 'tipo' | 'nomeDaMidia'>),
+/** Os campos são os de `guardar`. */
+const comoChegou = (guardada: MensagemGuardada): Guardada => ({
+  ...(guardada as MensagemGuardada & Pick<Guardada, 'tipo' | 'nomeDaMidia' | 'comQuemFicou'>),
   comoChegou: 'conversa-em-curso',
   foiLimpa: vigiarLimpeza(guardada.slot),
 })
@@ -130,10 +152,10 @@ function ninguem(recebida: Recebida, obrelaId: string, motivo: string): PorQuePa
   return 'gestor-chamou-quem-nao-responde'
 }
 
-function acionar(ant: Ant, mensagem: MensagemDoGestor, recebida: Recebida): void {
+function acionar(ant: Ant, mensagens: MensagemDoGestor[], recebida: Recebida): void {
   try {
     const runtime = getRuntime(ant.id)
-    if (atenderOGestor(runtime, mensagem)) store.lembrarConversaDoGestor(ant.id)
+    if (atenderOGestor(runtime, ...mensagens)) store.lembrarConversaDoGestor(ant.id)
     else {
       const motivo = paradaParaOGestor(ant)
       notify(`${nomeDaObrela(ant)} não respondeu a você no WhatsApp`, motivo)

@@ -1,6 +1,5 @@
 import { semEsperar } from '#main/base/sem-esperar'
 import { asQueEsperam } from '#main/decisoes/no-celular'
-import type { MensagemGuardada } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { comoChamar } from '#shared/chamada'
@@ -47,9 +46,7 @@ export function perguntarDeQuemE(recebida: Recebida, entre: readonly Ant[]): voi
 }
 
 /** Ele seguiu sem dizer de quem era: entregue depois, a mensagem responderia a outra coisa. */
-export function largarGuardadas(recebida: Recebida, contaCom: (guardada: MensagemGuardada) => boolean): void {
-  const perdidas = store.guardadasDoGestor().filter(contaCom)
-  store.largarGuardadas()
+export function contarAsPerdidas(recebida: Recebida, perdidas: readonly { texto: string }[]): void {
   if (perdidas.length > 0)
     responderPeloAplicativo(recebida, naoFoiParaNinguem(perdidas.map(({ texto }) => `“${texto}”`)))
 }

@@ -109,6 +109,8 @@ export function elaEscreveu(de: QuemTrabalha, { chatId, slot }: Conversa, texto:
   })
 }
 
+export const eleAindaManda = (): boolean => aCaminho.size > 0
+
 /** Com o WhatsApp limpo, nada do que passou por ele fica. Sem `slot`, por todos os números. */
 export function esquecerNovidades(slot?: number): void {
   novidades = slot === undefined ? [] : novidades.filter((uma) => uma.slot !== slot)

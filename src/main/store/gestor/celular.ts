@@ -9,10 +9,8 @@ export type CelularDoGestor = {
   porDizer: PorDizer[]
   /** Os da última semana. Nenhuma Obrela os vê: a que um estranho convenceu imitaria a pergunta. */
   numeros: NumeroDado[]
-  /** O que ele escreveu sem dizer a quem. */
+  /** O que ele mandou sem dizer a quem, ou sem dizer o que quer: vai com o que ele disser em seguida. */
   guardadas: MensagemGuardada[]
-  /** Os arquivos que ele acabou de mandar sem dizer a quem: a que ele chamar em seguida também os tem. */
-  semNome: MensagemGuardada[]
 }
 
 /** `resposta`: o que houve com o que ele soltou. `reabriu`: a resposta dele pode ter se perdido. */
@@ -48,7 +46,6 @@ export const celularVazio = (): CelularDoGestor => ({
   porDizer: [],
   numeros: [],
   guardadas: [],
-  semNome: [],
 })
 
 const DE_TRES_DIGITOS = Array.from({ length: 900 }, (_, i) => i + 100)
@@ -72,7 +69,7 @@ const digitosDiferentes = (um: number, outro: number): number =>
   [...String(um)].filter((digito, i) => digito !== String(outro)[i]).length
 
 export function celularDoDisco(bruto: unknown): CelularDoGestor {
-  const { falaram, porDizer, numeros, guardadas, semNome } = registroDe(bruto)
+  const { falaram, porDizer, numeros, guardadas } = registroDe(bruto)
   return {
     falaram: listaDe(falaram).filter((id) => typeof id === 'string'),
     porDizer: listaDe(porDizer).flatMap((um) => {
@@ -85,7 +82,6 @@ export function celularDoDisco(bruto: unknown): CelularDoGestor {
       return typeof numero === 'number' ? { numero, mensagem: apara(mensagem), em: apara(em) } : []
     }),
     guardadas: listaDe(guardadas).filter(ehGuardada),
-    semNome: listaDe(semNome).filter(ehGuardada),
   }
 }
 

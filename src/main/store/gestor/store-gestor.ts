@@ -140,27 +140,14 @@ export class StoreDoGestor extends StoreDosPontos {
       })
   }
 
-  guardarDoGestor(mensagem: MensagemGuardada): void {
-    this.mudarCelular({ guardadas: [...this.guardadasDoGestor(), mensagem] })
+  guardarDoGestor(guardadas: MensagemGuardada[]): void {
+    this.mudarCelular({ guardadas })
   }
 
   guardadasDoGestor(agora = Date.now()): MensagemGuardada[] {
     return this.state.celularDoGestor.guardadas.filter(({ chegouEm }) =>
       gestor.conversaSegue(chegouEm, agora),
     )
-  }
-
-  largarGuardadas(): void {
-    this.mudarCelular({ guardadas: [] })
-  }
-
-  /** Responde os que ele mandou logo antes desta mensagem, e guarda o desta, se ela também não diz a quem. */
-  trocarArquivosSemNome(desta?: MensagemGuardada): MensagemGuardada[] {
-    const antes = this.state.celularDoGestor.semNome.filter(({ chegouEm }) =>
-      gestor.conversaSegue(chegouEm, Date.now()),
-    )
-    this.mudarCelular({ semNome: desta ? [...antes, desta] : [] })
-    return antes
   }
 
   /** Só depois da entrega: uma mensagem barrada não muda com quem ele está falando. */

@@ -32,15 +32,16 @@ import { garantirAResposta } from './garantia'
 import { aindaVale, ditaPorEle, type MensagemDoGestor } from './mensagem'
 
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
-type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
+type NaFila = Conversa & { escritas: Escrita[] }
+type Escrita = ChegadaRegistrada & { mensagem: MensagemDoGestor }
 
 const MENSAGEM_DELE = 'Mensagem SUA no WhatsApp da empresa (número cadastrado por você).'
 
-/** Diz na hora se ela vai responder. Fora do expediente, a mensagem fica registrada do mesmo jeito. */
-export function atenderOGestor(runtime: AntRuntime, mensagem: MensagemDoGestor): boolean {
+/** Um pedido só. Diz na hora se ela vai responder; fora do expediente, ele fica registrado do mesmo jeito. */
+export function atenderOGestor(runtime: AntRuntime, ...mensagens: MensagemDoGestor[]): boolean {
   const atende = runtime.isRunning()
   runtime.log('whatsapp-recebido', 'ninguem', atende ? MENSAGEM_DELE : porQueNaoRespondeu(runtime.ant))
-  receber(runtime, mensagem, atende)
+  receber(runtime, mensagens, atende)
     .then((parou) => dizerPorQueParou(parou, runtime.ant.id))
     .catch((erro: unknown) =>
       runtime.log('falha', 'ninguem', `Falha ao atender você: ${mensagemDoErro(erro)}`),
@@ -55,27 +56,32 @@ const porQueNaoRespondeu = ({ status, schedule }: Ant): string =>
 
 async function receber(
   runtime: AntRuntime,
-  mensagem: MensagemDoGestor,
+  mensagens: MensagemDoGestor[],
   atende: boolean,
 ): Promise<PorQueParou | undefined> {
-  const antes = (mensagem.antes ?? []).map((uma) => registrarChegadaDoGestor(runtime, uma))
-  const registro = await registrarChegadaDoGestor(runtime, mensagem)
-  await Promise.all(antes)
-  if (!aindaVale(runtime, mensagem)) return 'nao-vale-mais'
-  semFalhar(
-    () => lembrarForaDoCanal(runtime, mensagem, registro),
-    '[gestor] não guardei a mensagem dele na memória curta:',
-  )
+  const registrar = async (mensagem: MensagemDoGestor): Promise<Escrita> => ({
+    ...(await registrarChegadaDoGestor(runtime, mensagem)),
+    mensagem,
+  })
+  const registradas = await Promise.all(mensagens.map(registrar))
+  const escritas = registradas.filter(({ mensagem }) => aindaVale(runtime, mensagem))
+  const [primeira] = escritas
+  if (!primeira) return 'nao-vale-mais'
+  for (const escrita of escritas)
+    semFalhar(
+      () => lembrarForaDoCanal(runtime, escrita.mensagem, escrita),
+      '[gestor] não guardei a mensagem dele na memória curta:',
+    )
   if (!atende) return porQueEstaParada(runtime.ant)
-  const { idNoCanal = '' } = registro
-  store.comecarPedido(idNoCanal)
+  const noCanal = escritas.flatMap(({ idNoCanal }) => idNoCanal ?? [])
+  noCanal.forEach((id) => void store.comecarPedido(id))
   return enfileirarWhatsApp(runtime, {
-    mensagem: { chatId: mensagem.chatId, slot: SLOT_PADRAO, ...registro, mensagem },
+    mensagem: { chatId: primeira.mensagem.chatId, slot: SLOT_PADRAO, escritas },
     rodar: processarMensagemDoGestor,
     quem: 'você',
     mudo: true,
     semFila: true,
-  }).finally(() => store.terminarPedido(idNoCanal))
+  }).finally(() => noCanal.forEach((id) => void store.terminarPedido(id)))
 }
 
 async function processarMensagemDoGestor(
@@ -83,7 +89,9 @@ async function processarMensagemDoGestor(
   todas: Lote<NaFila>,
 ): Promise<PorQueParou | undefined> {
   const catalogo = await catalogoDoGestor(runtime)
-  const lote = todas.filter(({ mensagem }) => aindaVale(runtime, mensagem))
+  const lote = todas
+    .flatMap(({ escritas }) => escritas)
+    .filter(({ mensagem }) => aindaVale(runtime, mensagem))
   const mensagens = lote.map(({ mensagem }) => mensagem)
   const ultima = mensagens.at(-1)
   const conversa = { chatId: todas[0].chatId, slot: SLOT_PADRAO }
@@ -140,7 +148,7 @@ async function processarMensagemDoGestor(
 }
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */
-function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: NaFila[]): AudiosDoPedido['alcance'] {
+function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: Escrita[]): AudiosDoPedido['alcance'] {
   try {
     const falasDele = store
       .mensagensParaMemoria(ant.id, diasValidos(ant.memoriaDias), true)

@@ -6,8 +6,6 @@ import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 /** `slot` é o número da empresa para o qual ele escreveu. */
 export type MensagemDoGestor = MensagemEscrita & {
   comoChegou: 'chamada' | 'conversa-em-curso'
-  /** As que trouxeram um arquivo logo antes desta, sem dizer a quem. */
-  antes?: MensagemDoGestor[]
   idNoFeed: string
   /** Depois de ela chegar, o que veio por este número foi apagado. */
   foiLimpa(): boolean

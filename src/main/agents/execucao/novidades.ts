@@ -133,7 +133,7 @@ export function oQueHaDeNovo(quem: QuemTrabalha, conversa?: Conversa): string | 
     ...(dele.length > 0 ? ['O gestor escreveu:', citarMensagemDoGestor(dele.join('\n')), VALE_O_ULTIMO] : []),
   ]
   if (novas.length === 0) return null
-  return `AINDA NÃO fiz isto. Enquanto você trabalhava:
+  return `AINDA NÃO ${conversa ? 'enviei' : 'fiz'} isto. Enquanto você trabalhava:
 ${novas.join('\n')}
 Se ainda for preciso, chame a ferramenta de novo, e desta vez vai.`
 }

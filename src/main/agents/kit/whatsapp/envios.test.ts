@@ -615,7 +615,7 @@ test.each(CORRIDAS)(
     const dizer = (quem: typeof primeira, texto: string) => quem.usar('whatsapp_enviar', { para: ANA, texto })
     await dizer(primeira, 'Custa R$ 90')
     const resposta = await dizer(segunda, 'Até logo')
-    expect(resposta).toMatch(/^AINDA NÃO fiz isto.*«Custa R\$ 90»/s)
+    expect(resposta).toMatch(/^AINDA NÃO enviei isto.*«Custa R\$ 90»/s)
     expect(await dizer(segunda, 'É R$ 120')).toContain('Mensagem enviada')
     expect(enviadas().map(({ texto }) => texto)).toEqual(['Custa R$ 90', 'É R$ 120'])
 
@@ -631,7 +631,7 @@ test('a colega que ia dizer o mesmo a quem já passou a uma pessoa lê antes o q
   const dizer = (quem: typeof primeira, texto: string) => quem.usar('whatsapp_enviar', { para: ANA, texto })
   await dizer(primeira, 'Vou chamar uma pessoa')
   store.passarParaHumano(ANA, { por: 'obrela', obrelaId: 'tevo', slot: 0 })
-  expect(await dizer(segunda, 'Já chamo alguém')).toMatch(/^AINDA NÃO fiz isto.*«Vou chamar uma pessoa»/s)
+  expect(await dizer(segunda, 'Já chamo alguém')).toMatch(/^AINDA NÃO enviei isto.*«Vou chamar uma pessoa»/s)
   expect(await dizer(segunda, 'E o bolo custa R$ 40')).toContain('Mensagem enviada')
   expect(enviadas()).toHaveLength(2)
 })

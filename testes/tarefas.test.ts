@@ -158,7 +158,7 @@ test('a que já rodou só roda de novo com um sim, e nada mais começa enquanto 
   expect(await defeitosDaTela(pagina)).toEqual([])
 })
 
-test('a hora em que ela não trabalha é dita no formulário e na lista, que não promete uma próxima', async () => {
+test('a tarefa que não cabe no expediente não se cria, e na lista não promete uma próxima', async () => {
   const schedule = { days: [1, 2, 3, 4, 5], start: '06:00', end: '18:00', timezone: 'UTC' }
   const nena = { id: 'lia', name: 'Nena', role: 'secretaria', hired: true, skills: [] as string[], schedule }
   const { pagina, tela, campo, botao } = await abrir({
@@ -172,20 +172,26 @@ test('a hora em que ela não trabalha é dita no formulário e na lista, que nã
       { ...VENDAS, id: 'c', nome: 'Vitrine', obrelaId: 'dora' },
     ],
   })
-  await tela().toMatch(/Fornada\s+05:00 .*\s+Às 05:00 ela está fora do expediente\. Para .*\s+Some/)
-  await tela().toMatch(
-    /Troco\s+08:00 .*\s+próxima: .*, 08:00\s+Às 08:00 ela está fora do expediente \(dom, sáb\)/,
-  )
+  await tela().toMatch(/Fornada\s+05:00 .*\s+O expediente dela é seg a sex, 06:00 às 18:00, e .*\s+Some/)
+  await tela().toMatch(/Troco\s+08:00 .*\s+próxima: .*, 08:00\s+O expediente dela é/)
   await tela().toMatch(/Vitrine\s+08:00 .*\s+Ela está pausada: não vai rodar até/)
-  const avisos = pagina.getByText('ela está fora do expediente')
-  expect(await avisos.count()).toBe(2)
+  const avisos = pagina.getByText('a tarefa precisa caber nele')
+  const criaECom = async (avisados: number) => {
+    await expect.poll(() => avisos.count()).toBe(avisados)
+    return botao('Criar tarefa').isEnabled()
+  }
+  expect(await criaECom(2)).toBe(true)
   await campo('Hora').fill('18:00')
-  await expect.poll(() => avisos.count()).toBe(3)
+  expect(await criaECom(3)).toBe(false)
   await campo('Hora').fill('17:59')
-  await expect.poll(() => avisos.count()).toBe(2)
+  expect(await criaECom(2)).toBe(true)
   await botao('Domingo').click()
-  await expect.poll(() => avisos.count()).toBe(3)
+  expect(await criaECom(3)).toBe(false)
   expect(await defeitosDaTela(pagina)).toEqual([])
+
+  await campo('Nome').fill('Caixa')
+  await pagina.getByRole('button', { name: 'Mudar o expediente' }).last().click()
+  await pagina.getByLabel('Início').first().waitFor()
 })
 
 test('sem um celular dele, nada promete o WhatsApp, e o formulário leva aonde ele se cadastra', async () => {

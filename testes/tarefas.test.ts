@@ -139,10 +139,12 @@ test('a que já rodou só roda de novo com um sim, e nada mais começa enquanto 
     'ui:confirmar': confirmar,
   })
   await tela().toMatch(
-    /08:00 · seg a sex · Lia · no WhatsApp\s+próxima: (?:hoje|amanhã|segunda), 08:00\s+Some as vendas de ontem.\s+última: 10\/03\/2025, 08:00:07 — ok\n/,
+    /08:00 · seg a sex · Lia · no WhatsApp\s+próxima: (?:hoje|amanhã|segunda), 08:00\s+Some as vendas de ontem.\s+Feita segunda, 10 de março de 2025, às 08:00\.\n/,
   )
   await tela().toMatch(/Dólar \(desligada\)\s+08:00 · dom, sáb · Lia · só no Obreleiro\s+Some as/)
-  await tela().toMatch(/· ziva ·.*— falhou \(com atraso\)\s+Fora do expediente: x{500}\.\s+Não está rodando/s)
+  await tela().toMatch(
+    /· ziva ·.*Não ficou pronta .*, às 08:00, com atraso\.\s+Fora do expediente: x{500}\.\s+Não está rodando/s,
+  )
 
   await botao('Executar agora').click()
   await expect.poll(() => confirmar.mock.calls).toEqual([['Já rodou.', 'Executar de novo mesmo assim?']])

@@ -22,6 +22,10 @@ export type DesfechoDaTarefa = {
   atrasada: boolean
   /** Alguém a mandou parar, ou o aplicativo fechou no meio: não foi uma falha. */
   interrompida?: true
+  /** Ela não tinha o que contar, e ele não recebeu nada. */
+  semNovidade?: true
+  /** Ela não deu certo antes de fazer qualquer coisa: executar de novo não repete nada. */
+  nadaFeito?: boolean
   /** Ela ficou pronta, e o resultado não chegou ao celular dele, ou não se sabe se chegou. */
   semEntrega?: string
   /** Faltou internet também para contar isto no celular dele: conta-se quando ela voltar. */

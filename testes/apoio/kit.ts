@@ -44,6 +44,7 @@ const SEM_RELATO: Omit<GanchosDaExecucao, 'antesDeMudar' | 'oQueHaDeNovo' | 'aoS
   aoFalarComColega: nada,
   aoAnotarOrdem: nada,
   aoPassarConversa: nada,
+  aoNaoTerOQueContar: () => true,
   aoGuardarGrupo: nada,
   aoTentarMudar: () => nada,
   aoAnotarNoArquivo: nada,

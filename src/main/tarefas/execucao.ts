@@ -53,9 +53,9 @@ export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<Rodada> 
     console.error(`[tarefas] "${tarefa.nome}" falhou:`, erro)
     return { ok: false, texto: mensagemDoErro(erro) }
   })
-  const { ok, texto, interrompida, nemComecou } = resultado
+  const { ok, texto, interrompida, semNovidade, nadaFeito, nemComecou } = resultado
   const semInternet = nemComecou && !(await servicoResponde())
-  const falta = ok && tarefa.noWhatsApp && !chatDaEntrega(tarefa) ? faltaNoCelular() : null
+  const falta = ok && !semNovidade && tarefa.noWhatsApp && !chatDaEntrega(tarefa) ? faltaNoCelular() : null
   const semEntrega = falta ? naoChegou(falta.porque) : resultado.semEntrega
   const ultima: DesfechoDaTarefa = {
     em: new Date().toISOString(),
@@ -66,8 +66,10 @@ export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<Rodada> 
       ok ? TAMANHO_DO_RESUMO : TAMANHO_DO_MOTIVO,
     ),
     atrasada: comeco === 'atrasada',
-    ...(interrompida && { interrompida }),
-    ...(semEntrega && { semEntrega }),
+    interrompida,
+    semNovidade,
+    nadaFeito,
+    semEntrega,
   }
   // A avulsa pode terminar no meio da do dia, que continua rodando.
   anotar(tarefa, (salva) => ({

@@ -23,6 +23,8 @@ const DESFECHO = z.object({
   resumo: texto,
   atrasada: soVerdadeiro,
   interrompida: talvez(z.literal(true)),
+  semNovidade: talvez(z.literal(true)),
+  nadaFeito: talvez(z.boolean()),
   semEntrega: textoOuNada,
   porContar: talvez(z.literal(true)),
 } satisfies FormasDe<DesfechoDaTarefa>)

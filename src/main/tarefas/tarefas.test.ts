@@ -331,7 +331,17 @@ describe('executar agora', () => {
       resumo: 'x'.repeat(600),
       atrasada: true,
     })
-    expect((await agora()).texto).toContain('(09:00:00) e falhou')
+    expect((await agora()).texto).toContain('pode repetir o que ela já tinha feito')
+  })
+
+  test('a que não fez nada se repete sem pergunta; a que não tinha o que contar não se diz entregue', async () => {
+    salvar({ noWhatsApp: true })
+    rodar.mockResolvedValueOnce({ ok: false, texto: 'Fora do expediente.', nadaFeito: true })
+    await tique('10 08:00')
+    rodar.mockResolvedValueOnce({ ok: true, texto: 'Não é dia 5.', semNovidade: true })
+    expect(await agora()).toEqual({ ok: true, texto: 'Não é dia 5.' })
+    expect(acharTarefa('vendas')?.ultima?.semEntrega).toBeUndefined()
+    expect((await agora()).texto).toContain('já começou hoje. Executar de novo pode')
   })
 
   test('o resumo que fica no arquivo não guarda o telefone de ninguém', async () => {

@@ -22,8 +22,8 @@ async function rodarAgora(id: string, forcar: boolean): Promise<TarefaRodada> {
   if (!tarefa) return { ok: false, texto: 'tarefa não encontrada.' }
   if (estaRodando(id)) return { ok: false, texto: 'essa tarefa já está rodando agora.' }
   if (!temQuemFaca(tarefa)) return { ok: false, texto: 'a Obrela responsável não está na equipe.' }
-  if (jaReservou(tarefa, agora) && !forcar)
-    return { ok: false, jaRodou: true, texto: comoFoiHoje(tarefa, agora) }
+  const repetiria = !forcar && jaReservou(tarefa, agora) && oQueRepetiria(tarefa, agora)
+  if (repetiria) return { ok: false, jaRodou: true, texto: repetiria }
 
   // Se já era a hora, esta é a execução do dia: senão o tique entregaria outra um minuto depois.
   const ehADoDia = deveRodar(tarefa, agora) !== 'nao' && reservar(id, agora)
@@ -32,14 +32,14 @@ async function rodarAgora(id: string, forcar: boolean): Promise<TarefaRodada> {
   return rodada
 }
 
-/** O dia fica gasto também quando ela falha ou o aplicativo cai no meio, e então nada foi entregue. */
-function comoFoiHoje({ ultima }: Tarefa, agora: Date): string {
-  if (!ultima || diaLocal(new Date(ultima.em)) !== diaLocal(agora))
-    return 'Esta tarefa já começou hoje, mas não sei se chegou ao fim. Executar de novo pode repetir o que ela já tinha feito ou enviado.'
-  const hora = new Date(ultima.em).toLocaleTimeString('pt-BR')
-  if (ultima.semEntrega)
-    return `Esta tarefa já rodou hoje (${hora}), e o resultado está na conversa com ela, no ${TELAS.obreleiro}. ${ultima.semEntrega} Executar de novo vai gerar e enviar outra vez.`
-  return ultima.ok
-    ? `Esta tarefa já rodou hoje (${hora}) e o resultado já foi entregue. Executar de novo vai gerar e enviar outra vez.`
-    : `Esta tarefa já rodou hoje (${hora}) e ${ultima.interrompida ? 'foi interrompida' : 'falhou'}. Executar de novo pode repetir o que ela já tinha feito ou enviado.`
+/** Vazio, quando ela não deu certo antes de fazer qualquer coisa: aí não há o que perguntar. */
+function oQueRepetiria({ ultima }: Tarefa, agora: Date): string {
+  const deHoje = ultima && diaLocal(new Date(ultima.em)) === diaLocal(agora) ? ultima : undefined
+  if (deHoje?.nadaFeito) return ''
+  if (!deHoje?.ok || deHoje.semNovidade)
+    return 'Esta tarefa já começou hoje. Executar de novo pode repetir o que ela já tinha feito ou enviado.'
+  const rodou = `Esta tarefa já rodou hoje (${new Date(deHoje.em).toLocaleTimeString('pt-BR')})`
+  return deHoje.semEntrega
+    ? `${rodou}, e o resultado está na conversa com ela, no ${TELAS.obreleiro}. ${deHoje.semEntrega} Executar de novo vai gerar e enviar outra vez.`
+    : `${rodou} e o resultado já foi entregue. Executar de novo vai gerar e enviar outra vez.`
 }

@@ -179,7 +179,7 @@ test('mandada fazer agora, ela não ouve que é a hora marcada; parada por ele, 
   const rodando = rodarTarefaAgendada(runtime, { pedido: 'o estoque', ...tarefa })
   await modelo.chegou
   runtime.interrupt('gestor')
-  expect(await rodando).toEqual({ ok: false, texto: 'Parei, como você pediu.', interrompida: true })
+  expect(await rodando).toMatchObject({ texto: 'Parei, como você pediu.', interrompida: true })
   expect(resumos().at(-1)).toBe('Tarefa interrompida pelo gestor.')
 })
 
@@ -198,8 +198,21 @@ test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async (
   expect(promptDe('resumo das vendas')).toMatch(/era das 07:30.*mensagem DO GESTOR.*\| resumo das vendas/s)
 
   ziva.runtime.stop()
-  expect(await rodarTarefaAgendada(ziva.runtime, tarefa)).toMatchObject({ ok: false })
+  expect(await rodarTarefaAgendada(ziva.runtime, tarefa)).toMatchObject({ ok: false, nadaFeito: true })
   expect(resumos().at(-1)).toMatch(/^Tarefa agendada não concluída: .* está pausada/)
+})
+
+test.each([
+  ['uma linha', ['Hoje não é dia 5.'], 'Hoje não é dia 5.'],
+  ['nada', ['', ''], 'Não havia nada a contar.'],
+])('sem o que contar, e terminando com %s, ela não diz nada a ele', async (_caso, fim, texto) => {
+  const { runtime, servico } = ziva
+  const calar = { ferramentas: [{ nome: 'mcp__talvim__nada_a_contar', entrada: {} }] }
+  servico.roteirizar('só no dia 5', [calar, ...fim.map((texto) => ({ texto }))])
+  const tarefa = { nome: 'Contas', pedido: 'só no dia 5', atrasada: false, marcadaPara: '07:30' }
+  const rodada = await rodarTarefaAgendada(runtime, { ...tarefa, chatDoGestor: '' })
+  expect([rodada, textos()]).toEqual([{ ok: true, texto, semNovidade: true }, []])
+  expect(resumos()).toContain('Tarefa agendada (07:30) concluída, sem nada a contar.')
 })
 
 test('a tarefa agendada pede um PDF também a quem não responde a clientes', async () => {

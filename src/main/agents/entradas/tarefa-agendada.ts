@@ -22,7 +22,7 @@ export const naoChegou = (porque: string): string => `O resultado não chegou ao
 const TROCOU = 'o seu celular foi trocado enquanto ela trabalhava.'
 const SEM_CONFIRMACAO =
   'Não sei se o resultado chegou ao seu WhatsApp: o serviço não confirmou o envio. Confira no celular.'
-const COMO_REPETIR = `Ela não se repete sozinha: para pedir de novo, clique em "${CONTROLES.executarTarefa}", em ${CAMINHOS.automacoes}.`
+const COMO_REPETIR = `Para tentar de novo, clique em "${CONTROLES.executarTarefa}", em ${CAMINHOS.automacoes}.`
 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
@@ -46,12 +46,20 @@ export async function rodarTarefaAgendada(
   )
   const servido = { tipo: 'tarefa-agendada', dito: pedido, chatDoGestor } as const
   const execucao = await runAteTerminar(runtime, prompt, servido)
-  const { ok, texto, parou, modeloRespondeu, travaDeSaida } = execucao
+  const { ok, texto, parou, modeloRespondeu, travaDeSaida, jaFeito, nadaAContar } = execucao
   if (!ok) {
+    const nadaFeito = jaFeito?.length === 0
     // A limpeza do WhatsApp interrompe tudo, e quem a pediu não pensava nesta tarefa.
-    if (mandaramParar(parou) && parou !== 'limpa') return { ok, texto, interrompida: true }
+    if (mandaramParar(parou) && parou !== 'limpa') return { ok, texto, nadaFeito, interrompida: true }
     runtime.log('falha', 'ninguem', `Tarefa agendada não concluída: ${primeirasFrases(texto, 140)}`)
-    return { ok, texto, nemComecou: modeloRespondeu === false, marcas: marcasDeFora(travaDeSaida, false) }
+    const nemComecou = modeloRespondeu === false
+    return { ok, texto, nadaFeito, nemComecou, marcas: marcasDeFora(travaDeSaida, false) }
+  }
+  const qual = aPedido ? 'a seu pedido, fora da agenda' : marcadaPara
+  if (nadaAContar && !execucao.respondeuAoChat) {
+    pedirDecisoes(runtime, execucao, { servido })
+    runtime.log('tarefa-concluida', 'ninguem', `Tarefa agendada (${qual}) concluída, sem nada a contar.`)
+    return { ok, texto: texto || 'Não havia nada a contar.', semNovidade: true }
   }
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
   const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
@@ -69,7 +77,6 @@ export async function rodarTarefaAgendada(
   // Ao celular, também: primeiro o resultado, e só depois o que espera por ele.
   pedirDecisoes(runtime, execucao, { servido })
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
-  const qual = aPedido ? 'a seu pedido, fora da agenda' : marcadaPara
   runtime.log('tarefa-concluida', 'ninguem', `Tarefa agendada (${qual}) concluída${sufixo}.`)
   return { ok, texto, ...(semEntrega && { semEntrega }) }
 }

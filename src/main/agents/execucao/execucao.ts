@@ -79,7 +79,12 @@ export async function run(
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA
   const trabalha = slotDoContato({ servido }) === undefined ? runtime.isRunning() : runtime.atendeClientes()
   if (!trabalha)
-    return { ok: false, texto: paradaParaOGestor(runtime.ant), parou: porQueEstaParada(runtime.ant) }
+    return {
+      ok: false,
+      texto: paradaParaOGestor(runtime.ant),
+      parou: porQueEstaParada(runtime.ant),
+      jaFeito: [],
+    }
 
   const prazos = prazosDe(servido)
   const coleta = novaColeta(servido, detalhes.continua?.jaFeito)

@@ -41,7 +41,7 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
       const mensagem = lida.value
       leitor.aoOuvirOAgente()
       // Depois de um resultado de erro o agente também lança, e o motivo se perderia.
-      if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem)
+      if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem, leitor.coleta)
       if (ehChaveRecusada(mensagem)) {
         // Sem isto ele insiste por mais de meio minuto com a mesma chave.
         recusa = semResposta(`API Error: ${CHAVE_RECUSADA}`, { caso: 'chave-recusada' })
@@ -130,11 +130,11 @@ const erroRepetido = ({ error_status }: SDKAPIRetryMessage): string | undefined 
 const ehChaveRecusada = (mensagem: SDKMessage): boolean =>
   mensagem.type === 'system' && mensagem.subtype === 'api_retry' && mensagem.error_status === CHAVE_RECUSADA
 
-function fimPeloResultado(resultado: SDKResultMessage): FimDoFluxo {
+function fimPeloResultado(resultado: SDKResultMessage, { nadaAContar }: Coleta): FimDoFluxo {
   if (resultado.subtype === 'success') {
     // Uma falha do serviço chega como resposta, com o erro no lugar do texto.
     if (resultado.is_error) return semResposta(resultado.result)
-    return resultado.result ? { tipo: 'resposta', texto: resultado.result } : SEM_RESPOSTA
+    return resultado.result || nadaAContar ? { tipo: 'resposta', texto: resultado.result } : SEM_RESPOSTA
   }
   if (resultado.terminal_reason?.startsWith('aborted_'))
     return semResposta('operation aborted', { caso: 'cancelada' })

@@ -115,6 +115,14 @@ test.each(casos)('o registro e o relato: %s', (_caso, contar, linha, feito) => {
   expect(oQueJaFiz(coleta)).toEqual(feito ? [feito] : [])
 })
 
+test('quem não conseguiu ler sistema nenhum tem o que contar', () => {
+  const { ganchos } = montar()
+  ganchos.aoUsarConexao({ ...banco, desfecho: 'falhou' })
+  expect(ganchos.aoNaoTerOQueContar()).toBe(false)
+  ganchos.aoUsarConexao(banco)
+  expect(ganchos.aoNaoTerOQueContar()).toBe(true)
+})
+
 test('um envio fica na memória dela', () => {
   const { ganchos, runtime } = montar()
   ganchos.aoEnviarWhatsApp(GRUPO, 'Saiu a fornada')

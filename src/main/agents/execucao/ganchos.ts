@@ -14,6 +14,7 @@ import {
   type Coleta,
   coletarConexao,
   type Efeito,
+  nenhumSistemaRespondeu,
   novaColeta,
   type PedidoDeDecisao,
   sobreQuem,
@@ -187,6 +188,11 @@ export function ganchosDaExecucao(
     },
     aoGuardarGrupo(guardar) {
       coleta.efeitos.push({ tipo: guardar ? 'grupo-guardado' : 'grupo-largado' })
+    },
+    aoNaoTerOQueContar() {
+      if (nenhumSistemaRespondeu(coleta)) return false
+      coleta.nadaAContar = true
+      return true
     },
     aoTentarMudar(alvo) {
       const duvida: Efeito = { tipo: 'mudanca-sem-confirmacao', ...alvo }

@@ -2,7 +2,7 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
 import { atendeOGestor, chatDaExecucao } from '#main/agents/origens/servido'
-import { type Coleta, entreguesNaExecucao } from '#main/agents/runtime/coleta'
+import { type Coleta, entreguesNaExecucao, nenhumSistemaRespondeu } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -42,7 +42,8 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta): Omit<Execucao, 'ok'
     jaFeito: oQueJaFiz(coleta),
     // A continuação só existe porque ele respondeu antes.
     modeloRespondeu: coleta.modeloRespondeu === true || coleta.antes.length > 0,
-    sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
+    sistemasNaoResponderam: nenhumSistemaRespondeu(coleta),
+    nadaAContar: coleta.nadaAContar === true,
   }
 }
 

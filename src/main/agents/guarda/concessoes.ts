@@ -29,6 +29,7 @@ const EXIGE = {
   anotar_ordem: nenhuma,
   retirar_pedido: nenhuma,
   reler_o_que_eu_disse: nenhuma,
+  nada_a_contar: nenhuma,
   listar_grupos_do_whatsapp: guardaGrupos,
   guardar_historico_do_grupo: guardaGrupos,
   criar_imagem: temOndeEntregar,

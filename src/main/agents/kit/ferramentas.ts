@@ -22,6 +22,7 @@ import { anotarOrdem } from './equipe/anotar-ordem'
 import { avisarGestor } from './equipe/avisar-gestor'
 import { falarComObrela } from './equipe/falar-com-obrela'
 import { listarEquipe } from './equipe/listar-equipe'
+import { nadaAContar } from './equipe/nada-a-contar'
 import { pedirAprovacao } from './equipe/pedir-aprovacao'
 import { relerOQueEuDisse } from './equipe/reler-o-que-eu-disse'
 import { retirarPedido } from './equipe/retirar-pedido'
@@ -48,6 +49,7 @@ const FERRAMENTAS: { [Nome in NomeDaFerramenta]: Ferramenta<Nome> } = {
   anotar_ordem: anotarOrdem,
   retirar_pedido: retirarPedido,
   reler_o_que_eu_disse: relerOQueEuDisse,
+  nada_a_contar: nadaAContar,
   listar_grupos_do_whatsapp: listarGruposDoWhatsApp,
   guardar_historico_do_grupo: guardarHistoricoDoGrupo,
   criar_imagem: criarImagem,

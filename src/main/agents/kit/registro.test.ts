@@ -55,9 +55,9 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
     'Read Grep Write Edit WebSearch',
   ],
   [
-    'uma tarefa agendada não cancela na agenda',
+    'uma tarefa agendada não cancela na agenda, e pode terminar calada',
     { acesso: aberto, servido: tarefaPara('') },
-    [SEMPRE, GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO],
+    [SEMPRE, 'nada_a_contar', GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO],
     'Read Grep Write Edit WebSearch',
   ],
   [

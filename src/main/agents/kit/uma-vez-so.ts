@@ -17,6 +17,7 @@ export const UMA_VEZ_SO: Record<NomeDaFerramenta, Muda> = {
   anotar_ordem: cadaUma,
   retirar_pedido: cadaUma,
   reler_o_que_eu_disse: cadaUma,
+  nada_a_contar: cadaUma,
   listar_grupos_do_whatsapp: cadaUma,
   guardar_historico_do_grupo: sempre,
   criar_imagem: sempre,

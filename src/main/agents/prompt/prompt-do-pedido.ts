@@ -80,7 +80,7 @@ export const pedidoDaTarefaAgendada = (
 ): string =>
   [
     `TAREFA AGENDADA — ${porQueAgora(hora)}`,
-    'Ninguém vai responder a você no meio: faça o que ele pediu e entregue o resultado. Não pergunte se ele quer, não ofereça alternativa e não termine com uma pergunta.',
+    'Ninguém vai responder a você no meio: faça o que ele pediu e entregue o resultado. Não pergunte se ele quer, não ofereça alternativa e não termine com uma pergunta. Se ele só quer saber em certos dias, ou se algo acontecer, e não é o caso agora, chame nada_a_contar.',
     `O que ele pediu:\n${citarMensagemDoGestor(pedido)}`,
     DOCUMENTO_EM_PDF,
     ...(chatDoGestor ? [soOTextoVai(chatDoGestor, envia)] : []),

@@ -236,8 +236,8 @@ test('só quem serve a um contato ouve que a conversa dos outros fica com eles',
   expect(ouvem).toEqual(['colega, a pedido de um contato', 'contato do WhatsApp'])
 })
 
-/** Quem conduz a senha é o aplicativo, e quando reler diz a memória, onde estão os códigos. */
-const SEM_PARAGRAFO = ['pedir_senha_da_conexao', 'reler_o_que_eu_disse']
+/** Quem conduz a senha é o aplicativo; quando reler diz a memória, onde estão os códigos, e quando se calar, a própria tarefa. */
+const SEM_PARAGRAFO = ['pedir_senha_da_conexao', 'reler_o_que_eu_disse', 'nada_a_contar']
 
 describe('a seção de acessos e as ferramentas que existem', () => {
   const comTudo = (situacao: Situacao): FatosDaExecucao => {

@@ -95,6 +95,8 @@ export type Coleta = {
   consultas: number
   /** Ao menos um disse algo, ainda que não tenha achado nada. */
   respondeuUmSistema: boolean
+  /** Ela terminou uma tarefa agendada sem nada a dizer ao gestor. */
+  nadaAContar?: true
   /** O que a guarda disse a cada uso que negou. */
   negados: Map<string, string>
   /** A primeira falha de cada ferramenta. */
@@ -186,6 +188,10 @@ export function coletarFalha(coleta: Coleta, usoId: string, ferramenta: string, 
   if (!coleta.falhas.has(ferramenta))
     coleta.falhas.set(ferramenta, { erro, recusa: coleta.negados.get(usoId) })
 }
+
+/** Ela só recebeu recusas e falhas. */
+export const nenhumSistemaRespondeu = ({ medidas, respondeuUmSistema }: Coleta): boolean =>
+  medidas > 0 && !respondeuUmSistema
 
 /** Uma chamada a um sistema da empresa, com qualquer desfecho. `mudouEm` diz onde ela mudou dados. */
 export function coletarConexao(coleta: Coleta, respondeu: boolean, mudouEm = ''): void {

@@ -56,6 +56,8 @@ export type Execucao = {
   modeloRespondeu?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
   sistemasNaoResponderam?: boolean
+  /** O texto final de uma tarefa agendada não vai a ele. */
+  nadaAContar?: boolean
   /** A qualquer pessoa. */
   enviouNoWhatsApp?: boolean
   /** Ausente quando a execução não tem conversa a responder. */
@@ -104,7 +106,11 @@ export type ResultadoDaTarefa = {
   ok: boolean
   texto: string
   interrompida?: true
-  /** O modelo nem respondeu: repetir o pedido não faz nada duas vezes. */
+  /** O gestor não recebeu nada, porque não havia o que contar. */
+  semNovidade?: true
+  /** Da que não deu certo: pedir de novo não faz nada duas vezes. */
+  nadaFeito?: boolean
+  /** O modelo nem respondeu. */
   nemComecou?: boolean
   /** Por que o resultado não chegou ao celular dele, ou não se sabe se chegou. */
   semEntrega?: string
@@ -254,6 +260,8 @@ export type GanchosDaExecucao = {
   aoAnotarOrdem(ordem: string): void
   aoPassarConversa(): void
   aoGuardarGrupo(guardar: boolean): void
+  /** Não, para quem procurou os sistemas e não ouviu nenhum: isso se conta. */
+  aoNaoTerOQueContar(): boolean
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */
   aoTentarMudar(alvo: AlvoDaMudanca): () => void
   /** `anotado` é o que ela lembra disto com quem atende. */

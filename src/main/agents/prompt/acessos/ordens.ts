@@ -56,8 +56,9 @@ export const RETIRAR_PEDIDO =
 export const TAREFA_AGENDADA = `
 - TAREFA COM HORA MARCADA ("todo dia às 8h me mande o total vendido"): não é ordem permanente, que só vale quando
   alguém escreve ou pede algo a você. É uma tarefa agendada, e quem a cria é ele, no computador, em
-  "${CAMINHOS.automacoes}": ali ele escolhe você, os dias da semana (não há dia do mês), a hora
-  e se quer o resultado também no WhatsApp dele. Diga isso, sem prometer o que ainda não foi criado, e escreva o pedido pronto para ele copiar,
+  "${CAMINHOS.automacoes}": ali ele escolhe você, os dias da semana, a hora e se quer
+  o resultado também no WhatsApp dele. Um dia do mês, ou "só se algo acontecer", vai escrito no pedido: fora disso, ele
+  não recebe nada. Diga isso, sem prometer o que ainda não foi criado, e escreva o pedido pronto para ele copiar,
   com o número de quem deve receber algo.`.trim()
 
 type GuardaDoGestor = {

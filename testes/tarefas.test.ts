@@ -139,12 +139,10 @@ test('a que já rodou só roda de novo com um sim, e nada mais começa enquanto 
     'ui:confirmar': confirmar,
   })
   await tela().toMatch(
-    /08:00 · seg a sex · Lia · no WhatsApp\s+próxima: (?:hoje|amanhã|segunda), 08:00\s+Some as vendas de ontem.\s+Feita segunda, 10 de março de 2025, às 08:00\.\n/,
+    /08:00 · seg a sex · Lia · no WhatsApp\s+próxima: (?:hoje|amanhã|segunda), 08:00\s+Some as vendas de ontem.\s+última: 10\/03\/2025, 08:00:07 — ok\n/,
   )
   await tela().toMatch(/Dólar \(desligada\)\s+08:00 · dom, sáb · Lia · só no Obreleiro\s+Some as/)
-  await tela().toMatch(
-    /· ziva ·.*Não ficou pronta .*, às 08:00, com atraso\.\s+Fora do expediente: x{500}\.\s+Não está rodando/s,
-  )
+  await tela().toMatch(/· ziva ·.*— falhou \(com atraso\)\s+Fora do expediente: x{500}\.\s+Não está rodando/s)
 
   await botao('Executar agora').click()
   await expect.poll(() => confirmar.mock.calls).toEqual([['Já rodou.', 'Executar de novo mesmo assim?']])
@@ -160,7 +158,7 @@ test('a que já rodou só roda de novo com um sim, e nada mais começa enquanto 
   expect(await defeitosDaTela(pagina)).toEqual([])
 })
 
-test('a tarefa que não cabe no expediente não se cria, e na lista não promete uma próxima', async () => {
+test('a tarefa que não cabe no expediente dela diz isso no formulário e na lista, e leva aonde ele se muda', async () => {
   const schedule = { days: [1, 2, 3, 4, 5], start: '06:00', end: '18:00', timezone: 'UTC' }
   const nena = { id: 'lia', name: 'Nena', role: 'secretaria', hired: true, skills: [] as string[], schedule }
   const { pagina, tela, campo, botao } = await abrir({
@@ -177,18 +175,14 @@ test('a tarefa que não cabe no expediente não se cria, e na lista não promete
   await tela().toMatch(/Fornada\s+05:00 .*\s+O expediente dela é seg a sex, 06:00 às 18:00, e .*\s+Some/)
   await tela().toMatch(/Troco\s+08:00 .*\s+próxima: .*, 08:00\s+O expediente dela é/)
   await tela().toMatch(/Vitrine\s+08:00 .*\s+Ela está pausada: não vai rodar até/)
-  const avisos = pagina.getByText('a tarefa precisa caber nele')
-  const criaECom = async (avisados: number) => {
-    await expect.poll(() => avisos.count()).toBe(avisados)
-    return botao('Criar tarefa').isEnabled()
-  }
-  expect(await criaECom(2)).toBe(true)
+  const avisos = pagina.getByText('fora dele a tarefa não roda')
+  expect(await avisos.count()).toBe(2)
   await campo('Hora').fill('18:00')
-  expect(await criaECom(3)).toBe(false)
+  await expect.poll(() => avisos.count()).toBe(3)
   await campo('Hora').fill('17:59')
-  expect(await criaECom(2)).toBe(true)
+  await expect.poll(() => avisos.count()).toBe(2)
   await botao('Domingo').click()
-  expect(await criaECom(3)).toBe(false)
+  await expect.poll(() => avisos.count()).toBe(3)
   expect(await defeitosDaTela(pagina)).toEqual([])
 
   await campo('Nome').fill('Caixa')

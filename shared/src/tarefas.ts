@@ -73,9 +73,6 @@ export const diasNoExpediente = (
   expediente: Expediente,
 ): number[] => dias.filter((dia) => deveTrabalhar(expediente, hora, dia))
 
-export const cabeNoExpediente = (tarefa: Pick<RascunhoDeTarefa, 'dias' | 'hora'>, expediente: Expediente) =>
-  diasNoExpediente(tarefa, expediente).length === tarefa.dias.length
-
 /** Só os que são dias da semana, sem repetir e em ordem. */
 export const diasDaSemana = (dias: readonly unknown[]): number[] =>
   [0, 1, 2, 3, 4, 5, 6].filter((dia) => dias.includes(dia))

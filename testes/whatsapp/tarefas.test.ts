@@ -56,7 +56,7 @@ test('criada só com o teclado, ela roda na virada das 08:00, junto com o expedi
   )
   await loja.acertarRelogio(em(7, '07:59:58'))
   await esperar(gestor.recebidas).toEqual([NO_CELULAR])
-  await ver(/^Feita .*, às 08:0\d\.$/)
+  await ver(/^última: 07\/03\/2033, 08:0\d:\d\d — ok$/)
   expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(
     `**Vendas** (tarefa agendada)\n\n${RESPOSTA}`,
   )
@@ -82,7 +82,7 @@ test('com o aplicativo fechado na hora, ela roda na abertura e sabe do atraso; o
   expect(JSON.stringify(loja.servico.pedidos(PEDIDO).at(-1))).toMatch(/são 14:0\d e a tarefa era das 08:00/)
 
   await irParaAsTarefas()
-  await ver(/^Feita .*, às 14:0\d, com atraso\.$/)
+  await ver(/^última: 08\/03\/2033.* — ok \(com atraso\)$/)
   expect(await loja.pagina.getByPlaceholder('Lista da abertura').inputValue()).toBe('Por terminar')
 })
 
@@ -127,7 +127,7 @@ test('a que falha é contada onde ele leria o resultado, e "ok" só se diz do qu
   whatsapp.falhar('enviar', { status: 409, erro: 'Este número de WhatsApp não está conectado.' })
   await deNovo()
   await ver('O resultado não chegou ao seu WhatsApp: Este número de WhatsApp não está conectado.')
-  await ver(/^Feita .*, às 08:\d\d\.$/)
+  await ver(/^última: .* — feita$/)
 
   const { config } = await talvim.gestor.obter()
   await talvim.gestor.salvar({ ...config, ativo: false })
@@ -146,7 +146,7 @@ test('sem nada a contar, ela termina e ele não ouve nada', async () => {
   await talvim.tarefas.salvar({ ...aviso, ativa: true, noWhatsApp: true })
   servico.roteirizar(aviso.pedido, [usar('mcp__talvim__nada_a_contar'), { texto: 'Hoje não é dia 5.' }])
   await loja.acertarRelogio(em(9, '09:00'))
-  await ver(/^Feita .*, às 09:0\d, e não havia nada a contar a você\.$/)
+  await ver(/^última: .* — ok, sem nada a contar a você$/)
   expect([gestor.recebidas().length, await talvim.chat.history('lia')]).toEqual([5, conversa])
   await talvim.tarefas.apagar('aviso')
 })
@@ -157,7 +157,7 @@ test('demitida no meio dela, a Obrela não entrega nada, e a tarefa para', async
   await modelo.chegou
   await loja.talvim.ants.dispensar('lia')
   await irParaAsTarefas()
-  await ver(/^Interrompida .*, às 08:0\d\.$/)
+  await ver(/^última: 10\/03\/2033.* — interrompida$/)
   modelo.soltar()
   await loja.acertarRelogio(em(11, '08:00'))
   expect([comecadas().length, gestor.recebidas().length]).toEqual([4, 5])

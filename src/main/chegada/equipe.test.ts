@@ -255,7 +255,9 @@ test(
     await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Abrimos às 8h.'])
     resposta.soltar()
     await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Abrimos às 8h.', 'Custa R$ 40.'])
-    expect(oQueOuviu('Tevo')).toMatch(/AINDA NÃO enviei isto.*Ziva, sua colega: escrevi a .*«Abrimos às 8h\.»/)
+    expect(oQueOuviu('Tevo')).toMatch(
+      /AINDA NÃO enviei isto.*Ziva, sua colega: escrevi a .*«Abrimos às 8h\.»/,
+    )
   },
 )
 

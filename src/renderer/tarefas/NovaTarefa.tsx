@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { FaltaNoCelular } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
-import { cabeNoExpediente } from '#shared/tarefas'
 import { TELAS } from '#shared/telas'
 import { nomePeloId } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
@@ -43,7 +42,6 @@ function Formulario({ contaId, contratadas, falta, gestos }: Props & { contaId: 
   const [erro, setErro] = useState('')
   const [criada, setCriada] = useState(false)
   const obrela = contratadas.find(({ id }) => id === obrelaId)
-  const cabe = !obrela || cabeNoExpediente(rascunho, obrela.schedule)
   const ids = contratadas.map(({ id }) => id)
 
   const criar = () =>
@@ -88,7 +86,7 @@ function Formulario({ contaId, contratadas, falta, gestos }: Props & { contaId: 
         mudar={(noWhatsApp) => mudar({ noWhatsApp })}
       />
       {noWhatsApp && falta && <SoNoObreleiro {...falta} />}
-      <Botao className="botao primario" travado={gestos.ocupado || !cabe} fazer={criar}>
+      <Botao className="botao primario" travado={gestos.ocupado} fazer={criar}>
         Criar tarefa
       </Botao>
       <p className="nota">

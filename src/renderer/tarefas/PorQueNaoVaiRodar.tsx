@@ -1,6 +1,6 @@
 import { descreverExpediente } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
-import { cabeNoExpediente, type RascunhoDeTarefa } from '#shared/tarefas'
+import { diasNoExpediente, type RascunhoDeTarefa } from '#shared/tarefas'
 import { CONTROLES, TELAS } from '#shared/telas'
 import { irATela } from '../pecas/ir-a-tela'
 
@@ -9,9 +9,9 @@ type Props = { tarefa: Pick<RascunhoDeTarefa, 'dias' | 'hora'>; obrela: Ant }
 export function PorQueNaoVaiRodar({ tarefa, obrela: { id, schedule, status } }: Props) {
   return (
     <>
-      {!cabeNoExpediente(tarefa, schedule) && (
+      {diasNoExpediente(tarefa, schedule).length < tarefa.dias.length && (
         <p className="nota aviso">
-          O expediente dela é {descreverExpediente(schedule)}, e a tarefa precisa caber nele.{' '}
+          O expediente dela é {descreverExpediente(schedule)}, e fora dele a tarefa não roda.{' '}
           <button type="button" className="link" onClick={() => irATela({ tela: 'equipe', onde: id })}>
             Mudar o expediente
           </button>

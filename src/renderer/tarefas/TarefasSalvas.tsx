@@ -14,7 +14,7 @@ import { CONTROLES, TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { cortar } from '../formatos/cortar'
 import { nomePeloId } from '../formatos/nomes'
-import { diaPorExtenso, diaQueVem, hora } from '../formatos/tempo'
+import { diaQueVem } from '../formatos/tempo'
 import { avisarFalha, mostrarAviso } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -159,13 +159,13 @@ function Descricao({ tarefa, ants, contratadas, falta }: DaDescricao) {
 }
 
 function Ultima({ em, ok, resumo, atrasada, interrompida, semNovidade, semEntrega }: DesfechoDaTarefa) {
-  const desfecho = ok ? 'Feita' : interrompida ? 'Interrompida' : 'Não ficou pronta'
+  const feita = semNovidade ? 'ok, sem nada a contar a você' : semEntrega ? 'feita' : 'ok'
+  const desfecho = ok ? feita : interrompida ? 'interrompida' : 'falhou'
   return (
     <>
       <p className={ok || interrompida ? 'nota' : 'nota aviso'}>
-        {desfecho} {diaPorExtenso(em).toLowerCase()}, às {hora(em)}
-        {atrasada && ', com atraso'}
-        {semNovidade && ', e não havia nada a contar a você'}.
+        última: {new Date(em).toLocaleString('pt-BR')} — {desfecho}
+        {atrasada && ' (com atraso)'}
       </p>
       {semEntrega && <p className="nota aviso">{semEntrega}</p>}
       {!ok && resumo && <p className="nota tarefas-texto">{resumo.replaceAll('**', '')}</p>}

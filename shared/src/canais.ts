@@ -237,6 +237,8 @@ export type Canais = {
   'gravacao:falhando': () => PorQueNaoSalva
   /** Responde se desta vez gravou. */
   'gravacao:tentar': () => boolean
+  /** Só responde quando o que ele já mudou está no disco. */
+  'gravacao:noDisco': () => true
   'ui:confirmar': (titulo: string, detalhe: string) => boolean
 
   'cofre:listar': () => CofreNaTela

@@ -194,7 +194,11 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       apagar: com('tarefas:apagar'),
       agora: (id: string, forcar = false) => pedir('tarefas:agora', id, forcar),
     },
-    gravacao: { falhando: sem('gravacao:falhando'), tentar: sem('gravacao:tentar') },
+    gravacao: {
+      falhando: sem('gravacao:falhando'),
+      tentar: sem('gravacao:tentar'),
+      noDisco: sem('gravacao:noDisco'),
+    },
     ui: { confirmar: (titulo: string, detalhe = '') => pedir('ui:confirmar', titulo, detalhe) },
     cofre: { listar: sem('cofre:listar'), guardar: com('cofre:guardar'), apagar: com('cofre:apagar') },
     numeros: {

@@ -49,8 +49,9 @@ async function abrir(
   await contexto.route('**/*', async (rota) =>
     rota.fulfill(await lerDaPagina(join(pasta, 'pagina'), rota.request().url())),
   )
+  const canais: Atendentes = { 'gravacao:noDisco': () => true, ...principal }
   await contexto.exposeFunction('pedirAoTeste', async (canal: keyof Atendentes, argumentos: never[]) => {
-    const atender = principal[canal] as ((...argumentos: never[]) => unknown) | undefined
+    const atender = canais[canal] as ((...argumentos: never[]) => unknown) | undefined
     if (!atender) throw new Error(`Ninguém atende ${canal}.`)
     return atender(...argumentos)
   })

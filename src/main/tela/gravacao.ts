@@ -11,6 +11,7 @@ import { mostrarNoWindows } from './notificacoes'
 export const canaisDaGravacao = {
   'gravacao:falhando': porQueNaoSalva,
   'gravacao:tentar': () => store.gravarAgora().gravado,
+  'gravacao:noDisco': () => store.noDisco(),
 } satisfies Atendentes
 
 const deVezEmQuando = avisoEspacado()

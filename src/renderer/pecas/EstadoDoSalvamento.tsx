@@ -1,10 +1,10 @@
 import type { Andamento } from './salvador'
+import { useLeitura } from './useLeitura'
 import './estado-do-salvamento.css'
 
 const ROTULOS: Record<Andamento, string> = {
   parado: '',
   escrevendo: 'fica salvo ao sair do campo',
-  pendente: 'salvando...',
   salvando: 'salvando...',
   salvo: 'salvo ✓',
   insistindo: 'Não consegui salvar. Continuo tentando...',
@@ -17,7 +17,14 @@ type Props = {
   sempreAVista?: boolean
 }
 
-export function EstadoDoSalvamento({ andamento, sempreAVista }: Props) {
+export function EstadoDoSalvamento({ andamento: daTela, sempreAVista }: Props) {
+  // O processo principal já tem a mudança, mas ela só está salva no disco, que pode recusá-la.
+  const { valor: noDisco } = useLeitura({
+    chave: daTela,
+    ler: async () => daTela === 'salvo' && (await talvim.gravacao.noDisco()),
+    rastro: '[salvamento] não consegui saber se a mudança está no disco',
+  })
+  const andamento = daTela === 'salvo' && !noDisco ? 'salvando' : daTela
   return (
     <span
       className={sempreAVista ? 'salvamento sempre-a-vista' : 'salvamento'}

@@ -39,7 +39,7 @@ test('salva uma vez por pausa, e nada quando o texto volta a ser o que estava', 
   await passar(799)
   salvador.mudar('abc')
   await passar(799)
-  expect([enviados, salvador.rascunho.andamento]).toEqual([[], 'pendente'])
+  expect([enviados, salvador.rascunho.andamento]).toEqual([[], 'salvando'])
   await passar(1)
   await responder()
 

@@ -1,7 +1,7 @@
 import { type Pendente, pendentes } from './pendentes'
 
 /** `escrevendo`: só é salvo quando ele terminar, e ele precisa saber disso. */
-export type Andamento = 'parado' | 'escrevendo' | 'pendente' | 'salvando' | 'salvo' | 'insistindo' | 'falhou'
+export type Andamento = 'parado' | 'escrevendo' | 'salvando' | 'salvo' | 'insistindo' | 'falhou'
 
 export type RegrasDoSalvamento<T, Resposta = unknown> = {
   /** Rejeitar é falhar. */
@@ -120,9 +120,9 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
 
   #andamento(assinatura: string): Andamento {
     if (this.#falhas > 0) return 'insistindo'
-    if (this.#viagem) return assinatura === this.#enviada ? 'salvando' : 'pendente'
+    if (this.#viagem) return 'salvando'
     if (assinatura === this.#salva) return 'salvo'
-    return this.regras.soAoTerminar ? 'escrevendo' : 'pendente'
+    return this.regras.soAoTerminar ? 'escrevendo' : 'salvando'
   }
 
   #assinar(valor: T): string {

@@ -365,6 +365,20 @@ describe('enquanto outro programa segura o arquivo, o lote espera sem segurar o 
   })
 })
 
+test('o que ele mudou só está salvo quando está no arquivo, por mais que o disco cheio demore', async () => {
+  const salvo = () => aberto.noDisco().then(() => ordens(reabrir()))
+  discoCheio()
+  aberto.setInstrucoes('ziva', 'antes')
+  const antes = salvo()
+  for (const espera of [2_000, 10_000, 30_000]) await deixarGravar(aberto, espera)
+  expect(await Promise.race([antes, 'à espera'])).toBe('à espera')
+  recusas.clear()
+  aberto.setInstrucoes('ziva', 'depois')
+  const depois = salvo()
+  await deixarGravar(aberto)
+  expect(await Promise.all([antes, depois])).toEqual(['depois', 'depois'])
+})
+
 test('a falha que passa da primeira nova tentativa é contada uma vez, e o fim dela também', async () => {
   const ouvidas: boolean[] = []
   aberto.aoMudarFalhaDeGravacao((falhando) => ouvidas.push(falhando))

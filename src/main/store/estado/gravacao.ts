@@ -43,6 +43,8 @@ type EmCurso = {
   /** Ela não deixa na cópia o que foi apagado. */
   limpaACopia: boolean
   copiaDeSeguranca: boolean
+  /** Quantos já esperavam por ela quando começou. */
+  esperam: number
 }
 
 /** Quem grava já insiste parado em um arquivo preso; o lote, sem segurar ninguém. */
@@ -81,6 +83,7 @@ export class Gravacao {
   /** O que o gestor apagou e o disco ainda recusa. */
   private porApagar = false
   private corrompidoJulgado: string | null = null
+  private esperam: (() => void)[] = []
 
   constructor(private readonly ondeFica: OndeFica) {
     const { estado, de, ilegivel } = abrirEstado(this.arquivos)
@@ -146,6 +149,16 @@ export class Gravacao {
   pedirLogo(): void {
     this.semDescanso = true
     this.pedir()
+  }
+
+  /** Só responde quando tudo o que já mudou está no arquivo; enquanto o disco recusa, não responde. */
+  async noDisco(): Promise<true> {
+    const falta = this.marcado || this.lote || !this.ultimaGravacao.gravado || gravacaoDoClienteTravada()
+    if (falta) {
+      this.pedirLogo()
+      await new Promise<void>((gravou) => this.esperam.push(gravou))
+    }
+    return true
   }
 
   /** Inteira antes de responder: para a saída do aplicativo, e para o que o gestor não pode perder nem rever. */
@@ -258,7 +271,8 @@ export class Gravacao {
   }
 
   private comecar(limpaACopia: boolean): EmCurso {
-    return { arquivos: this.arquivos, remocoes: this.remocoes, limpaACopia, copiaDeSeguranca: false }
+    const { arquivos, remocoes, esperam } = this
+    return { arquivos, remocoes, limpaACopia, copiaDeSeguranca: false, esperam: esperam.length }
   }
 
   /** O temporário já está inteiro: se um passo falhar, ou o processo acabar, a próxima abertura começa por ele. */
@@ -274,7 +288,7 @@ export class Gravacao {
     ]
   }
 
-  private gravou({ remocoes, copiaDeSeguranca }: EmCurso): void {
+  private gravou({ remocoes, copiaDeSeguranca, esperam }: EmCurso): void {
     const falhava = this.falhando
     this.confiavel = this.arquivo
     this.remocoesNoArquivo = remocoes
@@ -283,6 +297,7 @@ export class Gravacao {
     this.ultimaGravacao = comHora({ gravado: true, copiaDeSeguranca, erro: null })
     if (this.temRemocaoPedida) this.pedir(ESPERA_PELA_CARONA)
     if (falhava) this.aoMudarFalha?.(false)
+    for (const gravou of this.esperam.splice(0, esperam)) gravou()
   }
 
   private falhou(falha: unknown, { copiaDeSeguranca }: EmCurso): void {

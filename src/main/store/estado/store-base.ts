@@ -24,13 +24,17 @@ export class StoreBase {
     this.gravacao.pedir()
   }
 
-  /** Para o que o gestor já viu salvo, ou um cliente já ouviu: perdido em uma queda, ninguém o repetiria. */
+  /** Para o que o gestor mudou, ou um cliente já ouviu: perdido em uma queda, ninguém o repetiria. */
   protected salvarLogo(): void {
     this.gravacao.pedirLogo()
   }
 
   gravarAgora(): ResultadoDaGravacao {
     return this.gravacao.gravar()
+  }
+
+  noDisco(): Promise<true> {
+    return this.gravacao.noDisco()
   }
 
   /** Quem avisa o gestor de que algo saiu do disco lê daqui, e não da contagem da remoção. */

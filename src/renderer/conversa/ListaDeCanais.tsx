@@ -71,8 +71,8 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aEspera
               sinal={<Legivel>📱</Legivel>}
               nome={varios ? rotulo : 'WhatsApp'}
               detalhe={
-                comVoce(passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length) ??
-                estadoDoNumero(conexao)
+                estadoDoNumero(conexao) ||
+                comVoce(passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length)
               }
             >
               <PontoDoNumero {...conexao} />

@@ -7,7 +7,7 @@ const SEM_O_SERVICO = 'OFFLINE'
 
 /** Os números em que ninguém é atendido: não estão em celular nenhum, ou as mensagens não chegam. Enquanto não se sabe, nenhum. */
 export function useForaDoWhatsApp() {
-  const { valor = [] } = useLeitura({
+  const status = useLeitura({
     ler: talvim.numeros.status,
     relerCom: talvim.on.antsChanged,
     aCada: PERIODO,
@@ -19,11 +19,14 @@ export function useForaDoWhatsApp() {
     aCada: PERIODO,
     rastro: '[numeros] não consegui ler como está a conexão ao vivo',
   })
+  const { valor = [] } = status
   // A primeira tentativa quase sempre a traz de volta.
   const semLigacao = monitor?.aoVivo === false && (monitor.tentativas > 1 || monitor.chaveRecusada === true)
   const todos = (estados: string[]) =>
     valor.length > 0 && valor.every(({ status }) => estados.includes(status))
   return {
+    status,
+    monitor,
     fora: valor
       .filter(({ status }) => semLigacao || status === SEM_O_SERVICO || FORA_DO_WHATSAPP.includes(status))
       .map(({ slot }) => slot),

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react'
-import { chaveNaoAceita } from '#shared/contas'
 import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
 import { ConectarWhatsApp } from '../numeros/ConectarWhatsApp'
+import { SemConexao } from '../numeros/SemConexao'
 import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { avisarFalha } from '../pecas/avisos'
@@ -58,6 +58,7 @@ export function Equipe({ casca }: { casca: Casca }) {
       <h1 ref={titulo} tabIndex={-1} className="pouso">
         {TELAS.equipe}
       </h1>
+      <SemConexao semConexao={semConexao && !nenhumConectado} chaveRecusada={chaveRecusada} />
       <QuemEspera focarTitulo={focarTitulo} />
       <ObrelasLidas casca={casca}>
         {casca.contratadas.length === 0 ? (
@@ -94,12 +95,6 @@ export function Equipe({ casca }: { casca: Casca }) {
                     <ConectarWhatsApp casca={casca} className="link" slot={slot} />
                   </p>
                 ))}
-            {semConexao && !nenhumConectado && (
-              <p className="sem-resposta">
-                O Talvim está sem conexão com o serviço dele, e nenhum cliente é atendido.{' '}
-                {chaveRecusada ? chaveNaoAceita(CONTATO_DO_SUPORTE) : 'Confira a internet do computador.'}
-              </p>
-            )}
             {juntas.length > 0 && (
               <p className="nota">
                 <strong>{nomear(juntas.map(nomeDaObrela))}</strong> respondem no mesmo número:{' '}

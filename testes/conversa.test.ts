@@ -18,7 +18,15 @@ beforeAll(async () => {
 afterAll(() => bancada.fechar())
 
 const obrela = (id: string, name: string) =>
-  ({ id, name, role: 'secretaria', hired: true, tagline: '', skills: [] as string[] }) as Ant
+  ({
+    id,
+    name,
+    role: 'secretaria',
+    status: 'trabalhando',
+    hired: true,
+    tagline: '',
+    skills: [] as string[],
+  }) as Ant
 const TIPOS = { gestor: 'Você', ant: 'Ziva', sistema: 'Marina' }
 
 let relogio = Date.parse('2025-03-10T12:00:00Z')
@@ -91,6 +99,43 @@ test('um envio que falhou fica dito, com o texto na caixa', async () => {
   await pagina.keyboard.press('Enter')
   await pagina.getByRole('alert').waitFor({ state: 'detached' })
   expect([await caixa.inputValue(), await textos()]).toEqual(['', ['Oi']])
+})
+
+test('o pedido a quem está pausada espera na caixa, e um botão a inicia e o envia; sem internet, ele lê isso ali', async () => {
+  const vera: Ant = { ...obrela('vera', 'Vera'), status: 'pausada' }
+  const enviar = vi.fn(mensagemDe)
+  const em = new Date().toISOString()
+  const passe = {
+    chatId: '5541999990000@c.us',
+    desde: em,
+    devolveEm: em,
+    obrelaNome: null,
+    por: 'gestor' as const,
+    nome: 'Rita',
+    slot: 0,
+  }
+  const { pagina, caixa, textos, avisar } = await abrirChat({
+    'ants:list': () => [vera],
+    'ants:start': () => Object.assign(vera, { status: 'trabalhando' }),
+    'chat:send': enviar,
+    'whatsapp:numeros': () => [{ slot: 0, rotulo: 'Loja', criadoEm: '' }],
+    'whatsapp:statusDosNumeros': () => [{ slot: 0, status: 'WORKING' }],
+    'whatsapp:passes': () => ({ sabemos: true, passes: [passe] }),
+  })
+  await pagina.getByText('🙋 1 com você').waitFor()
+  await avisar('talvim:monitor', { aoVivo: false, desde: null, ultimaMensagem: null, tentativas: 2 })
+  await pagina.getByText('Confira a internet do computador.').waitFor()
+  await pagina.getByRole('button', { name: 'WhatsApp sem conexão ao vivo' }).waitFor()
+
+  await pagina.getByText('Vera está pausada.').waitFor()
+  await caixa.fill('Faz um cartaz')
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  await caixa.press('Enter')
+  expect([await caixa.inputValue(), enviar.mock.calls]).toEqual(['Faz um cartaz', []])
+  await pagina.keyboard.press('Enter')
+  await expect.poll(textos).toEqual(['Faz um cartaz'])
+  await pagina.getByText('Vera está pausada.').waitFor({ state: 'detached' })
+  expect(await caixa.inputValue()).toBe('')
 })
 const mensagemDe = (_canal: string, texto: string) => mensagem('gestor', texto)
 

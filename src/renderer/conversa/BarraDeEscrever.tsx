@@ -3,7 +3,9 @@ import {
   type DragEvent,
   type KeyboardEvent,
   type MouseEvent,
+  type ReactNode,
   type RefObject,
+  useRef,
   useState,
 } from 'react'
 import type { AnexoSalvo } from '#shared/chat'
@@ -26,13 +28,18 @@ type Props = {
   ditado: Ditado
   trabalhando: boolean
   enviar: () => void
+  /** Enviar também põe para trabalhar quem responde aqui. */
+  parada: boolean
   parar: () => void
+  /** O que ele precisa saber antes de escrever. */
+  children: ReactNode
 }
 
 export function BarraDeEscrever(props: Props) {
-  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, enviar, parar } = props
+  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, enviar, parada, parar, children } = props
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover, marcar } = rascunho
   const [arrastando, setArrastando] = useState(false)
+  const botaoDeEnviar = useRef<HTMLButtonElement>(null)
   const escreveu = texto !== '' || anexos.length > 0
 
   /** O Enter seguinte já envia, mesmo de quem estava lendo a conversa. */
@@ -54,7 +61,9 @@ export function BarraDeEscrever(props: Props) {
     // Enter também confirma um acento ou uma palavra sugerida ainda em composição.
     if (tecla.key !== 'Enter' || comOutra || tecla.nativeEvent.isComposing) return
     tecla.preventDefault()
-    enviar()
+    // Ela voltaria a atender os clientes: quem diz isso é o botão, e ele o aperta.
+    if (parada) botaoDeEnviar.current?.focus()
+    else enviar()
   }
   function aoColar(colagem: ClipboardEvent): void {
     const arquivos = arquivosColados(colagem.clipboardData.files)
@@ -85,6 +94,7 @@ export function BarraDeEscrever(props: Props) {
       onDrop={aoSoltar}
       onMouseDown={manterFoco}
     >
+      {children}
       {falha && (
         <p className="erro" role="alert">
           {falha}
@@ -133,8 +143,8 @@ export function BarraDeEscrever(props: Props) {
         )}
         {/* O que ele escreve enquanto ela trabalha pode corrigir o que ela faz. */}
         {(escreveu || !trabalhando) && (
-          <button type="button" className="botao primario" onClick={enviar}>
-            Enviar
+          <button ref={botaoDeEnviar} type="button" className="botao primario" onClick={enviar}>
+            {parada ? 'Iniciar e enviar' : 'Enviar'}
           </button>
         )}
       </div>

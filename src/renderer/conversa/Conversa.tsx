@@ -28,6 +28,7 @@ export type DoCanal = {
   rascunho: Rascunho
   ditado: Ditado
   contar: (naoLidas: NaoLidas) => void
+  semConexao: ReactNode
 }
 
 type Props = DoCanal & {
@@ -39,12 +40,14 @@ type Props = DoCanal & {
   quemTrabalha: string
   quemEntrega: string
   vazia: ReactNode
+  /** Quando quem responde aqui não está trabalhando. */
+  parada?: false | { como: string; iniciar: () => Promise<unknown> }
 }
 
 /** Onde o gestor escreve, e uma ou mais Obrelas respondem. */
 export function Conversa(props: Props) {
-  const { canal, nome, membros, emGrupo = false, quemTrabalha, quemEntrega, vazia } = props
-  const { rascunho, ditado, contar } = props
+  const { canal, nome, membros, emGrupo = false, quemTrabalha, quemEntrega, vazia, parada } = props
+  const { rascunho, ditado, contar, semConexao } = props
   const conversa = useConversa(canal, contar)
   const { fazendo, rolagem } = conversa
   const entregas = useEntregas(canal)
@@ -70,7 +73,7 @@ export function Conversa(props: Props) {
 
   function enviar(): void {
     caixa.current?.focus()
-    void rascunho.enviar(conversa.enviada)
+    void rascunho.enviar(conversa.enviada, parada ? parada.iniciar : undefined)
   }
   function parar(): void {
     caixa.current?.focus()
@@ -110,8 +113,16 @@ export function Conversa(props: Props) {
           ditado={ditado}
           trabalhando={fazendo !== undefined}
           enviar={enviar}
+          parada={Boolean(parada)}
           parar={parar}
-        />
+        >
+          {semConexao}
+          {parada && (
+            <p className="nota" role="status">
+              {nome} está {parada.como}. O que você escrever espera aqui até ela trabalhar.
+            </p>
+          )}
+        </BarraDeEscrever>
       )}
     </section>
   )

@@ -1,10 +1,15 @@
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { CONTROLES, TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { Conversa, type DoCanal } from './Conversa'
 
-export function ConversaComObrela({ ant, ...doCanal }: DoCanal & { ant: Ant }) {
+type Props = DoCanal & { ant: Ant; recarregar: () => void }
+
+export function ConversaComObrela({ ant, recarregar, ...doCanal }: Props) {
   const nome = nomeDaObrela(ant)
+  const parada = ant.status !== 'trabalhando' && {
+    como: ant.status === 'pausada' ? 'pausada' : 'fora do expediente',
+    iniciar: () => talvim.ants.start(ant.id).then(recarregar),
+  }
   return (
     <Conversa
       {...doCanal}
@@ -12,18 +17,13 @@ export function ConversaComObrela({ ant, ...doCanal }: DoCanal & { ant: Ant }) {
       membros={[ant.id]}
       quemTrabalha={nome}
       quemEntrega={nome}
+      parada={parada}
       vazia={
         <>
           <Avatar obrela={ant} tamanho={88} />
-          <p className="secundario">
-            Nenhuma mensagem aqui ainda.{' '}
-            {ant.status === 'trabalhando' ? 'Escreva abaixo o que você precisa.' : elaNaoEsta(ant)}
-          </p>
+          <p className="secundario">Nenhuma mensagem aqui ainda. Escreva abaixo o que você precisa.</p>
         </>
       }
     />
   )
 }
-
-const elaNaoEsta = ({ status }: Ant): string =>
-  `Ela está ${status === 'pausada' ? 'pausada' : 'fora do expediente'}. Para ela responder agora, clique em "${CONTROLES.iniciarTrabalho}" em "${TELAS.equipe}".`

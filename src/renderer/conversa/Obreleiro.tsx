@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { numeroDoCanal } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+import { SemConexao } from '../numeros/SemConexao'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { Lido } from '../pecas/Lido'
@@ -32,7 +33,7 @@ export function Obreleiro({ casca }: { casca: Casca }) {
   if (primeira)
     return (
       <Lido leitura={guardado} espera="Abrindo..." falha="Não consegui abrir as conversas.">
-        {(rascunho) => <Canais guardado={rascunho} ants={casca.contratadas} primeira={primeira} />}
+        {(rascunho) => <Canais guardado={rascunho} casca={casca} primeira={primeira} />}
       </Lido>
     )
   return (
@@ -43,9 +44,9 @@ export function Obreleiro({ casca }: { casca: Casca }) {
   )
 }
 
-type Props = { guardado: Guardado; ants: Ant[]; primeira: Ant }
+type Props = { guardado: Guardado; casca: Casca; primeira: Ant }
 
-function Canais({ guardado, ants, primeira }: Props) {
+function Canais({ guardado, casca: { contratadas: ants, recarregar }, primeira }: Props) {
   const { naoLidas, contar, grupos } = useCanais()
   const numeros = useNumeros()
   const rascunhos = useRascunhos(guardado)
@@ -61,11 +62,11 @@ function Canais({ guardado, ants, primeira }: Props) {
     if (slot !== null) {
       return <CanalDoWhatsApp key={canal} slot={slot} passes={passes} numeros={numeros} contar={contar} />
     }
-    const doCanal = { canal, rascunho, ditado, contar }
+    const doCanal = { canal, rascunho, ditado, contar, semConexao: <SemConexao {...numeros} /> }
     if (ant)
       return (
         <ParaClientes key={canal} value={ant.anexosParaClientes ?? NENHUM}>
-          <ConversaComObrela ant={ant} {...doCanal} />
+          <ConversaComObrela ant={ant} recarregar={recarregar} {...doCanal} />
         </ParaClientes>
       )
     return <ConversaEmGrupo key={canal} grupo={grupos.find(({ id }) => id === canal)} {...doCanal} />

@@ -70,15 +70,18 @@ export function useRascunho(
     })
   }
 
-  async function enviar(aoGuardar: (mensagem: HillMessage) => void): Promise<void> {
+  async function enviar(
+    aoGuardar: (mensagem: HillMessage) => void,
+    antes = async (): Promise<unknown> => undefined,
+  ): Promise<void> {
     const vazio = !texto.trim() && anexos.length === 0
     if (vazio || lendo.includes(canal) || enviando.has(canal)) return
     enviando.add(canal)
     setFalhou(undefined)
     const caminhos = anexos.map(({ caminho }) => caminho)
     const marcados = anexos.filter((anexo) => anexo.paraClientes).map(({ caminho }) => caminho)
-    const mensagem = await talvim.chat
-      .send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados)
+    const mensagem = await antes()
+      .then(() => talvim.chat.send(canal, texto.trim() || SO_ANEXOS, caminhos, marcados))
       .catch((erro) => {
         console.error('[conversa] não consegui enviar a mensagem:', erro)
       })

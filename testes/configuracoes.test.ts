@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
+import { demorada } from '#apoio/demorada'
 import { type Abertura, type Bancada, montarBancada } from '#apoio/pagina'
 import {
   configPadraoDeAtendimento,
@@ -125,6 +126,7 @@ test('o horário de fábrica das pessoas da equipe só vale depois que o gestor 
   await campo('Máximo de pessoas esperando').selectOption('5')
   await expect.poll(() => estado.gravada).toMatchObject({ tetoDaFila: 5, horarioPorEscolher: true })
   await pagina.getByText('Atender pelo menu de opções').click()
+  expect(await campo('Quem atende').inputValue()).toBe('lia')
   expect(await tela()).toContain('Quem pede uma pessoa lê que ela vai ser chamada, a qualquer hora.')
 
   await botao('Usar este horário').click()
@@ -151,8 +153,9 @@ test('a resposta atrasada não dá por salvo o que veio depois, e sair da tela s
   await expect.poll(() => roteiroGravado()?.saudacao).toBe('Olá, tudo bem? Escolha:')
 })
 
-test('o salvamento que falha é visto do fim da tela e se repete sozinho', async () => {
-  const { pagina, campo, estado } = await abrir()
+test('o salvamento que falha é visto do fim da tela e se repete sozinho, e só no disco está salvo', async () => {
+  const disco = demorada<true>()
+  const { pagina, campo, estado } = await abrir({ principal: { 'gravacao:noDisco': () => disco.resposta } })
   estado.antesDeGravar = falhar
   await campo('Máximo de pessoas esperando').focus()
   await campo('Máximo de pessoas esperando').selectOption({ label: 'não usar fila' })
@@ -160,8 +163,10 @@ test('o salvamento que falha é visto do fim da tela e se repete sozinho', async
   expect(aviso?.y).toBeGreaterThanOrEqual(0)
 
   estado.antesDeGravar = () => undefined
+  await expect.poll(() => estado.gravada.tetoDaFila).toBe(0)
+  await pagina.getByText('salvando...').waitFor()
+  disco.responder(true)
   await pagina.getByText('salvo ✓').waitFor()
-  expect(estado.gravada.tetoDaFila).toBe(0)
 })
 
 test('a leitura do menu que falha pode ser repetida; a do piloto e a dos números não seguram a tela', async () => {

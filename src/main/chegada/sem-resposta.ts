@@ -150,8 +150,9 @@ function comOQueFaltaAParada({ ant, parou }: Desfecho, slot: number): Desfecho {
 /** O menu ligado que ninguém assina é o que falta, e não as ordens ou o horário de quem ficou na equipe. */
 function comOMenuParado(desfecho: Desfecho, slot: number): Desfecho {
   const { ant, parou = 'nao-contratada' } = desfecho
-  const nemTentou = ant && (parou === 'ignorada' || ANTES_DE_TENTAR.includes(parou))
-  return nemTentou && menuSemQuemAssine(slot) ? { parou: 'menu-sem-atendente' } : desfecho
+  return ant && ANTES_DE_TENTAR.includes(parou) && menuSemQuemAssine(slot)
+    ? { parou: 'menu-sem-atendente' }
+    : desfecho
 }
 
 /** O que ela deixou com ele não foi esquecido: a espera já está na lista, e um clique dele a resolve. */

@@ -27,10 +27,8 @@ export function impedimentoDe(
   numero: string,
 ): string | undefined {
   if (!roteiro.ativo) return undefined
-  if (!roteiro.obrelaId.trim())
-    return 'Falta escolher, em "Quem atende", a Obrela que assina o menu. Sem ela, ninguém o recebe.'
-  if (!atendente)
-    return 'A Obrela escolhida não está mais na sua equipe. Escolha outra: sem ela, ninguém recebe o menu.'
+  if (!roteiro.obrelaId.trim()) return 'Falta escolher, em "Quem atende", a Obrela que assina o menu.'
+  if (!atendente) return 'A Obrela escolhida não está mais na sua equipe. Escolha outra.'
   if (podeResponderWhatsApp(atendente, roteiro.slot)) return undefined
   const nome = nomeDaObrela(atendente)
   return `${nome} não está liberada para ler e responder no número "${numero}". Sem isso ela não consegue mandar o menu desse número — libere em ${caminhoDoPainel(nome, 'acessos')}.`

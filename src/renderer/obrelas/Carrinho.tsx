@@ -8,6 +8,7 @@ import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import { type Casca, irParaEquipe } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
+import { useLeitura } from '../pecas/useLeitura'
 import { useContratacao } from './useContratacao'
 import './carrinho.css'
 
@@ -94,6 +95,10 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
   const semOrdens = novas.find((ant) => !temOrdens(ant))
   const soLeem = novas.filter((ant) => !podeResponderWhatsApp(ant))
   const { nenhumConectado } = useForaDoWhatsApp()
+  const { valor: ficha } = useLeitura({
+    ler: talvim.empresa.obter,
+    rastro: '[equipe] não consegui ler se a empresa tem nome',
+  })
   return (
     <section className="tela cartao carrinho-pronto">
       <h1>Pronto!</h1>
@@ -105,6 +110,14 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
         Defina o expediente e os acessos em <strong>{TELAS.equipe}</strong> e clique em{' '}
         <strong>{CONTROLES.iniciarTrabalho}</strong> para {comecar}.
       </p>
+      {ficha !== undefined && !ficha?.nome && (
+        <p>
+          Diga também o nome da sua empresa, para os clientes saberem com quem falam.{' '}
+          <button type="button" className="link" onClick={() => casca.abrir('empresa')}>
+            Abrir {TELAS.empresa}
+          </button>
+        </p>
+      )}
       {nenhumConectado && <p>Para os clientes serem atendidos, conecte também o WhatsApp da empresa.</p>}
       {soLeem.length > 0 && <p className="secundario">{semResponder(soLeem)}</p>}
       <div className="botoes">

@@ -81,6 +81,24 @@ test('o cadastro abre sem o erro da chave e diz o que falta; sem chaveiro, a tel
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })
 
+test('a recusa do cadastro aparece junto do botão dele, e some quando ele corrige o que escreveu', async () => {
+  const pagina = await abrirEntrada({
+    'contas:criarConta': () => ({ ok: false, erro: 'Esse CPF não existe.' }),
+  })
+  await pagina.getByText('Criar minha conta agora').click()
+  await pagina.getByLabel('Nome ou empresa').fill('Loja da Bia')
+  await pagina.getByLabel('E-mail').fill('bia@loja.com')
+  await pagina.getByLabel('CPF ou CNPJ').fill('123.456.789-00')
+  const criar = pagina.getByRole('button', { name: 'Criar conta e entrar' })
+  const antes = await criar.boundingBox()
+  await criar.click()
+  const recusa = pagina.locator('.criar-conta').getByRole('alert')
+  await recusa.getByText('Esse CPF não existe.').waitFor()
+  expect(await criar.boundingBox()).toEqual(antes)
+  await pagina.getByLabel('CPF ou CNPJ').fill('123.456.789-09')
+  await recusa.waitFor({ state: 'detached' })
+})
+
 test('com várias contas lembradas, a recusa da chave aparece dentro da janela', async () => {
   const lembradas = ['a1', 'a2', 'a3', 'a4', 'a5', 'a6'].map((id) => ({ ...sol, id }))
   const pagina = await abrirEntrada({

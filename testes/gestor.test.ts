@@ -49,6 +49,10 @@ test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', a
 
   const chave = loja.pagina.getByRole('checkbox', { name: 'As Obrelas me reconhecem' })
   await campo('Como elas te chamam').fill('Olmiro')
+  await campo('Ou digite o número').fill('9999-8888')
+  await campo('Ou digite o número').press('Enter')
+  await ver('O número não foi gravado.')
+  await esperar(() => campo('Ou digite o número').inputValue()).toBe('9999-8888')
   await campo('Ou digite o número').fill('41 9999-888')
   expect(await chave.isDisabled()).toBe(true)
   await campo('Ou digite o número').fill('41 9999-8888')

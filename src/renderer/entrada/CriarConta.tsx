@@ -1,4 +1,4 @@
-import type { FormEvent } from 'react'
+import type { FormEvent, ReactNode } from 'react'
 import type { DadosDaConta } from '#shared/contas'
 import { linhasDaTabela } from '#shared/tabela'
 import { trazerAVista } from '../pecas/a-vista'
@@ -14,12 +14,13 @@ const CAMPOS: Record<keyof DadosDaConta, { rotulo: string; tipo: 'text' | 'email
 
 type Props = {
   entrada: ReturnType<typeof useEntrada>
+  erro: ReactNode
   conta: DadosDaConta
   setConta: (conta: DadosDaConta) => void
   aoFechar: () => void
 }
 
-export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
+export function CriarConta({ entrada, erro, conta, setConta, aoFechar }: Props) {
   const { contaCriada, enviando } = entrada
   const falta = contaCriada ? undefined : oQueFaltaNaConta(conta)
 
@@ -48,10 +49,14 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
           mudar={(texto) => setConta({ ...conta, [campo]: texto })}
         />
       ))}
-      <p id="falta-na-conta" className="nota criar-conta-falta" role="status">
-        {falta ??
-          `A janela fecha e abre de novo na sua conta. Para usar outro computador, peça a chave a ${CONTATO_DO_SUPORTE}.`}
-      </p>
+      <div className="criar-conta-falta">
+        {erro || (
+          <p id="falta-na-conta" className="nota" role="status">
+            {falta ??
+              `A janela fecha e abre de novo na sua conta. Para usar outro computador, peça a chave a ${CONTATO_DO_SUPORTE}.`}
+          </p>
+        )}
+      </div>
       <div className="criar-conta-acoes">
         <button
           type="submit"

@@ -24,7 +24,10 @@ export function Entrada({ onPronto, contaRecusada }: Props) {
 
   function enviar(evento: FormEvent): void {
     evento.preventDefault()
-    if (codigo !== '') void entrada.entrarComChave(codigo)
+    if (codigo === '') return
+    // O erro aparece junto do botão apertado.
+    setCriandoConta(false)
+    void entrada.entrarComChave(codigo)
   }
   function abrirCadastro(): void {
     entrada.tirarErro()
@@ -35,8 +38,14 @@ export function Entrada({ onPronto, contaRecusada }: Props) {
     setCriandoConta(false)
     campoDaChave.current?.focus()
   }
+  const erro = entrada.erro !== undefined && (
+    <p ref={trazerAVista} className="erro entrada-explicacao" role="alert">
+      ⚠️ {entrada.erro}
+    </p>
+  )
   return (
-    <main className="entrada">
+    // O que ele corrige já não está errado.
+    <main className="entrada" onInput={entrada.tirarErro}>
       <Formiga className="entrada-formiga" />
       {contaRecusada && (
         <p className="erro entrada-explicacao" role="alert">
@@ -69,13 +78,9 @@ export function Entrada({ onPronto, contaRecusada }: Props) {
           {entrada.enviando ? 'Entrando...' : 'Entrar'}
         </button>
       </form>
-      {entrada.erro !== undefined && (
-        <p ref={trazerAVista} className="erro entrada-explicacao" role="alert">
-          ⚠️ {entrada.erro}
-        </p>
-      )}
+      {!criandoConta && erro}
       {criandoConta ? (
-        <CriarConta entrada={entrada} conta={conta} setConta={setConta} aoFechar={voltarAChave} />
+        <CriarConta entrada={entrada} erro={erro} conta={conta} setConta={setConta} aoFechar={voltarAChave} />
       ) : (
         <p className="secundario entrada-convite">
           Não tem uma chave?{' '}

@@ -26,12 +26,13 @@ type CampoDigitado = 'numero' | 'chatId'
 export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Props) {
   const [digitado, setDigitado] = useState<Pick<Identidade, CampoDigitado>>({})
   const reconhecimento = useRef<HTMLDivElement>(null)
-  const mostrado = { ...config, ...digitado }
+  const deAntes = { ...config, ...gestor.recusado }
+  const mostrado = { ...deAntes, ...digitado }
 
   function salvar(gesto: Identidade = {}): void {
     const mudanca: Identidade = {}
     for (const campo of ['numero', 'chatId'] as const)
-      if (mostrado[campo].trim() !== config[campo]) mudanca[campo] = mostrado[campo].trim()
+      if (mostrado[campo].trim() !== deAntes[campo]) mudanca[campo] = mostrado[campo].trim()
     Object.assign(mudanca, gesto)
     setDigitado({})
     if (Object.keys(mudanca).length > 0) void gestor.salvarIdentidade(mudanca)
@@ -79,13 +80,13 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
           {...campoDe('chatId')}
         />
       </div>
-      {gestor.chatRecusado && <ChatRecusado />}
+      {gestor.recusado.chatId && <ChatRecusado />}
       <div ref={reconhecimento} tabIndex={-1} className="pouso">
         <ComoReconheco ativo={config.ativo} chatId={config.chatId} formas={formas} />
       </div>
       {ehDaEmpresa && <GravadoDaEmpresa />}
       {gestor.recusadoDaEmpresa && <RecusadoDaEmpresa />}
-      {gestor.numeroRecusado && <NumeroRecusado reconhecido={config.ativo} />}
+      {gestor.recusado.numero && <NumeroRecusado reconhecido={config.ativo} />}
       {gestor.emEspera && (
         <PedidoDoCodigo
           {...gestor.emEspera}

@@ -15,8 +15,8 @@ export type CadastroDoGestor = {
   lido: GestorNaTela | undefined
   erro: string | undefined
   ocupado: boolean
-  numeroRecusado: boolean
-  chatRecusado: boolean
+  /** O que não foi gravado, como ele o escreveu: fica no campo, para ele só completar. */
+  recusado: Pick<Identidade, 'numero' | 'chatId'>
   recusadoDaEmpresa: boolean
   emEspera: TrocaEmEspera | undefined
   /** Os dois respondem se o pedido teve resposta; nunca rejeitam. */
@@ -31,6 +31,11 @@ const NAO_GRAVEI =
 const SO_PELO_NUMERO = `Agora reconheço você só pelo número que digitou. Se a conversa de antes também é sua, clique em "Sou eu" nela, em ${CAMINHOS.gestor}.`
 const SAIU_SEM_O_CODIGO = `Não troquei o seu número nem o seu identificador: faltou o código do autenticador. Refaça a troca em ${CAMINHOS.gestor}.`
 
+const NENHUMA_RECUSA: Pick<CadastroDoGestor, 'recusado' | 'recusadoDaEmpresa'> = {
+  recusado: {},
+  recusadoDaEmpresa: false,
+}
+
 /** Cada gesto manda só o que mudou, sobre o último registro gravado: o clique que vem logo atrás não desfaz nada. */
 export function useGestor(): CadastroDoGestor {
   const {
@@ -43,11 +48,7 @@ export function useGestor(): CadastroDoGestor {
     rastro: '[configuracoes] não consegui ler o cadastro do gestor',
   })
   const { andamento, mudar } = useMudancas(lido)
-  const [recusas, setRecusas] = useState({
-    numeroRecusado: false,
-    chatRecusado: false,
-    recusadoDaEmpresa: false,
-  })
+  const [recusas, setRecusas] = useState(NENHUMA_RECUSA)
   const { emEspera, ultima, esperar } = useTrocaEmEspera()
 
   async function gravar(atual: GestorNaTela | undefined, mudanca: Partial<ContatoDoGestor>, codigo?: string) {
@@ -65,6 +66,7 @@ export function useGestor(): CadastroDoGestor {
   }
 
   function salvarIdentidade(gesto: Identidade, codigo?: string): Promise<boolean> {
+    setRecusas(NENHUMA_RECUSA)
     if (lido) trocar({ ...lido, config: { ...lido.config, ...gesto } })
     return mudar(async (atual) => {
       const mudanca = { ...oQueAindaVale(ultima.current, gesto), ...gesto }
@@ -73,8 +75,12 @@ export function useGestor(): CadastroDoGestor {
       if (atual?.config.chatId.endsWith('@lid') && salvo.config.numero && !salvo.config.chatId)
         mostrarAviso(SO_PELO_NUMERO)
       esperar(salvo.precisaToken && { mudanca, codigoErrado: codigo !== undefined })
-      const { numeroRecusado, recusadoDaEmpresa } = salvo
-      setRecusas({ numeroRecusado, recusadoDaEmpresa, chatRecusado: recusouOChat(mudanca, salvo) })
+      const { numero, chatId } = mudanca
+      const recusado = {
+        ...(salvo.numeroRecusado && { numero }),
+        ...(recusouOChat(mudanca, salvo) && { chatId }),
+      }
+      setRecusas({ recusado, recusadoDaEmpresa: salvo.recusadoDaEmpresa })
       return salvo
     })
   }

@@ -70,6 +70,11 @@ test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem 
   await esperar(porQue('Tem alguém?')).toContain('O menu de atendimento estava ligado, mas sem uma Obrela')
   const daElisa = async () => (await talvim.whatsapp.semResposta()).find(({ nome }) => nome.endsWith('Elisa'))
   await esperar(daElisa).toMatchObject({ porque: expect.stringContaining('sem uma Obrela') })
+  // Com ordens, quem atende é ela, e o que ela deixa de lado não é falta do menu.
+  await talvim.ants.setInstrucoes('dora', 'Cuide só do escritório.')
+  loja.servico.roteirizar('Você é Dora, funcionária digital', [{ texto: 'IGNORAR' }])
+  elisa.escrever('Oi?')
+  await esperar(porQue('Oi?')).toMatch(/^Dora /)
   const { roteiros } = await talvim.atendimento.obter()
   await loja.configurar({ roteiros: roteiros.map((roteiro) => ({ ...roteiro, obrelaId: 'dora' })) })
   elisa.escrever('Quero falar com alguém')

@@ -126,7 +126,6 @@ test('o horário de fábrica das pessoas da equipe só vale depois que o gestor 
   await campo('Máximo de pessoas esperando').selectOption('5')
   await expect.poll(() => estado.gravada).toMatchObject({ tetoDaFila: 5, horarioPorEscolher: true })
   await pagina.getByText('Atender pelo menu de opções').click()
-  expect(await campo('Quem atende').inputValue()).toBe('lia')
   expect(await tela()).toContain('Quem pede uma pessoa lê que ela vai ser chamada, a qualquer hora.')
 
   await botao('Usar este horário').click()

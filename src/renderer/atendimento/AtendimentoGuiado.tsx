@@ -1,4 +1,3 @@
-import { podeResponderWhatsApp } from '#shared/acessos'
 import { type ConfigAtendimento, escolheuOHorario, roteiroDoNumero } from '#shared/atendimento'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import { type Ant, especialidadeDaObrela, nomeDaObrela, type StatusDaObrela } from '#shared/obrelas'
@@ -48,7 +47,6 @@ type Props = DoRoteiro & { ants: Ant[]; atendente: Ant | undefined }
 
 /** Se o menu atende este número, e em nome de quem. */
 export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
-  const podeAtender = (ant: Ant) => podeResponderWhatsApp(ant, roteiro.slot)
   return (
     <>
       <div className="atendimento-grupo">
@@ -56,8 +54,7 @@ export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
           rotulo={<strong>Atender pelo menu de opções</strong>}
           ajuda="o cliente escolhe um número; o resto vai para uma pessoa"
           ligado={roteiro.ativo}
-          // Ligado sem ninguém que o assine, o menu não responderia.
-          mudar={(ativo) => mudar({ ativo, obrelaId: (atendente ?? ants.find(podeAtender))?.id ?? '' })}
+          mudar={(ativo) => mudar({ ativo })}
         />
         <p className="nota">
           Desligado, cada Obrela responde aos clientes seguindo as ordens permanentes dela, em {TELAS.equipe}.{' '}

@@ -1,9 +1,10 @@
 import { largarAutorizacoes } from '#main/agenda/autorizacao'
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
-import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
+import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import { cancelarColetasNoFechamento } from '#main/conexoes/senha/coleta'
+import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
 import { runtimes } from '#main/equipe/runtimes'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { pararTudo } from '#main/navegador/navegacao'
@@ -39,10 +40,9 @@ function avisarDasTarefasInterrompidas(): void {
   for (const runtime of runtimes.values()) {
     try {
       avisarQueOAppFechou(runtime)
-      avisarDosPedidosNaFila(runtime)
     } catch (erro) {
       console.error('[equipe] não consegui avisar sobre a tarefa interrompida:', erro)
     }
   }
-  store.largarPedidos()
+  contarPedidosInterrompidos()
 }

@@ -101,7 +101,7 @@ test('se o aplicativo cai, na abertura ele diz uma vez quais pedidos ficaram no 
   contarPedidosInterrompidos()
   contarPedidosInterrompidos()
   expect(falas('ziva').slice(2)).toEqual([
-    expect.stringMatching(/^Talvim: .*de repente.*«Avise a Ana»\n.*«Depois, o Beto»/s),
+    expect.stringMatching(/^Talvim: O Talvim fechou antes.*«Avise a Ana» e «Depois, o Beto»/),
   ])
   await interromper()
 })
@@ -110,10 +110,11 @@ test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco, e na a
   await deixarNoMeio('Confira o caixa')
   enviar('ziva', 'Depois, o estoque')
   encerrarTrabalhos()
+  const contado = falas('ziva')
   contarPedidosInterrompidos()
-  expect(falas('ziva').join()).not.toContain('de repente')
+  expect(falas('ziva')).toEqual(contado)
   expect(readFileSync(store.file, 'utf8')).toMatch(
-    /O app foi fechado enquanto eu trabalhava nesta tarefa.*um pedido seu ainda esperava a vez/s,
+    /O app foi fechado enquanto eu trabalhava nesta tarefa.*antes de isto ficar pronto: «Depois, o estoque»\./s,
   )
   await interromper()
 })

@@ -5,6 +5,7 @@ import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { emLista, umaLinha } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
+import { store } from '#main/store/store'
 
 const TAMANHO_DA_CITACAO = 160
 
@@ -36,9 +37,9 @@ export function oQueJaFiz(coleta: Coleta): string[] {
 export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | 'say' | 'log'>): boolean {
   if (runtime.coletasEmVoo.size === 0) return false
   runtime.log('falha', 'ninguem', 'Tarefa interrompida: o app foi fechado durante a execução.')
-  // O cliente que ficou sem resposta, o gestor não pediu: a abertura diz quem é.
+  // Quem ficou sem resposta, um cliente ou o gestor no celular, o aplicativo diz.
   const coletas = [...runtime.coletasEmVoo].filter(
-    (coleta) => !contatoServido(coleta) || oQueJaFiz(coleta).length > 0,
+    (coleta) => !(contatoServido(coleta) || noCelularDele(coleta)) || oQueJaFiz(coleta).length > 0,
   )
   if (coletas.length === 0) return true
   const feitos = coletas.flatMap(oQueJaFiz)
@@ -50,8 +51,14 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
     feitos.length > 0 ? avisoComFeitos(abertura, feitos) : avisoSemFeitos(abertura),
     marcasDoRelato(coletas),
   )
+  for (const { servido } of coletas)
+    if (servido.tipo === 'gestor-na-tela' && servido.mensagem) store.terminarPedido(servido.mensagem)
   return true
 }
+
+/** Só o que ficou no canal dela. */
+const noCelularDele = ({ servido }: Coleta): boolean =>
+  servido.tipo === 'gestor-no-celular' && servido.mensagem !== undefined
 
 export const marcasDoRelato = (coletas: Coleta[]): Fala => ({
   // O que ele pediu pelo WhatsApp não pode virar memória de quem atende um cliente.
@@ -59,18 +66,6 @@ export const marcasDoRelato = (coletas: Coleta[]): Fala => ({
   // O título de um compromisso, ou o nome de um arquivo, pode ter vindo do que ela leu.
   deFora: true,
 })
-
-/** Também logo antes de fechar: a fila do gestor só existe na memória. */
-export function avisarDosPedidosNaFila(runtime: Pick<AntRuntime, 'raiaDoGestor' | 'say' | 'log'>): void {
-  const { naFila } = runtime.raiaDoGestor
-  if (naFila === 0) return
-  runtime.say(
-    naFila === 1
-      ? 'Quando o app foi fechado, um pedido seu ainda esperava a vez. **Não cheguei a começá-lo** — se ainda precisar, mande de novo.'
-      : `Quando o app foi fechado, ${naFila} pedidos seus ainda esperavam a vez. **Não cheguei a começar nenhum deles** — se ainda precisar, mande de novo.`,
-  )
-  runtime.log('falha', 'ninguem', `O app foi fechado com ${naFila} pedido(s) do gestor na fila.`)
-}
 
 const avisoComFeitos = (abertura: string, feitos: string[]): string =>
   `

@@ -49,19 +49,22 @@ test('em uma instalação nova a navegação está desligada, e ela só tem a pe
   expect(visto).not.toContain('pesquisar_na_web')
 })
 
-test('ela pesquisa, abre um resultado e segue um link; depois da página, nada sai para outro contato', async () => {
+test('ela pesquisa, abre um resultado e segue um link; depois da página, só sai para o celular de quem pediu', async () => {
+  const gestor = await loja.cadastrarGestor()
   expect(await loja.talvim.seguranca.ligarNavegacao(true)).toBe(true)
-  const visto = await pedir('Quanto custa a saca de farinha? Diga à Ana, no 41 98888-7777', [
+  const visto = await pedir('Quanto custa a saca de farinha? Diga a mim e à Ana, no 41 98888-7777', [
     usar('whatsapp_enviar', { para: ANA, texto: 'Estou vendo.' }),
     usar('pesquisar_na_web', { consulta: 'saca de farinha' }),
     usar('abrir_resultado', { numero: 1 }),
     usar('abrir_link', { numero: 1 }),
     usar('whatsapp_enviar', { para: ANA, texto: 'Custa 96.' }),
+    usar('whatsapp_enviar', { para: gestor.chatId, texto: 'Custa 96, no Moinho.' }),
   ])
   expect(visto).toContain('1. Moinho do Vale — https://moinho.com.br/')
   expect(visto).toContain('| Saca: R$ 96')
   expect(visto).toContain('só sai com o gestor')
   expect(loja.whatsapp.enviadas(ANA)).toMatchObject([{ texto: 'Estou vendo.' }])
+  expect(gestor.recebidas()).toEqual(['Custa 96, no Moinho.'])
   await loja.registrou('Pesquisou na internet: «saca de farinha» — 1 resultado(s).')
   await loja.registrou('Abriu e leu uma página: https://moinho.com.br/ (“Moinho”)')
 })

@@ -3,6 +3,7 @@ import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { aindaEspera, type Decisao, quemEspera } from '#shared/decisoes'
 import { type HillMessage, O_TALVIM } from '#shared/mensagens'
@@ -27,9 +28,9 @@ export function mudarDecisao(id: string, decisao: Decisao | undefined, texto?: s
   if (trocada) avisarTela('talvim:message', trocada)
 }
 
-/** O que ela leu para escrever a esta pessoa pode já não valer. Com várias pessoas, ou em um grupo, não diria nada. */
+/** O que ela leu para escrever a esta pessoa pode já não valer. Com várias, em um grupo ou do próprio gestor, não diria nada. */
 export function contarQueEscreveu(chatId: string): void {
-  if (ehGrupo(chatId)) return
+  if (ehGrupo(chatId) || ehAConversaDoGestor(chatId)) return
   const pessoa = chatDaPessoa(chatId)
   for (const { id, decisao } of store.listMessages()) {
     const [destino, outro] = aindaEspera(decisao) ? quemEspera(decisao) : []

@@ -6,6 +6,7 @@ import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/promp
 import type { ColegaDaEquipe, Execucao, QuemChama, RespostaDaColega } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { store } from '#main/store/store'
 import { nomeDaObrela } from '#shared/obrelas'
 import { pedirDecisoes } from './postar'
 
@@ -63,7 +64,7 @@ async function responderAoGestorNoGrupo(
 ): Promise<RespostaDaColega> {
   // Enquanto o pedido esperava a vez, ela pode ter sido pausada ou demitida.
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  const servido: Servido = { tipo: 'gestor-na-tela', dito, mensagem, parte }
+  const servido: Servido = { tipo: 'gestor-na-tela', dito, celular: store.chatDoGestor(), mensagem, parte }
   const execucao = await run(runtime, pedidoDoGestorNoGrupo(dito, parte), servido)
   // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
   pedirDecisoes(runtime, execucao, { servido })

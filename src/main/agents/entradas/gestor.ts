@@ -5,6 +5,7 @@ import type { Servido } from '#main/agents/origens/servido'
 import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
+import { store } from '#main/store/store'
 import { pedirDecisoes, postar } from './postar'
 
 type VezDoGestor = {
@@ -39,7 +40,7 @@ const avisoDeEspera = (naFila: number): string =>
 
 async function atenderOGestorNoChat(
   runtime: AntRuntime,
-  texto: string,
+  dito: string,
   { anexos = [], turno, mensagem }: VezDoGestor,
 ): Promise<void> {
   try {
@@ -47,9 +48,9 @@ async function atenderOGestorNoChat(
       recusarAnexos(runtime, anexos.length)
       return
     }
-    const servido: Servido = { tipo: 'gestor-na-tela', dito: texto, mensagem, turno }
+    const servido: Servido = { tipo: 'gestor-na-tela', dito, celular: store.chatDoGestor(), mensagem, turno }
     const leArquivo = anexos.length > 0
-    const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), servido, { leArquivo })
+    const execucao = await runAteTerminar(runtime, pedidoComAnexos(dito, anexos), servido, { leArquivo })
     postar(runtime, execucao, execucao.texto, mensagem)
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.
     pedirDecisoes(runtime, execucao, { servido })

@@ -32,6 +32,8 @@ export type Servido =
       tipo: 'gestor-na-tela'
       /** As palavras dele, sem o que o aplicativo escreve em volta para o modelo. */
       dito: string
+      /** A conversa dele no WhatsApp, onde também pode ler a resposta; vazia, ou ausente, sem um celular cadastrado. */
+      celular?: string
       /** A mensagem dele, quando ela ficou em um canal. */
       mensagem?: string | undefined
       /** A vez dele na conversa com ela: só dentro dela o aplicativo pede uma senha. */
@@ -196,9 +198,10 @@ export function ferrolhoDa(execucao: ComServido): Ferrolho {
   const { servido } = execucao
   if (servido.tipo === 'colega') return { ...servido.trava }
   const contato = contatoServido(execucao)
+  const chat = servido.tipo === 'gestor-na-tela' ? (servido.celular ?? '') : chatDaExecucao(execucao)
   return {
     // Quem escolheu uma opção do menu ouve a resposta por outro caminho.
-    chat: escopoDa(execucao) ? '' : chatDaExecucao(execucao),
+    chat: escopoDa(execucao) ? '' : chat,
     recebe: oQueRecebe(execucao),
     leituras: contato === undefined ? [] : [{ especie: 'lembranca', de: contatoNaMarca(contato) }],
   }

@@ -292,6 +292,20 @@ test.each(quemEleChama)('as palavras de outros e o que ela manda %s', async (_ca
   expect(saiu).toEqual(sai)
 })
 
+test.each<[leu: string, especie: Leitura['especie'], para: string, sai: boolean]>([
+  ['uma página, ao celular dele', 'pagina', GESTOR, true],
+  ['uma página, a quem ele chama', 'pagina', ANA, false],
+  ['um arquivo da empresa, ao celular dele', 'arquivo-da-empresa', GESTOR, false],
+  ['a agenda, ao celular dele', 'agenda', GESTOR, false],
+])('do que ele pede no Talvim, sai na hora o que ela leu de %s', async (_caso, especie, para, sai) => {
+  const { kit, escrever } = execucao({
+    servido: { tipo: 'gestor-na-tela', dito: `Mande a mim e ao ${NUMERO}`, celular: GESTOR },
+  })
+  anotarLeitura(kit.ferrolho, { especie })
+  await escrever(para)
+  expect([enviadas().length, cartoes.length]).toEqual(sai ? [1, 0] : [0, 1])
+})
+
 test('o grupo que ele marcou vale pelo nome que tinha: outro não o toma depois', async () => {
   const grupo = ziva.servico.whatsapp.criarGrupo('Beto')
   store.setHired('ziva', true)

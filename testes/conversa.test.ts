@@ -871,6 +871,7 @@ test('o cartão de dias atrás está a um clique, é decidido só com o teclado,
   const { pagina, avisar, lista, textos } = await abrirChat({
     ...comHistorico(historico),
     'chat:marcadas': () => [cartao],
+    'decisoes:aEspera': () => ({ ziva: [cartao.id] }),
     'decisoes:responder': responder,
     'ui:confirmar': confirmar,
   })

@@ -120,8 +120,8 @@ export type Canais = {
   /** Tira da lista de quem recebe, ou põe de volta. */
   'decisoes:deixarDeFora': (mensagemId: string, para: string, slot: number, fora: boolean) => void
   'decisoes:naoPerguntarMais': (mensagemId: string, ligado: boolean) => void
-  /** De canal para quantas esperam por ele. */
-  'decisoes:aEspera': () => Record<string, number>
+  /** De canal para as que esperam por ele. */
+  'decisoes:aEspera': () => Record<string, string[]>
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 

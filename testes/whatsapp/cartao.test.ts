@@ -186,7 +186,7 @@ test('de uma conversa só ele decide quatro coisas por vez, ela lê por quê, e 
   expect(respostas().map((resposta) => resposta.includes('já esperam por ele'))).toEqual(
     [1, 2, 3, 4, 5].map((n) => n === 5),
   )
-  expect(await loja.talvim.decisoes.aEspera()).toEqual({ lia: 4 })
+  expect((await loja.talvim.decisoes.aEspera()).lia).toHaveLength(4)
   const esperam = await loja.talvim.whatsapp.semResposta()
   await loja.talvim.whatsapp.jaRespondi(esperam.map(({ id }) => id))
   expect(await loja.talvim.decisoes.aEspera()).toEqual({})

@@ -10,6 +10,7 @@ import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { decidir, deixarDeFora, naoPerguntarMais } from '#main/decisoes/decidir'
 import { mensagemCom, mudarDecisao } from '#main/decisoes/mostrar'
+import { tudoOQueEspera } from '#main/decisoes/no-celular'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { usarComClientes } from '#main/entregas/anexos-dos-clientes'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
@@ -49,7 +50,7 @@ export const canaisDaConversa = {
   'decisoes:responder': responderDecisao,
   'decisoes:deixarDeFora': deixarDeFora,
   'decisoes:naoPerguntarMais': naoPerguntarMais,
-  'decisoes:aEspera': contarAEspera,
+  'decisoes:aEspera': listarAEspera,
 } satisfies Atendentes
 
 /** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
@@ -98,11 +99,11 @@ async function responderDecisao(id: string, sim: boolean): Promise<void> {
   await decidir(getRuntime(channelId), id, sim)
 }
 
-/** Por canal, quantas coisas só ele decide. */
-function contarAEspera(): Record<string, number> {
-  const porCanal: Record<string, number> = {}
-  for (const { channelId, decisao } of store.listMessages())
-    if (aindaEspera(decisao)) porCanal[channelId] = (porCanal[channelId] ?? 0) + 1
+/** Por canal, o que só ele decide. O que um cliente quer saber está na lista de quem espera. */
+function listarAEspera(): Record<string, string[]> {
+  const porCanal: Record<string, string[]> = {}
+  for (const { id, channelId, espera } of tudoOQueEspera())
+    if (!espera) porCanal[channelId] = [...(porCanal[channelId] ?? []), id]
   return porCanal
 }
 

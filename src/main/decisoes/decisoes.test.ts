@@ -170,11 +170,11 @@ test('a resposta com dados da empresa avisa que o cliente escolheu a pergunta', 
 
 test('pedida de novo só para um, a mensagem continua à espera para os outros', () => {
   const antes = pedir(paraMandar(TEXTO, ANA, BETO))
-  pedir(paraMandar(TEXTO, BETO, CIDA))
+  const aosOutros = pedir(paraMandar(TEXTO, BETO, CIDA))
   expect(cartao(antes)?.decisao?.destinos.map(({ para }) => para)).toEqual([ANA])
-  pedir(paraMandar(TEXTO, ANA))
+  const aEla = pedir(paraMandar(TEXTO, ANA))
   expect(cartao(antes)?.decisao).toBeUndefined()
-  expect(canaisDaConversa['decisoes:aEspera']()).toEqual({ ziva: 2 })
+  expect(canaisDaConversa['decisoes:aEspera']()).toEqual({ ziva: [aosOutros, aEla] })
 })
 
 test('pedida de novo enquanto sai, ela não chega duas vezes; e quem ele desmarcou continua desmarcado', async () => {

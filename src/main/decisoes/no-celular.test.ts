@@ -7,9 +7,11 @@ import { onWahaMessage } from '#main/chegada/chegada'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { estadoDe } from '#main/store/estado/estado-do-disco'
 import { celularDoDisco, sortearNumero } from '#main/store/gestor/celular'
 import { abrirStore, store } from '#main/store/store'
+import { O_GESTOR } from '#shared/mensagens'
 import { contarOQueFicouSaindo } from './decidir'
 import { contarQueEsteveFechado, dizerOQueFalta, levarOQueFicouNaTela } from './no-celular'
 import { pedirDecisoes } from './pedir'
@@ -212,7 +214,7 @@ test('o que ele respondeu com o aplicativo fechado não chega: ao abrir, ele lê
   await dizerOQueFalta()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await le()).toMatch(
-    new RegExp(`^O Talvim esteve fechado.*não chegou\\..*> Ana, sai hoje\\..*"sim ${numero}"`, 's'),
+    new RegExp(`> Ana, sai hoje\\.\\nIsto ainda não saiu\\.\\nPara mandar, responda "sim ${numero}"`),
   )
   await dizerOQueFalta()
   expect(enviadas(GESTOR)).toHaveLength(jaLidas)
@@ -220,7 +222,8 @@ test('o que ele respondeu com o aplicativo fechado não chega: ao abrir, ele lê
   vi.setSystemTime(Date.now() + 72 * 3_600_000)
   contarQueEsteveFechado()
   conferirDecisoes()
-  await dizerOQueFalta()
+  levarOQueFicouNaTela()
+  await meioMinuto()
   expect(await le()).toContain(
     `${numero}: passaram três dias sem a sua resposta. Não foi para um contato.\n> Ana, sai hoje.`,
   )
@@ -256,6 +259,48 @@ test.each(MEXEU)(
     expect(enviadas(GESTOR)).toHaveLength(jaLidas)
   },
 )
+
+test('o que ela quer fazer espera por ele na tela e no celular, até ele escrever a ela', async () => {
+  getRuntime('ziva').events.onNeedsApproval('Notas — Junto as duas?', {})
+  const { id } = store.listMessages('ziva').at(-1) ?? {}
+  expect(canaisDaConversa['decisoes:aEspera']()).toEqual({ ziva: [id] })
+  await passarCincoMinutos()
+  expect(enviadas(GESTOR)).toEqual([])
+  await passarCincoMinutos()
+  const pergunta = /^Ziva pergunta:\n> Notas — Junto as duas\?\nPara responder, escreva "Ziva,"/
+  expect([await le(), await lePendentes()]).toEqual([
+    expect.stringMatching(pergunta),
+    expect.stringMatching(pergunta),
+  ])
+  store.appendMessage(novaMensagem({ channelId: 'grupo:tevo+ziva', from: O_GESTOR, text: 'pode' }))
+  expect([canaisDaConversa['decisoes:aEspera'](), await lePendentes()]).toEqual([{}, 'Nada espera por você.'])
+})
+
+test('o que ninguém respondeu em três dias é contado hoje, na conversa e no celular, pelo que dizia', async () => {
+  espera('Olá, Marcos! Ligue para 41 98888-0001.', [ANA], 'ziva', undefined, false)
+  vi.setSystemTime(Date.now() + 72 * 3_600_000)
+  for (const _ of [1, 2]) conferirDecisoes()
+  const [cartao, hoje, ...mais] = store.listMessages('ziva')
+  expect([hoje?.text, mais, JSON.stringify([cartao, hoje]).includes('8888')]).toEqual([
+    expect.stringMatching(
+      /^Passaram três dias sem a sua resposta\.\n«Olá, Marcos! Ligue para .*\nNão foi para/,
+    ),
+    [],
+    false,
+  ])
+  levarOQueFicouNaTela()
+  await meioMinuto()
+  expect(await le()).toMatch(/> Olá, Marcos! .*\nPassaram três dias/)
+})
+
+test('o celular dele não pergunta se pode escrever a ele, nem conta que ele escreveu de novo', async () => {
+  espera('A sua agenda de amanhã', [GESTOR])
+  escrever('Oi')
+  await meioMinuto()
+  const lidas = [await le(), await lePendentes()].join()
+  expect(lidas).toContain('O texto está no Obreleiro')
+  expect(lidas).not.toMatch(/"sim|escreveu de novo|agenda de amanhã/)
+})
 
 test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe como responder a ela', async () => {
   const { events } = getRuntime('ziva')

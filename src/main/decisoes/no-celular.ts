@@ -46,8 +46,6 @@ let relogio: NodeJS.Timeout | undefined
 
 const AINDA_SO_NA_MEMORIA =
   'O computador não está conseguindo gravar: se o Talvim fechar agora, ele esquece as suas últimas respostas, e pergunta de novo.'
-const ESTEVE_FECHADO =
-  'O Talvim esteve fechado, e o que você escreveu aqui nesse tempo não chegou. Veja o que esperava por você:'
 const NO_COMPUTADOR = `no ${TELAS.obreleiro}, no computador`
 const LIGUE_O_AUTENTICADOR = `ligue o autenticador em ${CAMINHOS.gestor}`
 
@@ -84,8 +82,13 @@ export function mensagemDe(numero: number): HillMessage | undefined {
 export const numeroQueEsperaEm = (escrito: string): number | undefined =>
   numerosEm(escrito).find((numero) => asQueEsperam().some(({ id }) => id === mensagemDe(numero)?.id))
 
-/** Longe do computador, ele também lê e decide; o que não cabe fica na conversa dela. */
-export function levarAoCelular(novas: readonly PorDizer[]): void {
+/** Longe do computador, ele também lê e decide; na tela, só se ele deixar isso lá. O que não cabe fica na conversa dela. */
+export function levarAoCelular(novas: readonly PorDizer[], longe = true): void {
+  if (!longe) {
+    const naTela = new Date().toISOString()
+    store.anotarPorDizer(novas.flatMap((um) => (um.como === 'pergunta' ? { ...um, naTela } : [])))
+    return
+  }
   const vao = novas.filter(({ mensagem }) => {
     const { sobre } = mensagemCom(mensagem) ?? {}
     const cabe = !sobre || cabeMaisUm('no-celular-do-gestor', sobre)
@@ -112,11 +115,11 @@ export function levarOQueFicouNaTela(): void {
   levarAoCelular(ficaram.map(({ mensagem, como }) => ({ mensagem, como })))
 }
 
-/** Ao abrir. O serviço não entrega o que ele respondeu com o aplicativo fechado, e ele contaria com isso. */
+/** Ao abrir, ele lê que isto ainda não saiu: o serviço não entrega o que ele respondeu com o aplicativo fechado. */
 export function contarQueEsteveFechado(): void {
   const esperam = tudoOQueEspera()
   if (esperam.some(({ id }) => ultimoNumero(id)))
-    store.anotarPorDizer(esperam.map(({ id }) => ({ mensagem: id, como: 'reabriu' })))
+    store.anotarPorDizer(esperam.map(({ id }) => ({ mensagem: id, como: 'resposta' })))
 }
 
 /** Também ao abrir: o aplicativo pode ter fechado antes de lhe dizer algo. */
@@ -126,8 +129,7 @@ export async function dizerOQueFalta(): Promise<void> {
   const quais = store
     .celularDoGestor()
     .porDizer.filter(({ mensagem, naTela }) => !naTela && !estaSaindo(mensagem))
-  const antes = quais.some(({ como }) => como === 'reabriu') ? [ESTEVE_FECHADO] : []
-  if (chatId) await dizer({ chatId, slot: SLOT_PADRAO }, quais, antes)
+  if (chatId) await dizer({ chatId, slot: SLOT_PADRAO }, quais)
 }
 
 /** Uma mensagem do próprio aplicativo ao gestor; `antes` vem no começo dela. O que não sair, ele lê depois. */
@@ -145,7 +147,7 @@ export async function dizer(
     if (vao > 0 && textos.join().length + texto.length > TETO_DA_MENSAGEM) break
     vao++
     if (texto) textos.push(texto)
-    if (uma && texto && um.como !== 'resposta') perguntadas.push(uma)
+    if (uma && texto && (esperaPorEle(uma) || ehRecado(uma))) perguntadas.push(uma)
   }
   const [um, outro] = perguntadas.filter(esperaPorEle).flatMap((uma) => numeroQueVale(uma) ?? [])
   if (outro) textos.push(`Para várias de uma vez, "sim ${um} e ${outro}".`)
@@ -173,7 +175,7 @@ async function mandar(
 /** Vazio quando já não há o que dizer. */
 function comoEleLe(uma: HillMessage, como: PorDizer['como']): string {
   if (esperaPorEle(uma)) return perguntar(uma, como)
-  if (ehRecado(uma)) return uma.espera && !perguntasAbertas().includes(uma) ? '' : oQueElaPergunta(uma)
+  if (ehRecado(uma)) return perguntasAbertas().includes(uma) ? oQueElaPergunta(uma) : ''
   return como === 'pergunta' ? '' : oQueFoi(uma)
 }
 
@@ -196,7 +198,10 @@ function oQueElaPergunta(recado: HillMessage): string {
     deOndeVeio(recado),
     deOutroDia(recado),
     ouve && `Para responder, escreva "${comoChamar(ant, store.listAnts())}," e a resposta.`,
-    !leva && `${nome} não pode escrever a esta pessoa: a ela, responda você, pelo celular da empresa.`,
+    !leva &&
+      (recado.sobre
+        ? `${nome} não pode escrever a esta pessoa: a ela, responda você, pelo celular da empresa.`
+        : `Responda a ela ${NO_COMPUTADOR}.`),
   ]
     .filter(Boolean)
     .join('\n')

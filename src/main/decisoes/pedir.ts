@@ -9,6 +9,7 @@ import { destinoConfirmado } from '#main/base/destinatario'
 import type { PorDizer } from '#main/store/gestor/celular'
 import { store } from '#main/store/store'
 import { escolhidoPorEle } from '#main/whatsapp/avisados'
+import { ehAConversaDoGestor } from '#main/whatsapp/celular-dele'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import {
   aindaEspera,
@@ -52,15 +53,8 @@ export function pedirDecisoes(
   const novas = mostradas.map(
     ({ id, decisao }): PorDizer => ({ mensagem: id, como: decisao ? 'pergunta' : 'resposta' }),
   )
-  const naTela = new Date().toISOString()
-  if (longe) levarAoCelular(novas)
-  else store.anotarPorDizer(novas.flatMap((um) => (um.como === 'pergunta' ? { ...um, naTela } : [])))
+  levarAoCelular(novas, longe)
 }
-
-const marcasDe = (aoEscrever: Ferrolho | undefined): Pick<Decisao, 'livre' | 'noCelular'> => ({
-  ...(aoEscrever && !oMaisEstrito(aoEscrever, 'responde') && { livre: true }),
-  ...(podeLerLa(aoEscrever) && { noCelular: true }),
-})
 
 /** Um cartão para cada coisa: o mesmo texto para muitas pessoas é um só. O que é longo demais, ele lê que não saiu. */
 function mostrarDecisoes(
@@ -68,7 +62,8 @@ function mostrarDecisoes(
   pedidos: readonly PedidoDeDecisao[],
   { sobre, aviso, trava }: { sobre: string | undefined; aviso: boolean; trava: Ferrolho | undefined },
 ): HillMessage[] {
-  const quem = (chatId: string) => quemE(chatId, runtime.colonia.contatosConhecidos())
+  const quem = (chatId: string) =>
+    ehAConversaDoGestor(chatId) ? 'o seu celular' : quemE(chatId, runtime.colonia.contatosConhecidos())
   const juntos = new Map<
     string,
     Pick<Decisao, 'oQue'> & { destinos: DestinoDaDecisao[]; aoEscrever: Ferrolho | undefined }
@@ -90,7 +85,12 @@ function mostrarDecisoes(
       return dizerNaConversa(runtime.ant.id, longaDemais(store.nomeDe(runtime.ant.id)))
     const novos = largarAMesma(jaEsperavam, { oQue, destinos })
     if (novos.length < destinos.length && novos.length === 0) return []
-    const marcas = marcasDe(aoEscrever)
+    const marcas = {
+      ...(aoEscrever && !oMaisEstrito(aoEscrever, 'responde') && { livre: true as const }),
+      // O celular dele não pergunta se pode escrever a ele.
+      ...(podeLerLa(aoEscrever) &&
+        !destinos.some(({ para }) => ehAConversaDoGestor(para)) && { noCelular: true as const }),
+    }
     const jaEscolhidos = aviso && jaEscolheu(runtime, destinos)
     // A resposta ao próprio grupo que escreveu não vai a outro.
     const grupoPorMarcar =

@@ -1,5 +1,6 @@
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { expirou } from '#main/base/chats'
-import { enumerar } from '#main/base/texto'
+import { enumerar, umaLinha } from '#main/base/texto'
 import { semElaSair } from '#main/store/conversas/decisoes'
 import { MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
@@ -11,13 +12,15 @@ import {
   HORAS_DE_UMA_DECISAO,
   type OQueEspera,
   type ParaMandar,
+  palavrasDe,
   quemEspera,
 } from '#shared/decisoes'
 import type { HillMessage } from '#shared/mensagens'
-import { mudarDecisao } from './mostrar'
+import { dizerNaConversa, mudarDecisao } from './mostrar'
 
 const PRAZO_MS = HORAS_DE_UMA_DECISAO * 60 * 60_000
 const VENCEU = 'Passaram três dias sem a sua resposta.'
+const TAMANHO_DA_CITACAO = 160
 
 /** Por que ela já não pode sair. */
 type PorQueAcabou = 'demitida' | 'sem-acesso' | 'sem-numero' | 'limpeza'
@@ -29,24 +32,15 @@ const PORQUE: Record<PorQueAcabou, string> = {
   limpeza: 'o que veio do WhatsApp foi apagado deste computador',
 }
 
-type ComoFicou = 'saiu' | 'talvez' | 'nao'
-const O_QUE_ERA: Record<ParaMandar['tipo'], Record<ComoFicou | 'era', string>> = {
-  texto: { era: 'Uma mensagem dela', saiu: 'saiu', talvez: 'pode ter saído', nao: 'não saiu' },
-  arquivo: {
-    era: 'Um arquivo dela',
-    saiu: 'foi mandado',
-    talvez: 'pode ter sido mandado',
-    nao: 'não foi mandado',
-  },
-}
-
-const FICOU: Record<EstadoDoDestino | 'espera', ComoFicou> = {
-  espera: 'nao',
-  saindo: 'talvez',
+const ERA: Record<ParaMandar['tipo'], string> = { texto: 'Uma mensagem dela', arquivo: 'Um arquivo dela' }
+const NAO_SAIU = 'não saiu'
+const COMO_FICOU: Record<EstadoDoDestino | 'espera', string> = {
   saiu: 'saiu',
-  incerto: 'talvez',
-  'nao-foi': 'nao',
-  'ja-cuidou': 'nao',
+  saindo: 'pode ter saído',
+  incerto: 'pode ter saído',
+  espera: NAO_SAIU,
+  'nao-foi': NAO_SAIU,
+  'ja-cuidou': NAO_SAIU,
 }
 
 /** O que fica depois: sem nome, número nem texto de ninguém. */
@@ -57,16 +51,14 @@ function fim({ oQue, destinos, desfecho }: Decisao, porque: PorQueAcabou): strin
     return jaTinhaAcabado
       ? 'Uma ordem que ela escreveu já não esperava por você.'
       : `Uma ordem que ela escreveu não foi gravada, porque ${PORQUE[porque]}.`
-  const { era, ...houve } = O_QUE_ERA[oQue.tipo]
-  const todos = destinos.length
-  const quantos = (como: ComoFicou) =>
-    destinos.filter(({ estado }) => FICOU[estado ?? 'espera'] === como).length
-  const partes = (['saiu', 'talvez', 'nao'] as const)
-    .filter(quantos)
-    .map((como) => (quantos(como) === todos ? houve[como] : `${houve[como]} para ${quantos(como)}`))
-  const paraTodos = todos > 1 ? `, para ${todos} pessoas,` : ''
-  const motivo = !jaTinhaAcabado && quantos('nao') > 0 ? `, porque ${PORQUE[porque]}` : ''
-  return `${era}${paraTodos} ${enumerar(partes)}${motivo}.`
+  const ficaram = destinos.map(({ estado }) => COMO_FICOU[estado ?? 'espera'])
+  const partes = [...new Set(Object.values(COMO_FICOU))].flatMap((como) => {
+    const quantos = ficaram.filter((um) => um === como).length
+    return quantos === 0 ? [] : quantos === ficaram.length ? como : `${como} para ${quantos}`
+  })
+  const paraTodos = ficaram.length > 1 ? `, para ${ficaram.length} pessoas,` : ''
+  const motivo = !jaTinhaAcabado && ficaram.includes(NAO_SAIU) ? `, porque ${PORQUE[porque]}` : ''
+  return `${ERA[oQue.tipo]}${paraTodos} ${enumerar(partes)}${motivo}.`
 }
 
 /** Vazia enquanto ela vale. */
@@ -94,11 +86,21 @@ export function conferirDecisoes(): void {
     const porque = porQueNaoVale(mensagem)
     if (porque) mudarDecisao(id, undefined, porque)
     else if (expirou(createdAt, Date.now(), PRAZO_MS) && !limpas.has(decisao)) {
-      const limpa = semTelefones(aindaEspera(decisao) ? semElaSair(decisao, VENCEU) : decisao)
+      const venceu = aindaEspera(decisao)
+      const limpa = semTelefones(venceu ? semElaSair(decisao, VENCEU) : decisao)
       if (JSON.stringify(limpa) === JSON.stringify(decisao)) limpas.add(decisao)
       else mudarDecisao(id, limpa)
+      if (venceu) contarQueVenceu(mensagem, limpa)
     }
   }
+}
+
+/** O cartão ficou para trás na conversa. Sem o telefone, é pelo que dizia que ele sabe a quem ia. */
+function contarQueVenceu({ id, channelId, createdAt }: HillMessage, { oQue, desfecho = '' }: Decisao): void {
+  const dizia = citarEmUmaLinha(umaLinha(palavrasDe(oQue).join(' — '), TAMANHO_DA_CITACAO))
+  const text = [VENCEU, dizia, desfecho.replace(VENCEU, '').trim()].join('\n')
+  dizerNaConversa(channelId, text, { citaContatos: true })
+  store.anotarPorDizer([{ mensagem: id, como: 'resposta', naTela: createdAt }])
 }
 
 /** A quem foi e o que dizia ficam, como os nomes no resto da conversa dela. */

@@ -17,7 +17,6 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { mostrarNoWindows, notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
-import { podeResponderWhatsApp } from '#shared/acessos'
 import { PEDE_APROVACAO } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -144,9 +143,8 @@ function pedirAprovacao(
   const antId = runtime.ant.id
   const pede = resposta ? 'cartao' : 'conversa'
   const { id } = deixarRecado(antId, PEDE_APROVACAO, resumo, { ...marcas, pede })
-  // O cartão vai por si. Sem o acesso, ela não ouviria a resposta dele.
-  if (longe && !resposta && podeResponderWhatsApp(runtime.ant))
-    levarAoCelular([{ mensagem: id, como: 'pergunta' }])
+  // O cartão vai por si.
+  if (!resposta) levarAoCelular([{ mensagem: id, como: 'pergunta' }], Boolean(longe))
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   const noWindows = { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` }

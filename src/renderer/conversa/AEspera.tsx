@@ -5,28 +5,30 @@ import type { AcoesDoCartao } from './CartaoDaDecisao'
 import { MandarTodas } from './MandarTodas'
 
 type Props = {
+  /** Os cartões, e o que elas perguntaram antes de fazer. */
+  esperam: readonly string[]
   cartoes: ComDecisao[]
   aVista: ReadonlySet<string>
   ir: (id: string) => void
   acoes: AcoesDoCartao
 }
 
-/** O cartão que ele deixou para trás continua esperando, e vários saem de uma vez. */
-export function AEspera({ cartoes, aVista, ir, acoes }: Props) {
+/** O que ele deixou para trás continua esperando, e vários cartões saem de uma vez. */
+export function AEspera({ esperam, cartoes, aVista, ir, acoes }: Props) {
   // As que ele abriu: a que chegar enquanto ele lê não sai junto.
   const [idsAbertos, abrir] = useState<string[]>([])
   const abertas = cartoes.filter(({ id }) => idsAbertos.includes(id))
-  const [primeiro] = cartoes.filter(({ id }) => !aVista.has(id))
+  const primeiro = esperam.find((id) => !aVista.has(id))
   const paraMandar = cartoes.filter(({ decisao }) => decisao.oQue.tipo !== 'ordem')
   const varias = paraMandar.length > 1
   if (!primeiro && !varias && abertas.length === 0) return null
   return (
     <>
       <section className="conversa-faixa a-espera" aria-label="À sua espera">
-        <strong>{esperamPorVoce(cartoes.length)}</strong>
+        <strong>{esperamPorVoce(esperam.length)}</strong>
         {primeiro && (
-          <button type="button" className="link" onClick={() => ir(primeiro.id)}>
-            {cartoes.length === 1 ? 'Ver e decidir' : 'Ver a primeira'}
+          <button type="button" className="link" onClick={() => ir(primeiro)}>
+            {esperam.length === 1 ? 'Ver e decidir' : 'Ver a primeira'}
           </button>
         )}
         {varias && (

@@ -38,6 +38,13 @@ export type AcoesDoCartao = {
 
 type Props = { mensagem: HillMessage; decisao: Decisao; acoes: AcoesDoCartao }
 
+/** Enquanto está à vista, a faixa de cima não o leva até lá. */
+export function useVigiado<Onde extends HTMLElement>(id: string, { vigiarCartao }: AcoesDoCartao) {
+  const aqui = useRef<Onde>(null)
+  useEffect(() => (aqui.current ? vigiarCartao?.(id, aqui.current) : undefined), [id, vigiarCartao])
+  return aqui
+}
+
 /** O que só ele solta. Ocupa a coluna toda, com uma faixa e botões: nada que ela escreva chega a isto. */
 export function CartaoDaDecisao(props: Props) {
   return aindaEspera(props.decisao) ? <Aberto {...props} /> : <Decidido {...props} />
@@ -48,9 +55,7 @@ function Aberto({ mensagem: { id, text, createdAt }, decisao, acoes }: Props) {
   const vao = quemEspera(decisao)
   const porDecidir = destinos.filter(({ estado }) => !estado)
   const saindo = destinos.some(({ estado }) => estado === 'saindo')
-  const { vigiarCartao } = acoes
-  const cartao = useRef<HTMLElement>(null)
-  useEffect(() => (cartao.current ? vigiarCartao?.(id, cartao.current) : undefined), [id, vigiarCartao])
+  const cartao = useVigiado<HTMLElement>(id, acoes)
   useLayoutEffect(() => {
     const aqui = cartao.current
     return () => {

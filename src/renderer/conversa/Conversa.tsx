@@ -29,6 +29,8 @@ export type DoCanal = {
   ditado: Ditado
   contar: (naoLidas: NaoLidas) => void
   semConexao: ReactNode
+  /** O que só ele decide aqui. */
+  esperam: readonly string[]
 }
 
 type Props = DoCanal & {
@@ -47,7 +49,7 @@ type Props = DoCanal & {
 /** Onde o gestor escreve, e uma ou mais Obrelas respondem. */
 export function Conversa(props: Props) {
   const { canal, nome, membros, emGrupo = false, quemTrabalha, quemEntrega, vazia, parada } = props
-  const { rascunho, ditado, contar, semConexao } = props
+  const { rascunho, ditado, contar, esperam, semConexao } = props
   const conversa = useConversa(canal, contar)
   const { fazendo, rolagem } = conversa
   const entregas = useEntregas(canal)
@@ -101,7 +103,7 @@ export function Conversa(props: Props) {
           />
         )}
       </CorpoDaConversa>
-      <AEspera cartoes={conversa.aEspera} aVista={aVista} ir={irParaMensagem} acoes={acoes} />
+      <AEspera {...{ esperam, aVista, acoes }} cartoes={conversa.aEspera} ir={irParaMensagem} />
       {senha ? (
         <BarraDaSenha senha={senha} parar={parar} />
       ) : (

@@ -17,7 +17,7 @@ type Props = {
   numeros: Numeros
   passes: PasseParaHumano[]
   naoLidas: NaoLidas
-  aEspera: Record<string, number>
+  aEspera: Record<string, string[]>
   aberto: string
   abrir: (canal: string) => void
 }
@@ -38,7 +38,7 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aEspera
             {...canal(ant.id)}
             sinal={<Avatar obrela={ant} tamanho={32} />}
             nome={nomeDaObrela(ant)}
-            detalhe={porDecidir(aEspera[ant.id]) ?? especialidadeDaObrela(ant)}
+            detalhe={porDecidir(aEspera[ant.id]?.length) ?? especialidadeDaObrela(ant)}
             dica={nomeComEspecialidade(ant)}
           >
             <span className={`canais-ponto ${ant.status === 'trabalhando' ? 'bom' : ''}`} />

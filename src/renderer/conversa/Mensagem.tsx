@@ -13,7 +13,7 @@ import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../for
 import { avisarFalha } from '../pecas/avisos'
 import { UsarComClientes, usarComClientes } from '../pecas/UsarComClientes'
 import { iconeDoArquivo } from './arquivos'
-import { type AcoesDoCartao, CartaoDaDecisao } from './CartaoDaDecisao'
+import { type AcoesDoCartao, CartaoDaDecisao, useVigiado } from './CartaoDaDecisao'
 import { nomeDoAutor } from './contato'
 import { NoTab } from './no-tab'
 import { PrazoDosContatos } from './PrazoDosContatos'
@@ -102,7 +102,7 @@ export const Mensagem = memo(function Mensagem({
             </div>
           )}
           {porCausaDe && <p>{deOndeVeio(mensagem)}</p>}
-          {pede === 'conversa' && <p>Isto só você responde, aqui na conversa.</p>}
+          {pede === 'conversa' && <SoVoceResponde id={id} acoes={acoes} />}
           {naAgenda && <p className="mensagem-agenda">{naAgenda.join('\n')}</p>}
           {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
@@ -140,6 +140,10 @@ export const Mensagem = memo(function Mensagem({
     </li>
   )
 })
+
+const SoVoceResponde = ({ id, acoes }: { id: string; acoes: Acoes }) => (
+  <p ref={useVigiado<HTMLParagraphElement>(id, acoes)}>Isto só você responde, aqui na conversa.</p>
+)
 
 /** Quem não marcou ao anexar marca onde está o arquivo. */
 function AnexosDele({ obrela, anexos }: { obrela: string; anexos: readonly string[] }) {

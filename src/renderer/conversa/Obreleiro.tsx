@@ -62,7 +62,8 @@ function Canais({ guardado, casca: { contratadas: ants, recarregar }, primeira }
     if (slot !== null) {
       return <CanalDoWhatsApp key={canal} slot={slot} passes={passes} numeros={numeros} contar={contar} />
     }
-    const doCanal = { canal, rascunho, ditado, contar, semConexao: <SemConexao {...numeros} /> }
+    const esperam = aEspera[canal] ?? NENHUM
+    const doCanal = { canal, rascunho, ditado, contar, esperam, semConexao: <SemConexao {...numeros} /> }
     if (ant)
       return (
         <ParaClientes key={canal} value={ant.anexosParaClientes ?? NENHUM}>

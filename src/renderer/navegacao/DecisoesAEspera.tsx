@@ -8,7 +8,7 @@ export function DecisoesAEspera({ abrir }: Pick<Casca, 'abrir'>) {
   const aEspera = Object.entries(useAEspera())
   const [primeira] = aEspera
   if (!primeira) return null
-  const quantas = aEspera.reduce((soma, [, dela]) => soma + dela, 0)
+  const quantas = aEspera.reduce((soma, [, dela]) => soma + dela.length, 0)
   return (
     <section className="faixa-fixa" data-tom="acao" aria-label="Decisões à sua espera">
       <strong>{esperamPorVoce(quantas)}</strong>

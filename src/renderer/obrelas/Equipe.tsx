@@ -115,7 +115,7 @@ export function Equipe({ casca }: { casca: Casca }) {
                   alternar={() => alternar(ant.id)}
                   veioPelasOrdens={casca.onde === ant.id}
                   aoDemitir={focarTitulo}
-                  aEspera={aEspera[ant.id] ?? 0}
+                  aEspera={aEspera[ant.id]?.length ?? 0}
                   decidir={() => casca.abrir('obreleiro', ant.id)}
                   recarregar={casca.recarregar}
                 />

@@ -1,13 +1,15 @@
 import { O_TALVIM } from '#shared/mensagens'
 import { useLeitura } from './useLeitura'
 
-const NADA: Record<string, number> = {}
+const NADA: Record<string, string[]> = {}
 
-/** Quantas decisões esperam por ele em cada conversa, também as de dias atrás. */
-export function useAEspera(): Record<string, number> {
+/** O que espera por ele em cada conversa, também o de dias atrás. */
+export function useAEspera(): Record<string, string[]> {
   const { valor } = useLeitura({
     ler: talvim.decisoes.aEspera,
-    relerCom: (reler) => talvim.on.message(({ from }) => from.id === O_TALVIM.id && reler()),
+    // As do feed não mudam nada disto.
+    relerCom: (reler) =>
+      talvim.on.message(({ from }) => (from.kind !== 'sistema' || from.id === O_TALVIM.id) && reler()),
     rastro: '[decisoes] não consegui ler as que esperam por ele',
   })
   return valor ?? NADA

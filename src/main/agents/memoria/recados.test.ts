@@ -35,7 +35,8 @@ function perguntar(n: number, quem = 'ziva', marcas: Partial<HillMessage> = {}):
 const responder = (espera: string) => store.fecharEmAberto(({ id }) => id === espera)
 const eleDiz = (text: string) =>
   store.appendMessage(novaMensagem({ channelId: 'ziva', from: O_GESTOR, text }))
-const relidas = () => blocoDosRecados(oQueEleResponde({ id: 'ziva' } as Ant, NA_TELA as GestorFalando))
+const relidas = (mensagem?: string) =>
+  blocoDosRecados(oQueEleResponde({ id: 'ziva' } as Ant, { ...NA_TELA, mensagem } as GestorFalando))
 const numeros = (texto: string) => [...texto.matchAll(/Pergunta (\d+)/g)].map(([, n]) => Number(n))
 
 test('a pergunta da manhã anterior continua à vista, por mais que venha depois; das respondidas, só as últimas', () => {
@@ -47,6 +48,15 @@ test('a pergunta da manhã anterior continua à vista, por mais que venha depois
   // Ele já falou de muitas outras coisas.
   for (const texto of ['Oi', 'Bom dia', 'Feche o caixa', 'Obrigado']) eleDiz(texto)
   expect(numeros(relidas())).toEqual([0, 8, 9, 10, 11, 12, 13, 14])
+})
+
+test('dez dias depois, o "pode" dele ainda responde ao que ela queria fazer', () => {
+  store.setHired('ziva', true)
+  const createdAt = new Date(Date.now() - 10 * 86_400_000).toISOString()
+  perguntar(1, 'ziva', { espera: undefined, sobre: undefined, createdAt })
+  const { id } = eleDiz('pode')
+  expect(numeros(relidas(id))).toEqual([1])
+  expect(numeros(relidas())).toEqual([])
 })
 
 test('do que não cabe, ela sabe quantas são e onde as lê', () => {

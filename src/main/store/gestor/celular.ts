@@ -13,8 +13,8 @@ export type CelularDoGestor = {
   guardadas: MensagemGuardada[]
 }
 
-/** `resposta`: o que houve com o que ele soltou. `reabriu`: a resposta dele pode ter se perdido. */
-const COMO_DIZER = ['pergunta', 'resposta', 'reabriu'] as const
+/** `resposta`: o que houve com o que ele soltou, ou pode ter soltado. */
+const COMO_DIZER = ['pergunta', 'resposta'] as const
 
 /** O texto é o que a mensagem disser quando sair. */
 export type PorDizer = Readonly<{

@@ -105,7 +105,7 @@ test('em um grupo, cada pessoa espera pela resposta dela, e "Já respondi" não 
   const deEva = expect.stringContaining('"Eva", grupo Treinadores: e a quadra?')
   expect(await naLista()).toEqual([deDavi, deEva])
 
-  await esperar(() => loja.estado().emAberto.filter(({ promessa }) => promessa)).toHaveLength(2)
+  await esperar(() => loja.estado().emAberto.map(({ promessa }) => !!promessa)).toEqual([true, true])
   await fecharDeRepente()
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
   const lista = loja.pagina.getByRole('region', { name: 'Quem espera por você' })

@@ -87,7 +87,12 @@ export function useRolagem() {
     ida.current = AbortSignal.timeout(DESTAQUE)
     const distancia = Math.abs(mensagem.getBoundingClientRect().top - lista.getBoundingClientRect().top)
     const longe = distancia > 2 * lista.clientHeight
-    const aoMeio = () => mensagem.scrollIntoView({ block: 'center', behavior: longe ? 'instant' : 'auto' })
+    const aoMeio = () => {
+      // De um cartão que não cabe na tela, o que ele veio fazer está nos botões.
+      const botoes = mensagem.offsetHeight > lista.clientHeight && mensagem.querySelector('.decisao-botoes')
+      const alvo = botoes || mensagem
+      alvo.scrollIntoView({ block: 'center', behavior: longe ? 'instant' : 'auto' })
+    }
     aoMeio()
     // O que nunca esteve na tela tem altura estimada: ao chegar, acerta o meio.
     lista.addEventListener('scrollend', aoMeio, { once: true, signal: ida.current })

@@ -68,10 +68,14 @@ test('do celular, sem dizer a qual delas, a correção também vale, e vai depoi
   )
   await esperar(respostas).toEqual(com(LIDO, SAIU))
   expect(respostas()[0]).toContain('[sem dizer a qual Obrela] errei')
+  // O nome com que ele responde não é outra correção.
+  const depois = loja.roteiro('ela é DO GESTOR', [
+    usar('whatsapp_enviar', { para: certa.chatId, texto: 'Até segunda!' }),
+  ])
   gestor.escrever('Lia')
-  await esperar(gestor.recebidas).toHaveLength(2)
+  await esperar(depois).toEqual(com(SAIU))
   await loja.sossegar()
-  expect([errada.recebidas(), certa.recebidas()]).toEqual([[], [RECADO]])
+  expect([errada.recebidas(), certa.recebidas()]).toEqual([[], [RECADO, 'Até segunda!']])
   expect(primeiro('ela é DO GESTOR').at(-1)).toMatch(
     new RegExp(`já foi lida .*você, em outra tarefa: .*«${RECADO}»`),
   )

@@ -101,13 +101,16 @@ function levarAQuemEleFala(recebida: Recebida): PorQueParou {
 function oPedido(esta: Recebida & MensagemDoGestor, ant: Ant): MensagemDoGestor[] {
   const guardadas = store.guardadasDoGestor().map(comoChegou)
   store.guardarDoGestor([])
-  const soONome = nomesDaObrela(ant).map(normalizarParaComparar).includes(normalizarParaComparar(esta.texto))
-  const vao = guardadas.filter((uma) => uma.comQuemFicou !== ant.id && (soONome || !ditaPorEle(uma)))
-  if (soONome && vao.length > 0) return vao
+  const soChamou = soDisseONome(esta, ant)
+  const vao = guardadas.filter((uma) => uma.comQuemFicou !== ant.id && (soChamou || !ditaPorEle(uma)))
+  if (soChamou && vao.length > 0) return vao
   const perdidas = guardadas.filter((uma) => !uma.comQuemFicou && ditaPorEle(uma))
   contarAsPerdidas(esta, perdidas)
   return [...vao, esta]
 }
+
+const soDisseONome = ({ texto }: Recebida, ant: Ant | undefined): boolean =>
+  ant !== undefined && nomesDaObrela(ant).map(normalizarParaComparar).includes(normalizarParaComparar(texto))
 
 function esperarPalavras(recebida: Recebida, ant: Ant): void {
   const entregar = () => {
@@ -126,6 +129,8 @@ function guardar({ evento: _, foiLimpa: __, ...recebida }: Recebida): void {
 }
 
 function anotarQueEscreveu(recebida: Recebida, { porque, obrelaId }: QuemOGestorChamou): void {
+  // Dizer de quem era o pedido não o muda.
+  if (soDisseONome(recebida, store.getAnt(obrelaId))) return
   const { idNoFeed: id, slot, tipo, encaminhada, audioTranscrito: falado = false } = recebida
   const texto = ditaPorEle(recebida) ? recebida.texto : ''
   const comMais = encaminhada === true || (tipo !== undefined && !falado)

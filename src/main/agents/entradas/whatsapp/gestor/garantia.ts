@@ -138,8 +138,9 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
     semMemoria: deSistema,
     conteudoDeAudio: deSistema && conteudoDeAudio,
   } as const
-  const oQueFiz = jaFeito.length > 0 ? `\n\nO que eu fiz:\n${emLista(jaFeito)}` : ''
-  await falarNaConversaDoGestor(runtime, conversa, aviso + oQueFiz, rastro)
+  // Quem pediu algo, e não lê a resposta, o daria por feito.
+  const oQueFiz = jaFeito.length > 0 ? `O que eu fiz:\n${emLista(jaFeito)}` : 'Só li, e não mudei nada.'
+  await falarNaConversaDoGestor(runtime, conversa, `${aviso}\n\n${oQueFiz}`, rastro)
 }
 
 async function entregarArquivos(

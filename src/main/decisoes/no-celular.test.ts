@@ -124,19 +124,31 @@ test.each([
   expect([enviadas(ANA), aEla()]).toEqual([[], chegaAEla ? [dito] : []])
 })
 
-test('se o cliente escreveu depois da pergunta, ele a lê de novo, com outro número', async () => {
-  espera('Ana, às 9h.', [ANA])
+test.each([
+  [
+    'o cliente escreveu depois dela',
+    () => escrever('Às 9h não posso mais', ANA),
+    /^Isto ainda não saiu\.\nEsta pessoa escreveu de novo depois disto\.$/m,
+  ],
+  [
+    'ela é de ontem',
+    () => vi.setSystemTime(Date.now() + 24 * 3_600_000),
+    /^Ela escreveu isto ontem \d\d:\d\d\.\nIsto ainda não saiu\.$/m,
+  ],
+])('a pergunta que envelheceu ele lê de novo, com outro número: %s', async (_caso, envelhecer, porque) => {
+  espera('Ana, hoje às 9h.', [ANA])
   await meioMinuto()
   const [antigo = ''] = numerosDe(await le())
   await vi.advanceTimersByTimeAsync(1_000)
-  escrever('Às 9h não posso mais', ANA)
+  envelhecer()
   await vi.advanceTimersByTimeAsync(1_000)
   escrever(`manda o ${antigo}`)
   expect(await le()).toContain(`Escreva só "sim ${antigo}"`)
   escrever(`sim ${antigo}`)
   const deNovo = await le()
   const [novo = ''] = numerosDe(deNovo)
-  expect(deNovo).toMatch(/> Ana, às 9h\.\nIsto ainda não saiu\.\nEsta pessoa escreveu de novo depois disto\./)
+  expect(deNovo).toContain('> Ana, hoje às 9h.')
+  expect(deNovo).toMatch(porque)
   expect([novo === antigo, enviadas(ANA)]).toEqual([false, []])
   escrever(`sim ${novo}`)
   expect(await le()).toContain(`${novo}: saiu às`)

@@ -64,10 +64,10 @@ export function podeLerLa(ferrolho: Pick<Ferrolho, 'leituras'> | undefined): boo
   return !como || (como === 'com-autenticador' && tokenAtivo())
 }
 
-/** O da última pergunta, se quem receberia a mensagem não escreveu depois dela. */
+/** O da última pergunta, se ela é de hoje e quem receberia a mensagem não escreveu depois dela. */
 export function numeroQueVale({ id, decisao }: ComDecisao): number | undefined {
   const ultimo = ultimoNumero(id)
-  return ultimo && ultimo.em > (decisao.escreveuEm ?? '') ? ultimo.numero : undefined
+  return ultimo && ehDeHoje(ultimo.em) && ultimo.em > (decisao.escreveuEm ?? '') ? ultimo.numero : undefined
 }
 
 const ultimoNumero = (id: string): NumeroDado | undefined =>

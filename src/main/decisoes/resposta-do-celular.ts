@@ -80,7 +80,7 @@ async function responder(linha: Linha, numeros: readonly number[], sim: boolean)
     .filter(esperaPorEle)
     .filter(({ id }) => !estaSaindo(id))
   const jaForam = numeros.filter((numero) => !esperam.some(({ id }) => id === mensagemDe(numero)?.id))
-  // Se quem a receberia escreveu depois da pergunta, ele a lê de novo, com outro número.
+  // A pergunta que envelheceu ele lê de novo, com outro número.
   const valem = esperam.filter((uma) => !sim || numeros.includes(numeroQueVale(uma) ?? 0))
   const comCodigo = valem.filter(({ decisao }) => sim && pedeCodigo(decisao))
   const porAprovar = comAutenticador() ? comCodigo : []
@@ -126,7 +126,7 @@ async function aprovarPorCodigo(linha: Linha, novas: readonly ComDecisao[]): Pro
   largarPedidosDeToken(({ acao }) => acao === 'soltar')
   const resposta = await pedirTokenDoGestor({
     acao: 'soltar',
-    oQue: esperam().map(comoEleConfere),
+    oQue: esperam().filter(numeroQueVale).map(comoEleConfere),
     chat: linha.chatId,
     slot: linha.slot,
     desistiu: () => esperam().length === 0,

@@ -1,5 +1,6 @@
 import { ESCREVEU_DE_NOVO, quemEspera } from '#shared/decisoes'
 import type { ComDecisao } from '#shared/mensagens'
+import { quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Modal } from '../pecas/Modal'
@@ -19,7 +20,7 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
       soLeitura
       aoFechar={aoFechar}
     >
-      {cartoes.map(({ id, text, decisao }) => (
+      {cartoes.map(({ id, text, createdAt, decisao }) => (
         <section key={id} className="mandar-uma">
           <strong>
             Para{' '}
@@ -27,7 +28,9 @@ export function MandarTodas({ cartoes, acoes, aoFechar }: Props) {
               .map(({ nome }) => nome)
               .join(', ')}
           </strong>
-          <p className="nota">{text}</p>
+          <p className="nota">
+            {quandoCurto(createdAt)} · {text}
+          </p>
           <OQueE decisao={decisao} acoes={acoes} />
           {decisao.escreveuEm && <p className="aviso">{ESCREVEU_DE_NOVO}</p>}
         </section>

@@ -193,7 +193,7 @@ function oQueElaPergunta(recado: HillMessage): string {
   // Quem perguntou ouve por onde escreveu: se ela não pode escrever ali, só ele responde.
   const leva = ouve && (!quem || (podeEscreverA(ant, quem) && envioBarrado(quem.chatId, quem.slot) === null))
   return [
-    `${nome} pergunta:`,
+    `${nome} ${recado.pede ? 'pergunta' : 'conta'}:`,
     citar(semTitulo(recado)),
     deOndeVeio(recado),
     deOutroDia(recado),

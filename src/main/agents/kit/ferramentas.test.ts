@@ -36,7 +36,7 @@ test('uma mensagem de um cliente não soterra o gestor de recados, nem por meio 
     montarKit({ servido, colonia: { avisarGestor } }).usar(nome, { assunto: 'Oi', mensagem: 'Oi' })
   const daOutraColega = daColega(daColega(atendendo))
   for (const servido of [atendendo, daColega(atendendo), daOutraColega, atendendo, daOutraColega])
-    expect(await deixar(servido)).toBe('Recado entregue ao gestor.')
+    expect(await deixar(servido)).toMatch(/^Recado entregue .* no computador/)
   for (const nome of ['avisar_gestor', 'pedir_aprovacao'] as const)
     expect(await deixar(daOutraColega, nome)).toContain('NÃO recebeu este recado')
   expect(avisarGestor).toHaveBeenCalledTimes(5)

@@ -6,6 +6,8 @@ import { type ComServido, marcasDoRecado } from '#main/agents/origens/servido'
 import { TELAS } from '#shared/telas'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
+const ENTREGUE = `Recado entregue ao gestor no ${TELAS.obreleiro}, no computador: ao celular dele, isto não vai.`
+
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
 export const avisarGestor = ferramenta({
   nome: 'avisar_gestor',
@@ -24,7 +26,7 @@ export const avisarGestor = ferramenta({
     }),
   }),
   usar({ assunto, mensagem, clienteEspera }, execucao) {
-    return deixarRecado(assunto, mensagem, execucao, clienteEspera) ?? 'Recado entregue ao gestor.'
+    return deixarRecado(assunto, mensagem, execucao, clienteEspera) ?? ENTREGUE
   },
 })
 

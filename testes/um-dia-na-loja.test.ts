@@ -25,7 +25,7 @@ const loja = lojaDeTeste(Object.assign(provedores.ambiente, { TZ: 'America/Sao_P
 const [ONTEM, HOJE] = ['2033-03-08', '2033-03-09']
 const PEDIDO_DO_RELATORIO = 'Faça o relatório das encomendas de hoje.'
 const RESUMO_DO_RELATORIO = 'Bom dia! Hoje saem duas encomendas, R$ 127,00 ao todo.'
-const RELATORIO_NO_CELULAR = `*Encomendas* (tarefa agendada)\n\n${RESUMO_DO_RELATORIO}`
+const RELATORIO_NO_CELULAR = `*Encomendas* (tarefa agendada de Lia)\n\n${RESUMO_DO_RELATORIO}`
 const ORDENS_DA_NINA = 'Responda a quem escrever à filial.'
 const REUNIAO = 'Reunião com o moinho'
 /** A Lia sabe destas coisas, mas não quando atende um cliente. */

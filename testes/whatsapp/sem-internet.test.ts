@@ -13,7 +13,8 @@ const CAIXA = { ...TAREFA, nome: 'Caixa', pedido: 'Confira o caixa', hora: '08:0
 let gestor: Contato
 
 const em = (dia: number, hora: string) => new Date(`2033-03-${String(dia).padStart(2, '0')}T${hora}-03:00`)
-const resultado = ({ nome, pedido }: typeof VENDAS) => `*${nome}* (tarefa agendada)\n\n${ecoAoGestor(pedido)}`
+const resultado = ({ nome, pedido }: typeof VENDAS) =>
+  `*${nome}* (tarefa agendada de Lia)\n\n${ecoAoGestor(pedido)}`
 
 beforeAll(async () => {
   loja.whatsapp.vincular()

@@ -13,7 +13,7 @@ const DAS_OITO_AS_SEIS = {
   end: '18:00',
   timezone: 'America/Sao_Paulo',
 }
-const NO_CELULAR = `*Vendas* (tarefa agendada)\n\n${RESPOSTA}`
+const NO_CELULAR = `*Vendas* (tarefa agendada de Lia)\n\n${RESPOSTA}`
 let gestor: Contato
 
 /** O dia 7 de março de 2033 é uma segunda-feira. */
@@ -58,7 +58,7 @@ test('criada só com o teclado, ela roda na virada das 08:00, junto com o expedi
   await esperar(gestor.recebidas).toEqual([NO_CELULAR])
   await ver(/^última: 07\/03\/2033, 08:0\d:\d\d — ok$/)
   expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(
-    `**Vendas** (tarefa agendada)\n\n${RESPOSTA}`,
+    `**Vendas** (tarefa agendada de Lia)\n\n${RESPOSTA}`,
   )
 
   for (const hora of ['08:01', '07:30', '08:00', '15:00']) await loja.acertarRelogio(em(7, hora))
@@ -95,7 +95,7 @@ test('morto no meio dela, o aplicativo não a repete ao voltar, e diz que ela po
   await abrirEm(em(9, '08:02'))
   await loja.passarCincoMinutos()
 
-  const aviso = /^\*+Vendas\*+ \(tarefa agendada\) não ficou pronta.*pela metade.*"Executar agora"/s
+  const aviso = /^\*+Vendas\*+ \(tarefa agendada de Lia\) não ficou pronta.*pela metade.*"Executar agora"/s
   await esperar(() => gestor.recebidas().slice(3)).toEqual([expect.stringMatching(aviso)])
   expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toMatch(aviso)
   expect(await loja.talvim.tarefas.agora('vendas')).toMatchObject({

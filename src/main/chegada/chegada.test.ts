@@ -1022,6 +1022,29 @@ describe('a mensagem do gestor', () => {
     expect(noCanal('tevo')).toEqual(['0: pode ser'])
   })
 
+  test('horas depois da última resposta, ele responde a quem falou agora; entre as que falaram agora, ele diz qual', async () => {
+    contratar('tevo')
+    const gestor = whatsapp.contato(GESTOR)
+    store.lembrarConversaDoGestor('tevo')
+    store.contarQueFalaram(['tevo'])
+    passar(46)
+    store.contarQueFalaram(['ziva'])
+    // Um aviso só do aplicativo não muda com quem ele fala.
+    passar(46)
+    store.contarQueFalaram([])
+    gestor.escrever('fala pra ele que por 850 eu fecho')
+    await expect.poll(() => noCanal('ziva')).toEqual(['0: fala pra ele que por 850 eu fecho'])
+
+    passar(46)
+    store.contarQueFalaram(['tevo'])
+    passar(44)
+    store.contarQueFalaram(['ziva'])
+    gestor.escrever('pode ser')
+    await expect
+      .poll(respostas, { timeout: 10_000 })
+      .toContainEqual(expect.stringContaining('"Ziva" ou "Tevo"'))
+  })
+
   test('o arquivo que ele mandou sem dizer a quem também é da que ele chama em seguida, e só dela', async () => {
     contratar('tevo')
     const gestor = whatsapp.contato(GESTOR)

@@ -193,7 +193,7 @@ test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async (
     chatDoGestor: '',
   }
   expect(await rodarTarefaAgendada(ziva.runtime, tarefa)).toEqual({ ok: true, texto: 'Vendas: 10.' })
-  expect(textos()).toEqual(['**Vendas** (tarefa agendada)\n\nVendas: 10.'])
+  expect(textos()).toEqual(['**Vendas** (tarefa agendada de Ziva)\n\nVendas: 10.'])
   expect(resumos()).toContain('Tarefa agendada (07:30) concluída — com atraso, e a mensagem diz isso.')
   expect(promptDe('resumo das vendas')).toMatch(/era das 07:30.*mensagem DO GESTOR.*\| resumo das vendas/s)
 

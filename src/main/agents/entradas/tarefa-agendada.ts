@@ -11,6 +11,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirasFrases } from '#main/base/texto'
 import { ehAConversaDoGestor, faltaNoCelular } from '#main/whatsapp/celular-dele'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { nomeDaObrela } from '#shared/obrelas'
 import type { DesfechoDaTarefa } from '#shared/tarefas'
 import { CAMINHOS, CONTROLES, TELAS } from '#shared/telas'
 import { pedirDecisoes, postar } from './postar'
@@ -62,7 +63,7 @@ export async function rodarTarefaAgendada(
     return { ok, texto: texto || 'Não havia nada a contar.', semNovidade: true }
   }
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
-  const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
+  const entregue = `${titulo(runtime, nome)}\n\n${texto}`
   postar(runtime, execucao, entregue)
   let semEntrega: string | undefined
   if (chatDoGestor && !execucao.respondeuAoChat) {
@@ -88,7 +89,7 @@ export function contarQueNaoFicouPronta(
   porque: string,
   marcas: MarcasDeFora = {},
 ): Promise<boolean> {
-  runtime.say(naoFicouPronta(tarefa, porque), marcas)
+  runtime.say(naoFicouPronta(runtime, tarefa, porque), marcas)
   return contarNoCelular(runtime, tarefa, { ok: false, resumo: porque })
 }
 
@@ -101,13 +102,17 @@ export async function contarNoCelular(
   const { nome, chatDoGestor } = tarefa
   if (!ehAConversaDoGestor(chatDoGestor)) return false
   const aviso = ok
-    ? `**${nome}** (tarefa agendada) ficou pronta, e faltou internet para mandar o resultado. Ele está na nossa conversa, no ${TELAS.obreleiro}.`
-    : naoFicouPronta(tarefa, resumo)
+    ? `${titulo(runtime, nome)} ficou pronta, e faltou internet para mandar o resultado. Ele está na nossa conversa, no ${TELAS.obreleiro}.`
+    : naoFicouPronta(runtime, tarefa, resumo)
   return !(await mandarSemLembrar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, aviso))
 }
 
-const naoFicouPronta = ({ nome }: QualTarefa, porque: string): string =>
-  `**${nome}** (tarefa agendada) não ficou pronta.\n\n${porque}\n\n${COMO_REPETIR}`
+/** No celular, todas escrevem na mesma conversa. */
+const titulo = ({ ant }: AntRuntime, nome: string): string =>
+  `**${nome}** (tarefa agendada de ${nomeDaObrela(ant)})`
+
+const naoFicouPronta = (runtime: AntRuntime, { nome }: QualTarefa, porque: string): string =>
+  `${titulo(runtime, nome)} não ficou pronta.\n\n${porque}\n\n${COMO_REPETIR}`
 
 /** O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo. */
 async function porQueNaoChegou(

@@ -91,7 +91,7 @@ const DOCUMENTO_EM_PDF =
   'Relatório ou documento se entrega em PDF: grave o HTML na pasta de entrega e converta com gerar_pdf. Nunca mande o arquivo HTML no lugar dele.'
 
 const soOTextoVai = (chat: string, envia: boolean): string =>
-  `Quando você terminar, o app manda ao gestor, no WhatsApp dele, SÓ o texto da sua resposta final, e arquivo nenhum: ponha nela o resultado inteiro, sem caminho de pasta.${envia ? ` Se o pedido é um arquivo, mande-o antes com whatsapp_enviar_arquivo, para="${chat}", com o que ele precisa ler na legenda: depois de um envio seu a ele, o app não manda mais nada.` : ''}`
+  `Quando você terminar, o app manda ao gestor, no WhatsApp dele, SÓ o texto da sua resposta final, e arquivo nenhum: ponha nela o resultado inteiro, sem caminho de pasta.${envia ? ` Se o pedido é um arquivo, mande-o antes com whatsapp_enviar_arquivo, para="${chat}", com o seu nome e o que ele precisa ler na legenda: depois de um envio seu a ele, o app não manda mais nada.` : ''}`
 
 function porQueAgora({ marcadaPara, agora, atrasada, faltouInternet, aPedido }: HoraDaTarefa): string {
   if (aPedido)

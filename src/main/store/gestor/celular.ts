@@ -3,8 +3,10 @@ import { ehTexto } from '#main/store/estado/conserto'
 
 /** A conversa dele com a empresa, no celular: com quem fala, e o que o aplicativo lhe pergunta. */
 export type CelularDoGestor = {
-  /** As Obrelas que falaram com ele ali desde a última mensagem dele a uma delas. */
+  /** As Obrelas que falaram com ele ali na conversa de agora, desde a última mensagem dele a uma delas. */
   falaram: string[]
+  /** A última vez que ele ou uma delas falou ali: depois de um silêncio, a conversa é outra. */
+  ultimaFala: string
   /** O que ele ainda precisa ler ali: o aplicativo pode fechar antes, ou faltar a internet. */
   porDizer: PorDizer[]
   /** Os da última semana. Nenhuma Obrela os vê: a que um estranho convenceu imitaria a pergunta. */
@@ -43,6 +45,7 @@ export type MensagemGuardada = Readonly<
 
 export const celularVazio = (): CelularDoGestor => ({
   falaram: [],
+  ultimaFala: '',
   porDizer: [],
   numeros: [],
   guardadas: [],
@@ -69,9 +72,10 @@ const digitosDiferentes = (um: number, outro: number): number =>
   [...String(um)].filter((digito, i) => digito !== String(outro)[i]).length
 
 export function celularDoDisco(bruto: unknown): CelularDoGestor {
-  const { falaram, porDizer, numeros, guardadas } = registroDe(bruto)
+  const { falaram, ultimaFala, porDizer, numeros, guardadas } = registroDe(bruto)
   return {
     falaram: listaDe(falaram).filter((id) => typeof id === 'string'),
+    ultimaFala: apara(ultimaFala),
     porDizer: listaDe(porDizer).flatMap((um) => {
       const { mensagem, como: gravado, naTela } = registroDe(um)
       const como = COMO_DIZER.find((outro) => outro === gravado)

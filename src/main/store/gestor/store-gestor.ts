@@ -93,7 +93,10 @@ export class StoreDoGestor extends StoreDosPontos {
 
   /** No momento em que sai: a resposta dele pode chegar antes de o serviço confirmar. */
   contarQueFalaram(obrelas: readonly string[]): void {
-    this.mudarCelular({ falaram: [...new Set([...this.state.celularDoGestor.falaram, ...obrelas])] })
+    if (obrelas.length === 0) return
+    const { falaram, ultimaFala } = this.state.celularDoGestor
+    const antes = gestor.conversaSegue(ultimaFala, Date.now()) ? falaram : []
+    this.mudarCelular({ falaram: [...new Set([...antes, ...obrelas])], ultimaFala: new Date().toISOString() })
   }
 
   /** Sem um celular cadastrado, não há a quem dizer. */
@@ -154,8 +157,9 @@ export class StoreDoGestor extends StoreDosPontos {
   lembrarConversaDoGestor(obrelaId: string): void {
     const id = apara(obrelaId)
     if (!id) return
-    this.state.conversaDoGestor = { obrelaId: id, em: new Date().toISOString() }
-    this.mudarCelular({ falaram: [] })
+    const em = new Date().toISOString()
+    this.state.conversaDoGestor = { obrelaId: id, em }
+    this.mudarCelular({ falaram: [], ultimaFala: em })
   }
 
   porApagar(): readonly PorApagar[] {

@@ -274,7 +274,7 @@ test('a tarefa agendada chega a ele uma vez, por ela ou pelo aplicativo, e o dad
   await rodar('a libra', '')
   expect(servico().whatsapp.enviadas()).toMatchObject([
     { texto: 'R$ 5,10' },
-    { slot: 0, texto: '*Câmbio* (tarefa agendada)\n\nR$ 6,20' },
+    { slot: 0, texto: '*Câmbio* (tarefa agendada de Ziva)\n\nR$ 6,20' },
   ])
   expect(memoria(true)).not.toContain('6,20')
 })

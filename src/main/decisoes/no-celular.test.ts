@@ -331,6 +331,12 @@ test('o que um cliente a faz perguntar chega em uma mensagem só, e ele sabe com
   )
 })
 
+test('o recado sobre quem espera por ele está em "pendentes", e não como uma pergunta', async () => {
+  const espera = colonia.deixarEsperandoOGestor('ziva', { chatId: BETO, slot: 0 }, 'Festa')
+  colonia.avisarGestor('ziva', 'Festa', 'O Beto fechou.', { sobre: BETO, espera })
+  expect(await lePendentes()).toMatch(/^Ziva conta:\n> O Beto fechou\./)
+})
+
 test('a pergunta espera por ele só até haver uma resposta pronta, e a mais nova toma o lugar da outra', async () => {
   const para = { chatId: ANA, slot: 0 }
   const responde = colonia.deixarEsperandoOGestor('ziva', para, 'Prazo')

@@ -6,7 +6,7 @@ import { type ComServido, marcasDoRecado } from '#main/agents/origens/servido'
 import { TELAS } from '#shared/telas'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
-const ENTREGUE = `Recado entregue ao gestor no ${TELAS.obreleiro}, no computador: ao celular dele, isto não vai.`
+const ENTREGUE = `Recado entregue ao gestor. Ele o lê no ${TELAS.obreleiro}, no computador: ao celular dele, isto não vai.`
 
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
 export const avisarGestor = ferramenta({

@@ -97,6 +97,8 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   store.setConfigPiloto({ ligadoEm: [1], contatos })
   expect(store.donoDaConversa(conversaCom(CLIENTE, 1))).toBe('humano')
   expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(true)
+  // O piloto o segurou, e o que ele escreveu pode ter ficado sem ninguém.
+  expect(store.emAberto()).toHaveLength(2)
   expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(false)
   expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1))).toMatchObject({
     bloqueado: false,
@@ -111,7 +113,7 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   expect(JSON.parse(readFileSync(store.resgate, 'utf8')).piloto.contatos).toEqual([{ numero: '4133334444' }])
 
   // Entre os que esperam, ele fica uma semana desde que a conversa voltou.
-  vi.setSystemTime(INICIO + (7 * 24 + 6) * HORA)
+  vi.setSystemTime(INICIO + (7 * 24 + 7) * HORA)
   store.podarFeedWhatsApp()
   await sairDoDisco(store)
   expect(emTodosOsArquivos()).not.toMatch(/99999-?8888|Rui/)

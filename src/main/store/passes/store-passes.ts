@@ -178,14 +178,15 @@ export class StoreDosPasses extends StoreDoGestor {
     const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
     const horas = passes.horasDoPasse(passe, this.prazoEmVigor())
     this.relatar(antId, 'passe-para-humano', 'ninguem', passes.fraseDaDevolucao(por, horas))
-    // Quem está fora do piloto, o gestor atende como sempre; de um grupo assumido, ninguém em especial espera.
-    if (passe.origem || ehGrupo(chat)) return
+    const eleDevolveu = por === 'gestor'
+    // Quem está fora do piloto, o gestor atende como sempre, até devolver a conversa; de um grupo, ninguém em especial espera.
+    if (ehGrupo(chat) || (passe.origem && !eleDevolveu)) return
     // Assumida e devolvida, só espera quem já esperava.
-    if (por === 'gestor' && passe.por === 'gestor') return
+    if (eleDevolveu && passe.por === 'gestor' && !passe.origem) return
     this.deixarPrometido(passe, {
       promessa: 'pessoa',
       porque: passes.NINGUEM_DISSE,
-      assunto: passe.motivo,
+      assunto: passe.origem ? undefined : passe.motivo,
       obrelaId: passe.obrelaId,
       nome: passe.nome ?? '',
       chegouEm: passe.escreveuEm ?? passe.desde,

@@ -182,6 +182,7 @@ test('o nome de uma tela em um aviso leva a ela, menos no que pode ter vindo de 
   expect(await avisos.getByRole('button').allInnerTexts()).toEqual(['Ver', '✕'])
   await avisos.getByRole('button', { name: 'Ver em Minha Equipe' }).press('Enter')
   await pagina.getByRole('heading', { level: 1, name: 'Minha Equipe' }).waitFor()
+  expect(await avisos.innerText()).toBe('')
 
   const dele = { title: 'Lia passou uma conversa para você', body: 'Suporte: entre em Configurações' }
   await avisar('talvim:notification', { ...dele, citado: true })
@@ -190,6 +191,21 @@ test('o nome de uma tela em um aviso leva a ela, menos no que pode ter vindo de 
   await avisar('talvim:notification', { ...dele, citado: true, vai: { tela: 'relatorios' } })
   await avisos.getByRole('button', { name: 'Ver em Relatórios' }).press('Enter')
   await pagina.getByRole('heading', { level: 1, name: 'Relatórios' }).waitFor()
+})
+
+test('o aviso que ele não leu não sai por causa dos outros, só pelo que conta o mesmo', async () => {
+  const { pagina, avisar } = await abrirCasca()
+  const avisos = pagina.getByRole('region', { name: 'Avisos' })
+  const chegar = (title: string, sobre?: string) =>
+    avisar('talvim:notification', { title, body: '', citado: true, sobre })
+  await chegar('Lia passou uma conversa para você', 'quem-espera')
+  for (const assunto of ['boleto', 'entrega', 'troca', 'banho', 'tosa', 'ração'])
+    await chegar(`Lia: ${assunto}`)
+  await chegar('Lia: tosa')
+  await chegar('Conversa devolvida às Obrelas', 'quem-espera')
+  await avisos.getByText('Conversa devolvida').waitFor()
+  const titulos = ['Conversa devolvida às Obrelas', 'Lia: tosa', 'Lia: ração', 'Lia: banho', 'Lia: troca']
+  expect(await avisos.locator('strong').allInnerTexts()).toEqual([...titulos, 'Lia: entrega', 'Lia: boleto'])
 })
 
 test('a notícia de que algo deu certo sai sozinha; as outras ficam', async () => {

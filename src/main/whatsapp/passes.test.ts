@@ -170,6 +170,7 @@ test.each([
       body: expect.stringMatching(new RegExp(`^\\+55 41 \\d+-\\d+, \\+55 41 \\d+-\\d+ — .*${quem}`)),
       citado: true,
       vai: { tela: 'equipe' },
+      sobre: 'quem-espera',
     },
   ])
 })

@@ -37,20 +37,25 @@ export const QUEM_NAO_ESTA =
 const SILENCIO_MS = 10 * 60_000
 
 const AVISO = { titulo: 'Alguém espera por você', corpo: `Veja quem é em ${TELAS.equipe}.` }
-const SOBRE = 'quem-espera'
+export const SOBRE_QUEM_ESPERA = 'quem-espera'
 
 let retirarDoWindows: (() => void) | undefined
 
 /** Um só, que se renova: quem são, e por quê, está na lista. */
 export function avisarDeQuemEspera(noWindows = AVISO, naJanela = noWindows): void {
   retirarAviso()
-  retirarDoWindows = notificarSemVazar({ noWindows, naJanela, vai: { tela: 'equipe' }, sobre: SOBRE })
+  retirarDoWindows = notificarSemVazar({
+    noWindows,
+    naJanela,
+    vai: { tela: 'equipe' },
+    sobre: SOBRE_QUEM_ESPERA,
+  })
 }
 
 function retirarAviso(): void {
   retirarDoWindows?.()
   retirarDoWindows = undefined
-  avisarTela('talvim:notificacoesRevogadas', { sobre: SOBRE })
+  avisarTela('talvim:notificacoesRevogadas', { sobre: SOBRE_QUEM_ESPERA })
 }
 
 /** O que sai responde só ao que quem o escreveu tinha lido; a quem espera por uma pessoa, só o gestor. Diz quem saiu. */

@@ -43,7 +43,10 @@ function Gestos({ id, vai, outros }: Aviso & { outros: number }) {
           type="button"
           className="link"
           aria-label={`Ver em ${TELAS[vai.tela]}`}
-          onClick={() => irATela(vai)}
+          onClick={soNoPrimeiroClique(() => {
+            irATela(vai)
+            fecharAviso(id)
+          })}
         >
           Ver
         </button>

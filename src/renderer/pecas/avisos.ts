@@ -11,8 +11,6 @@ export type Aviso = {
   sobre?: string | undefined
 }
 
-/** Das notícias, e também das falhas: o que elas contam está nas telas de que falam. */
-const TETO_DE_CADA = 5
 const TEMPO_DA_PASSAGEIRA = 8_000
 
 let avisos: Aviso[] = []
@@ -70,12 +68,12 @@ function telaCitada(texto: string): LugarNaTela | undefined {
   return tela && { tela }
 }
 
-/** O mais novo toma o lugar do que tem o mesmo título ou, sem um, o mesmo texto. */
+/** O mais novo só toma o lugar do que conta o mesmo: o resto fica até o gestor ler. */
 function acrescentar(novo: Omit<Aviso, 'id'>): void {
   const chave = ({ titulo, texto }: Omit<Aviso, 'id'>) => titulo ?? texto
-  const todos = [{ ...novo, id: ++ultimoId }, ...avisos.filter((um) => chave(um) !== chave(novo))]
-  const doTom = Map.groupBy(todos, ({ tom }) => tom)
-  trocar(todos.filter((um) => (doTom.get(um.tom) ?? []).indexOf(um) < TETO_DE_CADA))
+  const contaOMesmo = (um: Aviso) =>
+    chave(um) === chave(novo) || (novo.sobre !== undefined && um.sobre === novo.sobre)
+  trocar([{ ...novo, id: ++ultimoId }, ...avisos.filter((um) => !contaOMesmo(um))])
 }
 
 function trocar(novos: Aviso[]): void {

@@ -114,6 +114,7 @@ test('o relatório é do dia e da Obrela, com as cinco primeiras tarefas', () =>
     headline: 'Sem atividades registradas hoje.',
     highlights: [],
   })
+  expect(store.buildDailyReport('ziva', '2026-03-09').headline).toBe('Sem atividades registradas neste dia.')
   const registrar = (summary: string, mais = {}) =>
     store.appendLog({
       id: summary,

@@ -1,4 +1,4 @@
-import { maisDias } from '#shared/dias'
+import { diaLocal, maisDias } from '#shared/dias'
 import type { ActionLog, DailyReport } from '#shared/mensagens'
 
 const DESTAQUES_DO_DIA = 5
@@ -15,7 +15,12 @@ export function registrosDoDia(logs: ActionLog[], dia: string): ActionLog[] {
   return logs.filter(({ at }) => at >= inicio && at < fim)
 }
 
-export function montarRelatorio(todos: ActionLog[], antId: string, date: string): DailyReport {
+export function montarRelatorio(
+  todos: ActionLog[],
+  antId: string,
+  date: string,
+  hoje = diaLocal(new Date()),
+): DailyReport {
   const logs = registrosDoDia(todos, date).filter((registro) => registro.antId === antId)
   const resumosDe = (tipo: ActionLog['kind']) =>
     logs.flatMap(({ kind, summary }) => (kind === tipo ? [summary] : []))
@@ -25,7 +30,7 @@ export function montarRelatorio(todos: ActionLog[], antId: string, date: string)
     date,
     headline:
       logs.length === 0
-        ? 'Sem atividades registradas hoje.'
+        ? `Sem atividades registradas ${date === hoje ? 'hoje' : 'neste dia'}.`
         : `${contar(logs.length, 'ação registrada', 'ações registradas')}, ${contar(concluidas.length, 'tarefa concluída', 'tarefas concluídas')}.`,
     highlights: concluidas.slice(0, DESTAQUES_DO_DIA),
     falhas: [...new Set(resumosDe('falha'))],

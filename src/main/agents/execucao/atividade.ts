@@ -2,6 +2,7 @@ import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
+import { store } from '#main/store/store'
 import { nomeProprio } from '#shared/mensagens'
 
 type Frase = { campos: string[]; com: (valor: string) => string; sem: string }
@@ -62,7 +63,7 @@ const FRASES = new Map<string, Frase>([
     reler_o_que_eu_disse: sempre('relendo o que já disse'),
     falar_com_obrela: {
       campos: ['obrela'],
-      com: (colega) => `falando com ${colega}`,
+      com: (colega) => `falando com ${store.nomeDe(colega)}`,
       sem: 'falando com uma colega',
     },
     consultar_banco: {

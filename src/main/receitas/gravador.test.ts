@@ -189,7 +189,11 @@ test('o que é marcado espera o nome, sem chegar à página, e o modo vale para 
 test('a gravação terminada espera o teste no disco, e o que muda nela pede outro', async () => {
   const confirmar = vi
     .spyOn(confirmacao, 'confirmarPelaTela')
-    .mockResolvedValueOnce(false)
+    .mockImplementationOnce(async () => {
+      // Quem espera é a pergunta, e não o site.
+      expect(gravacaoNaTela().terminando).toBe(false)
+      return false
+    })
     .mockResolvedValue(true)
   const janela = await gravar('<p>Saldo <b>R$ 7,00</b><p>Multa <i>R$ 1,00</i><button>Atualizar</button>')
   modoDaGravacao('leitura')
@@ -201,7 +205,7 @@ test('a gravação terminada espera o teste no disco, e o que muda nela pede out
   await marcada().toBe('R$ 1,00')
   // Ele ainda não disse que dado é: só termina se quiser ficar sem ele.
   await terminarGravacao()
-  expect(avisos.at(-1)).toMatchObject({ gravando: true, terminando: false, leitura: { amostra: 'R$ 1,00' } })
+  expect(avisos.at(-1)).toMatchObject({ gravando: true, leitura: { amostra: 'R$ 1,00' } })
   mkdirSync(arquivoDoCliente('receitas.json.tmp'), { recursive: true })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await terminarGravacao()

@@ -60,7 +60,7 @@ type Gravacao = {
   noCampo?: boolean | undefined
   /** A de um passo a que o site ainda está respondendo. */
   respondendo?: { resposta: string[]; ateAcabar: Promise<void> }
-  terminando?: boolean
+  terminando?: 'perguntando' | 'esperando'
   /** O que a tela diz a ele, até a gravação acabar. */
   erro?: string
 }
@@ -139,7 +139,7 @@ async function comecarNoMesmoEndereco(
 
 export function gravacaoNaTela(): GravacaoNaTela {
   const rascunho = aberta ? undefined : acharRascunho()
-  const { marca, modo = 'clique', janela, respondendo, terminando = false }: Partial<Gravacao> = aberta ?? {}
+  const { marca, modo = 'clique', janela, respondendo, terminando }: Partial<Gravacao> = aberta ?? {}
   const passos = aberta?.passos ?? rascunho?.passos ?? []
   const falta = respondendo && passos.at(-1)?.resposta === respondendo.resposta
   return {
@@ -149,7 +149,7 @@ export function gravacaoNaTela(): GravacaoNaTela {
     corrigindo: aberta?.remarcando ?? null,
     modo,
     janelaFechada: janela?.fechada ?? false,
-    terminando,
+    terminando: terminando === 'esperando',
     receitaId: aberta?.receitaId,
     nome: aberta?.nome ?? rascunho?.nome,
     erro: aberta?.erro,
@@ -221,13 +221,15 @@ export function tirarPasso(indice: number): boolean {
 export async function terminarGravacao(): Promise<GravacaoEncerrada> {
   const gravacao = aberta
   if (!gravacao || gravacao.terminando) return semJanela(gravacao)
-  gravacao.terminando = true
-  avisar()
+  gravacao.terminando = 'perguntando'
   try {
     const fica = gravacao.marca && !(await confirmarPelaTela(SEM_O_DADO, NAO_SERIA_LIDO))
     // Fechada antes de o site responder, a janela levaria com ela o que ele acabou de pedir.
-    if (!fica) await gravacao.respondendo?.ateAcabar
-    if (fica || aberta !== gravacao) return semJanela(gravacao)
+    if (fica) return semJanela(gravacao)
+    gravacao.terminando = 'esperando'
+    avisar()
+    await gravacao.respondendo?.ateAcabar
+    if (aberta !== gravacao) return semJanela(gravacao)
     const { nome, receitaId, noLugarDe = receitaId } = gravacao
     const { parametros = [], credencialId } = acharReceita(noLugarDe ?? '') ?? {}
     guardarRascunho({ nome, ...semJanela(gravacao), parametros, credencialId, noLugarDe })
@@ -236,7 +238,7 @@ export async function terminarGravacao(): Promise<GravacaoEncerrada> {
     gravacao.erro = mensagemDoErro(erro)
     return semJanela(gravacao)
   } finally {
-    gravacao.terminando = false
+    gravacao.terminando = undefined
     avisar()
   }
 }

@@ -308,14 +308,19 @@ test('só quem está fora do horário diz por que trabalha, e se oferece para se
 })
 
 test('o horário só é salvo completo e ao sair do campo, nunca como um dia inteiro por acaso', async () => {
-  const salvar = vi.fn<NonNullable<Atendentes['ants:setSchedule']>>()
-  const { pagina } = await abrirLinha([obrela('Ziva', { hired: true })], { 'ants:setSchedule': salvar })
+  const ziva = obrela('Ziva', { hired: true })
+  const salvar = vi.fn<NonNullable<Atendentes['ants:setSchedule']>>((_, schedule) =>
+    Object.assign(ziva, { schedule }),
+  )
+  const { pagina } = await abrirLinha([ziva], { 'ants:setSchedule': salvar })
   const inicio = pagina.getByLabel('Início')
   const fim = pagina.getByLabel('Fim')
 
   await inicio.fill('')
   await fim.focus()
   expect(await inicio.inputValue()).toBe('08:00')
+  const recusa = pagina.locator('.horario').getByRole('alert')
+  await recusa.getByText('As duas horas precisam ser diferentes.').waitFor()
 
   await inicio.fill('18:00')
   await fim.focus()
@@ -326,6 +331,15 @@ test('o horário só é salvo completo e ao sair do campo, nunca como um dia int
   expect(salvar.mock.calls).toEqual([
     ['Ziva', { days: [1, 2, 3, 4, 5], start: '18:00', end: '22:30', timezone: 'America/Sao_Paulo' }],
   ])
+  expect(await recusa.count()).toBe(0)
+
+  for (const dia of ['segunda', 'terça', 'quarta', 'quinta', 'sexta'])
+    await pagina.getByRole('button', { name: dia }).click()
+  await recusa.getByText('Um dia precisa ficar marcado.').waitFor()
+  expect(await pagina.locator('.horario').getByText('salvo ✓').count()).toBe(0)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  await pagina.getByRole('button', { name: 'Seg a sex' }).click()
+  await recusa.waitFor({ state: 'detached' })
 })
 
 test('a pasta recusada diz por quê e não é liberada; a mesma pasta escrita de outro jeito é uma só', async () => {

@@ -9,6 +9,12 @@ type Horas = Pick<Expediente, 'start' | 'end'>
 const DIA_INTEIRO: Horas = { start: '00:00', end: '00:00' }
 const HORAS_COMUNS: Horas = { start: '08:00', end: '18:00' }
 
+/** Curtas, para caberem na linha: o que ele ia clicar abaixo não sai do lugar. */
+const RECUSAS = {
+  dias: 'Um dia precisa ficar marcado.',
+  horas: 'As duas horas precisam ser diferentes.',
+}
+
 type Props = {
   expediente: Expediente
   mudar: (expediente: Expediente) => void
@@ -19,23 +25,33 @@ type Props = {
   children?: ReactNode
 }
 
-export function DiasEHoras({ expediente, mudar, aoTerminar, dicaDoDiaInteiro, children }: Props) {
+export function DiasEHoras({ expediente, mudar: salvar, aoTerminar, dicaDoDiaInteiro, children }: Props) {
+  const [recusa, setRecusa] = useState<keyof typeof RECUSAS>()
   const { days, start, end } = expediente
   const diaInteiro = start === end
 
+  function mudar(campos: Partial<Expediente>): void {
+    setRecusa(undefined)
+    salvar({ ...expediente, ...campos })
+  }
   function escolher(campos: Partial<Expediente>): void {
-    mudar({ ...expediente, ...campos })
+    mudar(campos)
     aoTerminar?.()
   }
   function escolherDias(novos: number[]): void {
     // O último dia não sai: sem nenhum, nunca haveria expediente.
     if (novos.length > 0) escolher({ days: novos })
+    else setRecusa('dias')
   }
+
+  const recusar = (qual: keyof typeof RECUSAS) => recusa === qual && <span role="alert">{RECUSAS[qual]}</span>
 
   return (
     <div className="horario">
       <DiasDaSemana dias={days} mudar={escolherDias}>
-        {children}
+        {recusar('dias')}
+        {/* Um "salvo ✓" falaria do que ele não conseguiu mudar. */}
+        {!recusa && children}
       </DiasDaSemana>
       <fieldset className="horario-linha">
         <legend>Horário</legend>
@@ -44,8 +60,9 @@ export function DiasEHoras({ expediente, mudar, aoTerminar, dicaDoDiaInteiro, ch
         ) : (
           <InicioEFim
             horas={{ start, end }}
-            mudar={(horas) => mudar({ ...expediente, ...horas })}
+            mudar={mudar}
             aoTerminar={aoTerminar}
+            aoVoltar={() => setRecusa('horas')}
           />
         )}
         <Interruptor
@@ -54,15 +71,20 @@ export function DiasEHoras({ expediente, mudar, aoTerminar, dicaDoDiaInteiro, ch
           ligado={diaInteiro}
           mudar={(ligado) => escolher(ligado ? DIA_INTEIRO : HORAS_COMUNS)}
         />
+        {recusar('horas')}
       </fieldset>
     </div>
   )
 }
 
-type PropsDasHoras = Pick<Props, 'aoTerminar'> & { horas: Horas; mudar: (horas: Horas) => void }
+type PropsDasHoras = Pick<Props, 'aoTerminar'> & {
+  horas: Horas
+  mudar: (horas: Horas) => void
+  aoVoltar: () => void
+}
 
 /** Iguais ou vazias, as horas virariam o dia inteiro: ficam só aqui, e valem as de antes de entrar no campo. */
-function InicioEFim({ horas, mudar, aoTerminar }: PropsDasHoras) {
+function InicioEFim({ horas, mudar, aoTerminar, aoVoltar }: PropsDasHoras) {
   const [incompletas, setIncompletas] = useState<Horas>()
   const aoEntrar = useRef(horas)
   const mostradas = incompletas ?? horas
@@ -75,7 +97,10 @@ function InicioEFim({ horas, mudar, aoTerminar }: PropsDasHoras) {
   function sair({ currentTarget, relatedTarget }: FocusEvent): void {
     const vaiAcertarAOutra =
       mostradas.start === mostradas.end && currentTarget.parentElement?.contains(relatedTarget)
-    if (!vaiAcertarAOutra) setIncompletas(undefined)
+    if (incompletas && !vaiAcertarAOutra) {
+      setIncompletas(undefined)
+      aoVoltar()
+    }
     aoTerminar?.()
   }
 

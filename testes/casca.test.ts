@@ -3,6 +3,7 @@ import { emCadaAparencia, SOBRAS_PARA_O_LADO } from '#apoio/aparencia'
 import { type Abertura, type Bancada, montarBancada } from '#apoio/pagina'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { Atendentes } from '#shared/canais'
+import type { LugarNaTela } from '#shared/telas'
 
 let bancada: Bancada
 beforeAll(async () => {
@@ -193,19 +194,26 @@ test('o nome de uma tela em um aviso leva a ela, menos no que pode ter vindo de 
   await pagina.getByRole('heading', { level: 1, name: 'Relatórios' }).waitFor()
 })
 
-test('o aviso que ele não leu não sai por causa dos outros, só pelo que conta o mesmo', async () => {
+test('o aviso que ele não leu não sai por causa dos outros, só pelo que leva ao mesmo lugar', async () => {
   const { pagina, avisar } = await abrirCasca()
   const avisos = pagina.getByRole('region', { name: 'Avisos' })
-  const chegar = (title: string, sobre?: string) =>
-    avisar('talvim:notification', { title, body: '', citado: true, sobre })
-  await chegar('Lia passou uma conversa para você', 'quem-espera')
-  for (const assunto of ['boleto', 'entrega', 'troca', 'banho', 'tosa', 'ração'])
-    await chegar(`Lia: ${assunto}`)
-  await chegar('Lia: tosa')
-  await chegar('Conversa devolvida às Obrelas', 'quem-espera')
-  await avisos.getByText('Conversa devolvida').waitFor()
-  const titulos = ['Conversa devolvida às Obrelas', 'Lia: tosa', 'Lia: ração', 'Lia: banho', 'Lia: troca']
-  expect(await avisos.locator('strong').allInnerTexts()).toEqual([...titulos, 'Lia: entrega', 'Lia: boleto'])
+  const chegar = (title: string, vai?: LugarNaTela) =>
+    avisar('talvim:notification', { title, body: '', citado: true, vai })
+  await chegar('Lia passou uma conversa para você', { tela: 'equipe' })
+  for (const assunto of ['boleto', 'entrega'])
+    await chegar(`Lia: ${assunto}`, { tela: 'obreleiro', onde: 'lia' })
+  for (const titulo of ['Um', 'Dois', 'Três', 'Quatro', 'Cinco', 'Um']) await chegar(titulo)
+  await avisos.getByText('+6').waitFor()
+  const titulos = [
+    'Um',
+    'Cinco',
+    'Quatro',
+    'Três',
+    'Dois',
+    'Lia: entrega',
+    'Lia passou uma conversa para você',
+  ]
+  expect(await avisos.locator('strong').allInnerTexts()).toEqual(titulos)
 })
 
 test('a notícia de que algo deu certo sai sozinha; as outras ficam', async () => {

@@ -32,7 +32,7 @@ test('o gestor ouve de cada cliente perdido na hora, e a resposta a outro não a
   await loja.pagina.getByRole('button', { name: 'Fechar o aviso' }).click()
   caio?.escrever('Tem pudim?')
   await aviso().waitFor()
-  await loja.pagina.getByRole('button', { name: 'Ver em Minha Equipe' }).click()
+  await loja.pagina.getByRole('navigation').getByRole('button', { name: 'Minha Equipe' }).click()
   await loja.pagina.getByText('2 pessoas esperam por você').waitFor()
 
   for (const cliente of [rita, caio]) cliente?.escrever('E agora?')

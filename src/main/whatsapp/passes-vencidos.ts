@@ -6,7 +6,6 @@ import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
 import { rotuloDaPessoa } from './nomes-dados'
 import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
-import { SOBRE_QUEM_ESPERA } from './quem-espera'
 
 /** Conta ao gestor os prazos que acabaram; a conversa que o piloto ainda segura não voltou a ninguém. */
 export function conferirPassesVencidos(): void {
@@ -31,8 +30,6 @@ function avisarQueVoltaram(passes: PasseParaHumano[]): void {
     noWindows: { titulo, corpo },
     naJanela: { titulo, corpo: `${pessoas.join(', ')} — ${corpo}` },
     vai: { tela: 'equipe' },
-    // Toma o lugar do que dizia que ela a passou para ele.
-    sobre: passes.some(({ por }) => por === 'obrela') ? SOBRE_QUEM_ESPERA : undefined,
   })
   console.log(`[passe] ${passes.length} passe(s) venceram e voltaram às Obrelas`)
 }

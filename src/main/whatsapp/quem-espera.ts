@@ -37,25 +37,20 @@ export const QUEM_NAO_ESTA =
 const SILENCIO_MS = 10 * 60_000
 
 const AVISO = { titulo: 'Alguém espera por você', corpo: `Veja quem é em ${TELAS.equipe}.` }
-export const SOBRE_QUEM_ESPERA = 'quem-espera'
+const SOBRE = 'quem-espera'
 
 let retirarDoWindows: (() => void) | undefined
 
 /** Um só, que se renova: quem são, e por quê, está na lista. */
 export function avisarDeQuemEspera(noWindows = AVISO, naJanela = noWindows): void {
   retirarAviso()
-  retirarDoWindows = notificarSemVazar({
-    noWindows,
-    naJanela,
-    vai: { tela: 'equipe' },
-    sobre: SOBRE_QUEM_ESPERA,
-  })
+  retirarDoWindows = notificarSemVazar({ noWindows, naJanela, vai: { tela: 'equipe' }, sobre: SOBRE })
 }
 
 function retirarAviso(): void {
   retirarDoWindows?.()
   retirarDoWindows = undefined
-  avisarTela('talvim:notificacoesRevogadas', { sobre: SOBRE_QUEM_ESPERA })
+  avisarTela('talvim:notificacoesRevogadas', { sobre: SOBRE })
 }
 
 /** O que sai responde só ao que quem o escreveu tinha lido; a quem espera por uma pessoa, só o gestor. Diz quem saiu. */

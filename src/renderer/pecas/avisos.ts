@@ -68,12 +68,14 @@ function telaCitada(texto: string): LugarNaTela | undefined {
   return tela && { tela }
 }
 
-/** O mais novo só toma o lugar do que conta o mesmo: o resto fica até o gestor ler. */
+/** O mais novo só toma o lugar do que conta o mesmo, ou leva ao mesmo lugar: o resto fica até o gestor ler. */
 function acrescentar(novo: Omit<Aviso, 'id'>): void {
-  const chave = ({ titulo, texto }: Omit<Aviso, 'id'>) => titulo ?? texto
-  const contaOMesmo = (um: Aviso) =>
-    chave(um) === chave(novo) || (novo.sobre !== undefined && um.sobre === novo.sobre)
-  trocar([{ ...novo, id: ++ultimoId }, ...avisos.filter((um) => !contaOMesmo(um))])
+  const oQueConta = ({ titulo, texto }: Omit<Aviso, 'id'>) => titulo ?? texto
+  const aondeLeva = ({ tom, vai }: Omit<Aviso, 'id'>) =>
+    tom === 'noticia' && vai ? `${vai.tela} ${vai.onde}` : undefined
+  const fica = (um: Aviso) =>
+    oQueConta(um) !== oQueConta(novo) && (aondeLeva(um) ?? um) !== (aondeLeva(novo) ?? novo)
+  trocar([{ ...novo, id: ++ultimoId }, ...avisos.filter(fica)])
 }
 
 function trocar(novos: Aviso[]): void {

@@ -1,4 +1,5 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
@@ -9,6 +10,7 @@ import { TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
 import { store } from '#main/store/store'
+import * as janela from '#main/tela/janela-principal'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
 import { resolverParametros } from './parametros-da-opcao'
@@ -301,6 +303,33 @@ describe('o que a opção consulta', () => {
     expect(motivosDosPasses()).toEqual([expect.stringContaining('não alcança')])
     expect(registros()).toContainEqual(expect.stringContaining('"Meu pedido" não pôde ser executada'))
   })
+
+  test.each(['o arquivo', 'a pasta'])(
+    '%s da planilha mudou de nome: ele lê qual opção parou e onde escolher o arquivo',
+    async (oQue) => {
+      const naTela = vi.spyOn(janela, 'avisarTela')
+      const pasta = join(pastasDeEntregaDaObrela('ziva')[0] ?? '', 'loja')
+      const arquivo = join(pasta, 'precos.csv')
+      mkdirSync(pasta, { recursive: true })
+      writeFileSync(arquivo, 'Produto;Preço\nBolo;50')
+      comConexoes({ conexoes: [linhaDePlanilha({ arquivo, linhasDe: { de: 'todos', aba: '' } })] })
+      await comOpcao({ ...consulta(), ferramenta: 'ler_planilha', alvo: 'precos' })
+      const mudou = oQue === 'a pasta' ? pasta : arquivo
+      renameSync(mudou, `${mudou}-${randomUUID()}`)
+      await escrever('1')
+      expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${NAO_CONSEGUI}`], []])
+      const porque = 'o arquivo da planilha não está mais ali. Escolha-o de novo em Configurações › Conexões'
+      expect(motivosDosPasses()).toEqual([`opção "Meu pedido": ${porque}`])
+      expect(naTela).toHaveBeenCalledWith(
+        'talvim:notification',
+        expect.objectContaining({
+          title: 'A opção "Meu pedido" do menu não está funcionando',
+          body: expect.stringContaining(porque),
+          vai: { tela: 'configuracoes', onde: 'conexoes' },
+        }),
+      )
+    },
+  )
 
   test('"sei lá" não abre a linha de quem está sem CPF, nem se ela repetir tudo o que lê', async ({
     onTestFinished,

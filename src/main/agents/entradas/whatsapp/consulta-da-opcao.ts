@@ -1,7 +1,7 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import type { Lote } from '#main/agents/fila/fila'
-import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
+import { porQueNaoAlcanca } from '#main/agents/kit/conexoes/opcao-sem-alcance'
 import { ditoNaOpcao, remember } from '#main/agents/memoria/conversas'
 import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
@@ -54,7 +54,7 @@ export async function consultarPelaOpcao(
   // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
   if (entrada.foiLimpa()) return 'limpa'
   if (motivo === 'parada') return deixarEsperando(runtime, entrada, 'sem-resposta')
-  return motivo && passarConversaAoHumano(runtime, entrada, motivo)
+  return motivo && passarConversaAoHumano(runtime, entrada, motivo, entrada.opcao)
 }
 
 async function conduzir(runtime: AntRuntime, chegada: EntradaDaConsulta): Promise<Desistencia> {
@@ -83,8 +83,9 @@ async function conduzir(runtime: AntRuntime, chegada: EntradaDaConsulta): Promis
 async function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Resolucao> {
   let resolucao = resolverParametros(entrada.chatId, entrada.consulta, entrada.naOpcao.respostas)
   // Também antes de perguntar: não se pede o CPF de quem já não vai ser atendido por aqui.
-  if (resolucao.tipo !== 'falhou' && !(await alcancaOAlvo(runtime.ant, entrada.consulta)))
-    resolucao = { tipo: 'falhou', motivo: 'consulta-sem-alcance' }
+  const semAlcance =
+    resolucao.tipo === 'falhou' ? undefined : await porQueNaoAlcanca(runtime.ant, entrada.consulta)
+  if (semAlcance) resolucao = { tipo: 'falhou', motivo: semAlcance }
   if (resolucao.tipo === 'falhou') {
     runtime.log(
       'erro',

@@ -104,11 +104,11 @@ async function seguirOpcao(
   }
   const { id: opcaoId, rotulo, acao } = opcao
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
-  if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
+  if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou', opcao)
   if (acao.tipo === 'consultar') {
     // O número pode estar na foto, ou no áudio que não deu para entender.
     if (conversa.tipo && !conversa.audioTranscrito)
-      return passarConversaAoHumano(runtime, conversa, 'nao-se-le')
+      return passarConversaAoHumano(runtime, conversa, 'nao-se-le', opcao)
     const quem = nomeEntreAspas(quemEscreveu(runtime, conversa.de, conversa.chatId))
     const mensagem = {
       ...conversa,

@@ -5,9 +5,10 @@ import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { passouPeloMenu } from '#main/store/passes/passes'
 import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { TURNOS_POR_OPCAO } from '#shared/atendimento'
-import { CAMINHOS } from '#shared/telas'
+import { type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
+import { CAMINHOS, type IdDaAba } from '#shared/telas'
 import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
 import { concluirOpcao } from './opcao-aberta'
 import { donoDaConversa } from './reconferencia'
@@ -20,9 +21,17 @@ export const MOTIVO_DO_EXECUTOR = {
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
   'opcao-mal-configurada': `a opção do menu está incompleta em ${CAMINHOS.atendimento}`,
   'consulta-sem-alcance': `a Obrela não alcança o que esta opção consulta (em ${CAMINHOS.conexoes}, veja se ela ainda existe, se está valendo e se está liberada para a Obrela e para os clientes)`,
+  'arquivo-sumiu': `o arquivo da planilha não está mais ali. Escolha-o de novo em ${CAMINHOS.conexoes}`,
   'contato-sem-numero': 'a consulta usa o número de quem escreveu, e o WhatsApp não mostra o deste contato',
 }
 export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
+
+/** O que se repete com todo cliente até o gestor corrigir, e a aba em que ele o faz. */
+const ONDE_SE_CORRIGE: Partial<Record<MotivoDoExecutor, IdDaAba>> = {
+  'opcao-mal-configurada': 'atendimento',
+  'consulta-sem-alcance': 'conexoes',
+  'arquivo-sumiu': 'conexoes',
+}
 
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 export const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
@@ -32,9 +41,11 @@ export async function passarConversaAoHumano(
   runtime: AntRuntime,
   conversa: Conversa,
   motivo: MotivoDoExecutor,
+  opcao?: OpcaoDoMenu,
 ): Promise<PorQueParou> {
   concluirOpcao(runtime, conversa)
-  const porque = MOTIVO_DO_EXECUTOR[motivo]
+  if (opcao) avisarDaOpcao(opcao, motivo)
+  const porque = `${opcao ? `opção "${opcao.rotulo}": ` : ''}${MOTIVO_DO_EXECUTOR[motivo]}`
   if (!reservar(runtime, conversa, porque)) return 'execucao-falhou'
   await enviarNoWhatsApp(runtime, conversa, comQuemContinua(NAO_CONSEGUI), 'aviso-da-passagem')
   return 'passou-para-humano'
@@ -59,6 +70,18 @@ export async function deixarEsperando(
 export function comQuemContinua(oQueHouve: string): string {
   const { texto, humanoNoHorario } = store.avisoDaPassagem()
   return `${oQueHouve} ${humanoNoHorario ? JA_PEDI : texto}`
+}
+
+/** Só na janela: no Windows, o aviso da passagem já o chama. */
+function avisarDaOpcao({ rotulo }: OpcaoDoMenu, motivo: MotivoDoExecutor): void {
+  const onde = ONDE_SE_CORRIGE[motivo]
+  if (!onde) return
+  avisarTela('talvim:notification', {
+    title: `A opção "${rotulo}" do menu não está funcionando`,
+    body: `Quem a escolhe vai para uma pessoa: ${MOTIVO_DO_EXECUTOR[motivo]}.`,
+    citado: true,
+    vai: { tela: 'configuracoes', onde },
+  })
 }
 
 function reservar(runtime: AntRuntime, { chatId, slot }: Conversa, motivo: string): boolean {

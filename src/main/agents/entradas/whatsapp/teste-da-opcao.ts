@@ -1,7 +1,7 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { lerConsulta } from '#main/agents/kit/conexoes/consultar-banco'
 import { buscar, LINHAS_DE_COSTUME } from '#main/agents/kit/conexoes/ler-planilha'
-import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
+import { porQueNaoAlcanca } from '#main/agents/kit/conexoes/opcao-sem-alcance'
 import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import { camposDeclarados, camposDele, nomeComparavel, valoresFinais } from '#main/agents/kit/escopo'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
@@ -43,8 +43,8 @@ export async function testarOpcao(ant: Ant, consulta: ConsultaDaOpcao, ditos: Di
     return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR['nao-se-le']}.`)
   if (resolucao.tipo === 'falhou')
     return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR[resolucao.motivo]}.`)
-  if (!(await alcancaOAlvo(ant, consulta)))
-    return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR['consulta-sem-alcance']}.`)
+  const semAlcance = await porQueNaoAlcanca(ant, consulta)
+  if (semAlcance) return semLinhas(`${PARA_UMA_PESSOA}: ${MOTIVO_DO_EXECUTOR[semAlcance]}.`)
   if (mudaDados(ant, consulta)) return semLinhas('Não testei: esta consulta muda dados no banco.')
   const { escopo } = resolucao
   return descrever(await ler(ant, chatId, escopo, ditos), camposDele(escopo).length > 0)

@@ -4,20 +4,26 @@ import { type AlvoDaOpcao, nomeComparavel, restringirAoAlvo } from '#main/agents
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { escopoDa } from '#main/agents/origens/servido'
 import { conferirCaminho, criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
+import { olharNoDisco } from '#main/caminhos/escrita'
 import { registroDeChamada, registroSemConexao } from '#main/conexoes/usos'
 import type { Ant } from '#shared/obrelas'
 import { moldeDePlanilha } from './molde-de-planilha'
 import { avisarApi, avisarConexao } from './uso-de-conexao'
 
 /** Antes de abrir um agente: sem a consulta, ele só teria como inventar a resposta. */
-export async function alcancaOAlvo(ant: Ant, alvo: AlvoDaOpcao): Promise<boolean> {
+export async function porQueNaoAlcanca(
+  ant: Ant,
+  alvo: AlvoDaOpcao,
+): Promise<'consulta-sem-alcance' | 'arquivo-sumiu' | undefined> {
   const acesso = resolverAcesso(ant)
-  if (alvo.ferramenta !== 'ler_planilha') return alcanca(alvo, acesso)
-  const [planilha] = conexoesDaOpcao(acesso.planilhas, alvo)
-  if (!planilha) return false
+  if (!alcanca(alvo, acesso)) return 'consulta-sem-alcance'
+  const [planilha] = alvo.ferramenta === 'ler_planilha' ? conexoesDaOpcao(acesso.planilhas, alvo) : []
+  if (!planilha) return undefined
   const { pastasLeitura } = acesso
   const [cwd, molde] = [pastaDeTrabalho(), moldeDePlanilha(planilha.nome, pastasLeitura)]
-  return (await conferirCaminho(planilha.arquivo, pastasLeitura, cwd, criarBases(cwd), molde)).ok
+  const conferido = await conferirCaminho(planilha.arquivo, pastasLeitura, cwd, criarBases(cwd), molde)
+  if (!conferido.ok) return 'consulta-sem-alcance'
+  return (await olharNoDisco(conferido.abs)).estado === 'ausente' ? 'arquivo-sumiu' : undefined
 }
 
 /** O alcance se perdeu depois da conferência: a execução segue só com o recado ao gestor, e o relatório diz por quê. */

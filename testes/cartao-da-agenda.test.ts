@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { esperar } from '#apoio/loja'
-import { bancadaDeTelas } from '#apoio/telas'
+import { bancadaDeTelas, contratada } from '#apoio/telas'
 import { GOOGLE } from '#main/agenda/google'
 import { MICROSOFT } from '#main/agenda/microsoft'
 import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
@@ -60,6 +60,17 @@ test.each(estados)('%s', async (_caso, estado, diz, esperados) => {
   const { texto, botoes } = await abrir({ 'agenda:estado': estado })
   await esperar(texto).toMatch(diz)
   expect(await botoes()).toEqual(esperados)
+})
+
+test('conectada, diz quem já a vê', async () => {
+  const lia = { ...contratada('lia', 'Lia'), acessoCliente: { pastas: [], agenda: true } }
+  const { pagina, texto } = await abrir({
+    'agenda:estado': () => CONECTADA,
+    'ants:list': () => [lia, contratada('dora', 'Dora')],
+  })
+  await esperar(texto).toContain('Quem vê a agenda: Lia. Você muda isso em Minha Equipe.')
+  expect(await texto()).not.toContain('Nenhuma Obrela')
+  expect(await defeitosDaTela(pagina)).toEqual([])
 })
 
 test('enquanto o navegador não responde nenhum botão pede de novo, e a recusa os devolve', async () => {

@@ -397,6 +397,22 @@ test('os acessos não mandam a uma agenda que esta versão não tem, e dizem que
   await pagina.getByText('abrir páginas está desligado em Configurações › Segurança').waitFor()
 })
 
+test('com a agenda conectada, o acesso a ela não manda conectá-la', async () => {
+  const conta = {
+    provedor: 'google',
+    nomeDoProvedor: 'Google Agenda',
+    email: 'rosa@padaria.example',
+  } as const
+  const { pagina } = await abrirLinha([obrela('Ziva', { hired: true })], {
+    'agenda:estado': () => ({
+      situacao: 'conectada',
+      conta: { ...conta, conectadaEm: '2025-03-10T15:00:00' },
+    }),
+  })
+  await pagina.getByText('o que ela mudou vem com ✓').waitFor()
+  expect(await pagina.getByText('depois de conectar sua conta').count()).toBe(0)
+})
+
 test('o acesso ao WhatsApp se marca em um lugar só, a partir do que as chaves antigas deixaram', async () => {
   const ziva = obrela('Ziva', { hired: true, acessoCliente: { whatsappEnviar: true } })
   const { pagina } = await abrirLinha([ziva])

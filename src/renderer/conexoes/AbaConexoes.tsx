@@ -18,7 +18,7 @@ export function AbaConexoes(dados: DadosDaAba) {
   const ilegivel = criadoras === null
   return (
     <div className="conexoes">
-      <Agenda />
+      <Agenda ants={dados.ants} />
       {/* Sem ler o arquivo, ninguém sabe se há conexões: o motivo vem antes, e a aba não diz que não há. */}
       {ilegivel && <Problemas problemas={problemas} />}
       <ParaConferir pendentes={contarPendentes(conexoes)} aba={aba} />

@@ -1,5 +1,7 @@
 import type { ProvedorNaTela, ResumoDaConta } from '#shared/agenda'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+import { nomear } from '../formatos/nomes'
 import { formatarQuando } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -9,7 +11,7 @@ import { useAgenda } from './useAgenda'
 import './agenda.css'
 
 /** A conta de agenda da instalação. Uma versão sem provedor não mostra o cartão. */
-export function Agenda() {
+export function Agenda({ ants }: { ants: Ant[] }) {
   const { leitura, ocupado, erro, recado, conectar, desconectar } = useAgenda()
   const { valor: estado, falhou, reler } = leitura
   if (estado ? estado.situacao === 'sem-configuracao' : !falhou) return null
@@ -23,7 +25,7 @@ export function Agenda() {
         </p>
       )}
       {estado?.situacao === 'conectada' && (
-        <Conectada conta={estado.conta} ocupado={ocupado} desconectar={desconectar} />
+        <Conectada conta={estado.conta} ants={ants} ocupado={ocupado} desconectar={desconectar} />
       )}
       {estado?.situacao === 'desconectada' && (
         <Desconectada provedores={estado.disponiveis} ocupado={ocupado} conectar={conectar} />
@@ -44,9 +46,10 @@ export function Agenda() {
   )
 }
 
-type PropsDaConectada = { conta: ResumoDaConta; ocupado: boolean; desconectar: () => unknown }
+type PropsDaConectada = { conta: ResumoDaConta; ants: Ant[]; ocupado: boolean; desconectar: () => unknown }
 
-function Conectada({ conta, ocupado, desconectar }: PropsDaConectada) {
+function Conectada({ conta, ants, ocupado, desconectar }: PropsDaConectada) {
+  const quemVe = ants.filter(({ acessoCliente }) => acessoCliente?.agenda).map(nomeDaObrela)
   return (
     <>
       <p className="nota">
@@ -55,7 +58,10 @@ function Conectada({ conta, ocupado, desconectar }: PropsDaConectada) {
         cifrada — não sobe para lugar nenhum.
       </p>
       <p className="nota">
-        Nenhuma Obrela vê a agenda até você liberar, uma a uma, em <strong>{TELAS.equipe}</strong>.
+        {quemVe.length > 0
+          ? `Quem vê a agenda: ${nomear(quemVe)}. Você muda isso em `
+          : 'Nenhuma Obrela vê a agenda até você liberar, uma a uma, em '}
+        <strong>{TELAS.equipe}</strong>.
       </p>
       <Botao travado={ocupado} fazer={desconectar}>
         {ocupado ? 'Desconectando…' : 'Desconectar'}

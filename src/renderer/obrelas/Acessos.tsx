@@ -18,6 +18,8 @@ type Acesso = {
   ajuda: string
   /** No lugar da ajuda, quando nenhum provedor de agenda foi configurado. */
   semAgenda?: string
+  /** No lugar dela, com a conta já conectada. */
+  comAgenda?: string
   /** No lugar dela, com a navegação desligada para todas. */
   semNavegacao?: string
   ausenteEhNao?: true
@@ -31,7 +33,8 @@ const INTERRUPTORES: Record<Chave, Acesso> = {
     semNavegacao: `por enquanto, só uma busca simples: abrir páginas está desligado em ${CAMINHOS.seguranca}`,
   },
   agenda: {
-    ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}; no ${TELAS.obreleiro}, o que ela mudou vem com ✓`,
+    ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}`,
+    comAgenda: `no ${TELAS.obreleiro}, o que ela mudou vem com ✓`,
     semAgenda: 'esta versão do Talvim ainda não se liga a uma agenda',
     ausenteEhNao: true,
   },
@@ -79,8 +82,9 @@ function Interruptores({ ant, acessos, chaveDosGrupos }: Props) {
     ler: talvim.seguranca.navegacaoLigada,
     rastro: '[navegacao] não consegui ler se está ligada',
   })
-  const ajudaDe = ({ ajuda, semAgenda, semNavegacao }: Acesso): string =>
+  const ajudaDe = ({ ajuda, semAgenda, comAgenda, semNavegacao }: Acesso): string =>
     (agenda.valor?.situacao === 'sem-configuracao' && semAgenda) ||
+    (agenda.valor?.situacao === 'conectada' && comAgenda) ||
     (navegacao.valor === false && semNavegacao) ||
     ajuda
   return (

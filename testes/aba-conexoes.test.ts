@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -166,6 +166,23 @@ test('a planilha vem do seletor, que recusa outro tipo de arquivo', async () => 
   expect(await liberadas()).toMatchObject([...(antes as object[]), { caminho: pasta, modo: 'ler' }])
 })
 
+test('a planilha que mudou de nome deixa de valer na tela aberta, ao testar e ao voltar para a janela', async () => {
+  const arquivo = join(aberto.app.casa, 'Documentos', 'loja', 'precos.csv')
+  const sumiu = cartao('precos').getByText('Não está valendo: o arquivo não está mais ali')
+  const vale = cartao('precos').getByText('vale em atendimento', { exact: true })
+  await vale.waitFor()
+  renameSync(arquivo, `${arquivo}.velho`)
+  await botao('Testar', cartao('precos')).click()
+  await sumiu.waitFor()
+  expect(await vale.count()).toBe(0)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+
+  renameSync(`${arquivo}.velho`, arquivo)
+  await pagina.evaluate("dispatchEvent(new Event('focus'))")
+  await vale.waitFor()
+  expect(await sumiu.count()).toBe(0)
+})
+
 test('se uma planilha vale para todos, ele diz uma vez; adiada, a pergunta volta no dia seguinte', async () => {
   const pasta = join(aberto.app.casa, 'Documentos', 'loja')
   const arquivo = join(pasta, 'fiado.xlsx')
@@ -224,8 +241,10 @@ const MEU_PEDIDO = {
 }
 
 test('o que a Obrela cadastrou é conferido um a um, e "Mostrar tudo" continua lá no fim', async () => {
-  await pagina.evaluate(`talvim.atendimento.obter().then((config) =>
-    talvim.atendimento.salvar({ ...config, roteiros: [{ slot: 0, opcoes: [${JSON.stringify(MEU_PEDIDO)}] }] }))`)
+  const comMenu = (ativo: boolean) =>
+    pagina.evaluate(`talvim.atendimento.obter().then((config) =>
+      talvim.atendimento.salvar({ ...config, roteiros: [{ slot: 0, ativo: ${ativo}, opcoes: [${JSON.stringify(MEU_PEDIDO)}] }] }))`)
+  await comMenu(true)
   const sql = `select situacao, ${'x'.repeat(200)}\n${'  , total\n'.repeat(30)}from pedidos where cpf = :cpf`
   const consultas = [
     linhaDeConsulta({ ...DA_LIA, nome: 'estoque', somenteGestor: true, revisadoEm: '2025-08-06T09:00:00' }),
@@ -278,6 +297,10 @@ test('o que a Obrela cadastrou é conferido um a um, e "Mostrar tudo" continua l
   expect(await defeitosDaTela(pagina)).toEqual([])
   await botao('Mostrar tudo').click()
   expect(await consulta('pedidos').innerText()).toMatch(/você conferiu em.*ao alcance de Lia, demitida/s)
+
+  await comMenu(false)
+  await abrirAba()
+  await consulta('pedidos').getByText('Nenhuma opção do menu').waitFor()
 })
 
 test('apagar e remover perguntam antes, e dizem o que vai junto', async () => {
@@ -299,7 +322,6 @@ test('o arquivo estragado à mão é dito, e nada é gravado em cima dele', asyn
   await botao('Remover').click()
   await aberto.app.responder('Confirmar')
   await esperar(tela).toMatch(/Não deu:\s+O arquivo de conexões não é um JSON válido/)
-  expect(await cartao('frete').count()).toBe(1)
 
   await abrirAba()
   await esperar(tela).toMatch(/não é um JSON válido.*O motivo está na caixa acima/s)

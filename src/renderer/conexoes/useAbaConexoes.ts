@@ -26,13 +26,14 @@ export function useAbaConexoes({ conexoes, ants, catalogo, roteiros }: DadosDaAb
   const [emEdicao, setEmEdicao] = useState<RascunhoDeConexao>()
   const [soPendentes, filtrar] = useState(false)
   const [comSqlAberto, setComSqlAberto] = useState<string[]>([])
-  const testes = useTestes()
+  const testes = useTestes(conexoes.reler)
   const revisao = useGravacao('revisar', conexoes.trocar)
   const remocao = useGravacao('remover', conexoes.trocar)
 
-  const menus = roteiros.map(({ opcoes }) => opcoes)
-  const usosDe = (tipo: TipoDeConexao, alvo: string) => usosNoMenu(menus, tipo, alvo)
-  const quemChama = (tipo: TipoDeConexao, alvo: string) => descreverUsos(usosDe(tipo, alvo))
+  const opcoesDe = (menus: Roteiro[]) => menus.map(({ opcoes }) => opcoes)
+  const ligados = roteiros.filter(({ ativo }) => ativo)
+  const quemChama = (tipo: TipoDeConexao, alvo: string) =>
+    descreverUsos(usosNoMenu(opcoesDe(ligados), tipo, alvo))
   const revisar = (pedido: PedidoDeRevisao) => revisao.gravar(talvim.conexoes.revisar(pedido))
 
   function editar(rascunho: RascunhoDeConexao | undefined): void {
@@ -53,7 +54,11 @@ export function useAbaConexoes({ conexoes, ants, catalogo, roteiros }: DadosDaAb
   }
 
   async function apagarConsulta(banco: ConexaoNaTela, consulta: string): Promise<void> {
-    if (await talvim.ui.confirmar(...perguntaDeApagar(consulta, banco.nome, usosDe('banco', consulta))))
+    if (
+      await talvim.ui.confirmar(
+        ...perguntaDeApagar(consulta, banco.nome, usosNoMenu(opcoesDe(roteiros), 'banco', consulta)),
+      )
+    )
       await revisar({ acao: 'apagarConsulta', conexaoId: banco.id, consulta })
   }
 
@@ -69,7 +74,7 @@ export function useAbaConexoes({ conexoes, ants, catalogo, roteiros }: DadosDaAb
         .catch(avisarFalha('Não consegui liberar a pasta. Tente de novo.'))
     }
     // A pasta recusada já virou um aviso, e o cartão continua a dizer que falta.
-    conexoes.trocar(await talvim.conexoes.listar())
+    await conexoes.reler()
   }
 
   const alternarSql = (linha: string) =>

@@ -5,6 +5,7 @@ import { useLeitura } from '../pecas/useLeitura'
 export type Conexoes = ListaDeConexoes & {
   /** Toda mudança aceita responde a lista inteira, recontada do arquivo. */
   trocar: (lista: ListaDeConexoes) => void
+  reler: () => Promise<unknown>
   /** Para quem muda o cadastro de outra aba: a recusa vira um aviso. */
   revisar: (pedido: PedidoDeRevisao) => Promise<void>
 }
@@ -19,11 +20,16 @@ const NAO_LIDAS: ListaDeConexoes = {
 
 /** Nada, enquanto a leitura não volta; a que falha vira uma lista vazia que diz o porquê. */
 export function useConexoes(): Conexoes | undefined {
-  const { valor, falhou, trocar } = useLeitura({
+  const { valor, falhou, trocar, reler } = useLeitura({
     ler: talvim.conexoes.listar,
     rastro: '[configuracoes] não consegui ler as conexões',
+    // Fora do Talvim ele pode ter movido, ou devolvido, o arquivo de uma planilha.
+    relerCom: (aoVoltar) => {
+      addEventListener('focus', aoVoltar)
+      return () => removeEventListener('focus', aoVoltar)
+    },
   })
-  const lista = falhou ? NAO_LIDAS : valor
+  const lista = valor ?? (falhou ? NAO_LIDAS : undefined)
   async function revisar(pedido: PedidoDeRevisao): Promise<void> {
     const resposta = await talvim.conexoes
       .revisar(pedido)
@@ -31,5 +37,5 @@ export function useConexoes(): Conexoes | undefined {
     if (resposta?.ok) trocar(resposta)
     else if (resposta) mostrarAviso(resposta.erro)
   }
-  return lista && { ...lista, trocar, revisar }
+  return lista && { ...lista, trocar, reler, revisar }
 }

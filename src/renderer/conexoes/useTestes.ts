@@ -7,7 +7,7 @@ type Teste = { id: string; destino: string; resultado?: TesteDeConexao }
 const SEM_RESPOSTA: TesteDeConexao = { ok: false, mensagem: 'Não consegui testar agora. Tente de novo.' }
 
 /** O último teste de cada conexão. Ele só fala dela como estava: mudou, some, mesmo o que ainda não voltou. */
-export function useTestes() {
+export function useTestes(relerConexoes: () => Promise<unknown>) {
   const [testes, setTestes] = useState<Teste[]>([])
   const esquecer = (id: string) => setTestes((antes) => antes.filter((teste) => teste.id !== id))
 
@@ -20,6 +20,8 @@ export function useTestes() {
       return SEM_RESPOSTA
     })
     setTestes((antes) => antes.map((teste) => (teste === pedido ? { ...pedido, resultado } : teste)))
+    // O cartão não pode dizer que vale o que o teste não achou.
+    await relerConexoes()
   }
 
   // Pelo destino também: uma Obrela pode tê-lo trocado na conversa.

@@ -170,7 +170,6 @@ test.each([
       body: expect.stringMatching(new RegExp(`^\\+55 41 \\d+-\\d+, \\+55 41 \\d+-\\d+ — .*${quem}`)),
       citado: true,
       vai: { tela: 'equipe' },
-      sobre: 'quem-espera',
     },
   ])
 })

@@ -10,7 +10,6 @@ import { TEXTO_DA_EQUIPE } from '#apoio/roteiro'
 import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { COMO_VOLTAR } from '#main/store/atendimento/ofertas'
 import { store } from '#main/store/store'
-import * as janela from '#main/tela/janela-principal'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
 import { resolverParametros } from './parametros-da-opcao'
@@ -307,7 +306,6 @@ describe('o que a opção consulta', () => {
   test.each(['o arquivo', 'a pasta'])(
     '%s da planilha mudou de nome: ele lê qual opção parou e onde escolher o arquivo',
     async (oQue) => {
-      const naTela = vi.spyOn(janela, 'avisarTela')
       const pasta = join(pastasDeEntregaDaObrela('ziva')[0] ?? '', 'loja')
       const arquivo = join(pasta, 'precos.csv')
       mkdirSync(pasta, { recursive: true })
@@ -318,16 +316,9 @@ describe('o que a opção consulta', () => {
       renameSync(mudou, `${mudou}-${randomUUID()}`)
       await escrever('1')
       expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${NAO_CONSEGUI}`], []])
-      const porque = 'o arquivo da planilha não está mais ali. Escolha-o de novo em Configurações › Conexões'
-      expect(motivosDosPasses()).toEqual([`opção "Meu pedido": ${porque}`])
-      expect(naTela).toHaveBeenCalledWith(
-        'talvim:notification',
-        expect.objectContaining({
-          title: 'A opção "Meu pedido" do menu não está funcionando',
-          body: expect.stringContaining(porque),
-          vai: { tela: 'configuracoes', onde: 'conexoes' },
-        }),
-      )
+      expect(motivosDosPasses()).toEqual([
+        'opção "Meu pedido": o arquivo da planilha não está mais ali. Escolha-o de novo em Configurações › Conexões',
+      ])
     },
   )
 

@@ -5,10 +5,9 @@ import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { passouPeloMenu } from '#main/store/passes/passes'
 import { store } from '#main/store/store'
-import { avisarTela } from '#main/tela/janela-principal'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
-import { CAMINHOS, type IdDaAba } from '#shared/telas'
+import { CAMINHOS } from '#shared/telas'
 import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
 import { concluirOpcao } from './opcao-aberta'
 import { donoDaConversa } from './reconferencia'
@@ -26,13 +25,6 @@ export const MOTIVO_DO_EXECUTOR = {
 }
 export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 
-/** O que se repete com todo cliente até o gestor corrigir, e a aba em que ele o faz. */
-const ONDE_SE_CORRIGE: Partial<Record<MotivoDoExecutor, IdDaAba>> = {
-  'opcao-mal-configurada': 'atendimento',
-  'consulta-sem-alcance': 'conexoes',
-  'arquivo-sumiu': 'conexoes',
-}
-
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 export const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
 
@@ -44,7 +36,6 @@ export async function passarConversaAoHumano(
   opcao?: OpcaoDoMenu,
 ): Promise<PorQueParou> {
   concluirOpcao(runtime, conversa)
-  if (opcao) avisarDaOpcao(opcao, motivo)
   const porque = `${opcao ? `opção "${opcao.rotulo}": ` : ''}${MOTIVO_DO_EXECUTOR[motivo]}`
   if (!reservar(runtime, conversa, porque)) return 'execucao-falhou'
   await enviarNoWhatsApp(runtime, conversa, comQuemContinua(NAO_CONSEGUI), 'aviso-da-passagem')
@@ -70,18 +61,6 @@ export async function deixarEsperando(
 export function comQuemContinua(oQueHouve: string): string {
   const { texto, humanoNoHorario } = store.avisoDaPassagem()
   return `${oQueHouve} ${humanoNoHorario ? JA_PEDI : texto}`
-}
-
-/** Só na janela: no Windows, o aviso da passagem já o chama. */
-function avisarDaOpcao({ rotulo }: OpcaoDoMenu, motivo: MotivoDoExecutor): void {
-  const onde = ONDE_SE_CORRIGE[motivo]
-  if (!onde) return
-  avisarTela('talvim:notification', {
-    title: `A opção "${rotulo}" do menu não está funcionando`,
-    body: `Quem a escolhe vai para uma pessoa: ${MOTIVO_DO_EXECUTOR[motivo]}.`,
-    citado: true,
-    vai: { tela: 'configuracoes', onde },
-  })
 }
 
 function reservar(runtime: AntRuntime, { chatId, slot }: Conversa, motivo: string): boolean {

@@ -123,7 +123,7 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
     const outro = `Lia, e a broa no ${nome}?`
     loja.roteiro(`| ${outro}`, [], 'Marquei a broa na sua agenda.')
     gestor.escrever(outro)
-    await esperar(() => novas()[1]).toBe('Marquei a broa na sua agenda.')
+    await esperar(() => novas()[1]).toMatch(/^Marquei a broa na sua agenda\.\n\n⚠️ .*nada foi alterado/)
     const lido = JSON.stringify(loja.servico.pedidos(`| ${outro}`))
     expect([lido.includes('Marquei o pão.'), lido.includes('✓ pus')]).toEqual([true, false])
     expect(lido).toMatch(/Agora: [^.]+ de Brasília\./)

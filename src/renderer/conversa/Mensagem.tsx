@@ -103,7 +103,11 @@ export const Mensagem = memo(function Mensagem({
           )}
           {porCausaDe && <p>{deOndeVeio(mensagem)}</p>}
           {pede === 'conversa' && <SoVoceResponde id={id} acoes={acoes} />}
-          {naAgenda && <p className="mensagem-agenda">{naAgenda.join('\n')}</p>}
+          {naAgenda && (
+            <div className="mensagem-agenda">
+              <Texto texto={naAgenda.join('\n\n')} />
+            </div>
+          )}
           {anexos && <AnexosDele obrela={channelId} anexos={anexos} />}
           {arquivos?.map((arquivo) => (
             <Arquivo

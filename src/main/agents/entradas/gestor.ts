@@ -1,6 +1,7 @@
 import { runAteTerminar } from '#main/agents/execucao/continuacao'
 import { explicarFalha } from '#main/agents/execucao/explicacao-da-falha'
 import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from '#main/agents/execucao/modelos'
+import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import type { Servido } from '#main/agents/origens/servido'
 import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -51,7 +52,7 @@ async function atenderOGestorNoChat(
     const servido: Servido = { tipo: 'gestor-na-tela', dito, celular: store.chatDoGestor(), mensagem, turno }
     const leArquivo = anexos.length > 0
     const execucao = await runAteTerminar(runtime, pedidoComAnexos(dito, anexos), servido, { leArquivo })
-    postar(runtime, execucao, execucao.texto, mensagem)
+    postar(runtime, conferirAfirmacaoDaAgenda(runtime, execucao), execucao.texto, mensagem)
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.
     pedirDecisoes(runtime, execucao, { servido })
   } catch (erro) {

@@ -10,7 +10,7 @@ import {
   novaColeta,
 } from '#main/agents/runtime/coleta'
 import { registrarColeta } from './registro-da-coleta'
-import { avisarQueOAppFechou, oQueJaFiz } from './relato'
+import { avisarQueOAppFechou, conferirAfirmacaoDaAgenda, oQueJaFiz } from './relato'
 
 const nossa = (curta: string) => `mcp__talvim__${curta}`
 
@@ -162,4 +162,22 @@ test('ao fechar, uma só mensagem conta o que as duas tarefas deixaram pronto', 
 Confira antes de pedir de novo — pode ser que já esteja do jeito que você queria.`,
   ])
   expect(registros).toHaveLength(2)
+})
+
+const afirmacoes: [caso: string, texto: string, naAgenda: string[], avisa: boolean][] = [
+  ['afirmou sem ferramenta', 'Reunião marcada com sucesso', [], true],
+  ['a agenda mudou', 'Reunião marcada com sucesso', ['✓ pus na agenda «Reunião»'], false],
+  ['no plural não é afirmação', 'As reuniões já estão marcadas', [], false],
+  ['o hífen termina a palavra', 'Criei o arquivo agenda-maio.md', [], true],
+  ['agendamento não é agenda', 'Criei o agendamento.md', [], false],
+]
+test.each(afirmacoes)('aviso da agenda: %s', (_caso, texto, naAgenda, avisa) => {
+  const registros: string[] = []
+  const runtime = { log: (_tipo: string, resumo: string) => void registros.push(resumo) }
+  const conferida = conferirAfirmacaoDaAgenda(runtime, { ok: true, texto, naAgenda })
+  expect(conferida.texto).toBe(texto)
+  expect([conferida.naAgenda?.join().includes('Aviso do Talvim'), registros.length]).toEqual([
+    avisa,
+    avisa ? 1 : 0,
+  ])
 })

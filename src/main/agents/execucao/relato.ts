@@ -1,5 +1,7 @@
+import { leu } from '#main/agents/origens/ferrolho'
 import { contatoServido, pelaLinhaDoGestor } from '#main/agents/origens/servido'
 import type { AlvoDaMudanca, Coleta, Efeito } from '#main/agents/runtime/coleta'
+import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { emLista, umaLinha } from '#main/base/texto'
@@ -91,9 +93,34 @@ ${emLista(feitos)}
 
 Confira antes de repetir: se faltou só uma parte, me peça essa parte.`.trim()
 
-/** Vai embaixo do que ela disse: o compromisso que não está ali, ela não marcou. */
+/** Vai embaixo do que ela disse. */
 export const oQueMudouNaAgenda = ({ efeitos }: Coleta): string[] =>
-  efeitos.filter(({ tipo }) => tipo === 'agenda').map((efeito) => `✓ ${fraseDoEfeito(efeito)}`)
+  efeitos.flatMap((efeito) => {
+    if (efeito.tipo === 'agenda') return `✓ ${fraseDoEfeito(efeito)}`
+    return efeito.tipo === 'mudanca-sem-confirmacao' && efeito.oQue === 'compromisso'
+      ? `❓ ${fraseDoEfeito(efeito)}`
+      : []
+  })
+
+const MEXEU =
+  /\b(?:(?:re)?marquei|(?:re)?marcad[oa]|agendei|agendad[oa]|cancelei|cancelad[oa]|criei|criad[oa])\b/i
+const NA_AGENDA = /\b(?:agenda|reuni[ãa]o|compromisso|lembrete|calend[áa]rio)\b/i
+
+const AVISO_DA_AGENDA =
+  '⚠️ **Aviso do Talvim:** nada foi alterado na sua agenda nesta tarefa — nenhuma ferramenta de agenda foi usada. Confira antes de contar com o que está escrito acima e, se precisar, peça de novo.'
+
+/** Só acrescenta, e fora do texto: o engano, se for do aplicativo, não vira memória dela. */
+export function conferirAfirmacaoDaAgenda(runtime: Pick<AntRuntime, 'log'>, execucao: Execucao): Execucao {
+  const { texto, naAgenda = [], travaDeSaida } = execucao
+  const usouAAgenda = naAgenda.length > 0 || (travaDeSaida && leu(travaDeSaida, 'agenda'))
+  if (usouAAgenda || !MEXEU.test(texto) || !NA_AGENDA.test(texto)) return execucao
+  runtime.log(
+    'erro',
+    'ninguem',
+    'Ela afirmou ter mexido na agenda e nenhuma ferramenta de agenda rodou nesta tarefa. O app avisou o gestor na resposta — nada foi marcado.',
+  )
+  return { ...execucao, naAgenda: [AVISO_DA_AGENDA] }
+}
 
 /** Autorizados e ainda sem resposta: uma ferramenta que respondeu com erro não gravou. */
 function arquivosIncertos({ escritasAutorizadas, escritos }: Coleta): string[] {

@@ -9,6 +9,7 @@ import {
   falaNaConversaDoGestor,
   registrarFalaDelaNaConversaDoGestor,
 } from '#main/agents/execucao/conversa-do-gestor'
+import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import {
@@ -43,7 +44,7 @@ export async function garantirAResposta(
   execucao: Execucao,
 ): Promise<void> {
   const { ok, texto, travaDeSaida, respondeuAoChat, enviouNoWhatsApp } = execucao
-  const { conteudoDeAudio, arquivos = [], naAgenda } = execucao
+  const { conteudoDeAudio, arquivos = [] } = execucao
   if (!ok) return contarAFalha(runtime, conversa, execucao)
   if (!ehAConversaDoGestor(conversa.chatId)) return deixarNoObreleiro(runtime, execucao)
   if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
@@ -64,10 +65,12 @@ export async function garantirAResposta(
   }
   if (!enviouNoWhatsApp) await entregarArquivos(runtime, conversa, arquivos)
 
+  const conferida = conferirAfirmacaoDaAgenda(runtime, execucao)
+  const { naAgenda } = conferida
   const fala = { ...marcasParaOGestor(travaDeSaida), conteudoDeAudio, arquivos, naAgenda }
   const desfecho = await falarNaConversaDoGestor(runtime, conversa, texto, fala)
   registrarEntrega(runtime, desfecho !== 'falhou', execucao)
-  if (desfecho !== 'gravado') responderNoObreleiro(runtime, execucao)
+  if (desfecho !== 'gravado') responderNoObreleiro(runtime, conferida)
 }
 
 /** Sem a marca da conversa dele, a resposta voltaria como memória na execução de um cliente. */

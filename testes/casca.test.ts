@@ -194,16 +194,17 @@ test('o nome de uma tela em um aviso leva a ela, menos no que pode ter vindo de 
   await pagina.getByRole('heading', { level: 1, name: 'Relatórios' }).waitFor()
 })
 
-test('o aviso que ele não leu não sai por causa dos outros, só pelo que leva ao mesmo lugar', async () => {
+test('o aviso que ele não leu não sai por causa dos outros, só pelo que leva à mesma conversa', async () => {
   const { pagina, avisar } = await abrirCasca()
   const avisos = pagina.getByRole('region', { name: 'Avisos' })
   const chegar = (title: string, vai?: LugarNaTela) =>
     avisar('talvim:notification', { title, body: '', citado: true, vai })
+  await chegar('O disco não soltou um arquivo', { tela: 'equipe' })
   await chegar('Lia passou uma conversa para você', { tela: 'equipe' })
   for (const assunto of ['boleto', 'entrega'])
     await chegar(`Lia: ${assunto}`, { tela: 'obreleiro', onde: 'lia' })
   for (const titulo of ['Um', 'Dois', 'Três', 'Quatro', 'Cinco', 'Um']) await chegar(titulo)
-  await avisos.getByText('+6').waitFor()
+  await avisos.getByText('+7').waitFor()
   const titulos = [
     'Um',
     'Cinco',
@@ -212,6 +213,7 @@ test('o aviso que ele não leu não sai por causa dos outros, só pelo que leva 
     'Dois',
     'Lia: entrega',
     'Lia passou uma conversa para você',
+    'O disco não soltou um arquivo',
   ]
   expect(await avisos.locator('strong').allInnerTexts()).toEqual(titulos)
 })

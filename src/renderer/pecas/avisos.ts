@@ -68,14 +68,16 @@ function telaCitada(texto: string): LugarNaTela | undefined {
   return tela && { tela }
 }
 
-/** O mais novo só toma o lugar do que conta o mesmo, ou leva ao mesmo lugar: o resto fica até o gestor ler. */
+/**
+ * O mais novo só toma o lugar do que conta o mesmo, e do que leva à mesma conversa, onde ele lê os dois: o resto fica
+ * até ele ler.
+ */
 function acrescentar(novo: Omit<Aviso, 'id'>): void {
   const oQueConta = ({ titulo, texto }: Omit<Aviso, 'id'>) => titulo ?? texto
-  const aondeLeva = ({ tom, vai }: Omit<Aviso, 'id'>) =>
-    tom === 'noticia' && vai ? `${vai.tela} ${vai.onde}` : undefined
-  const fica = (um: Aviso) =>
-    oQueConta(um) !== oQueConta(novo) && (aondeLeva(um) ?? um) !== (aondeLeva(novo) ?? novo)
-  trocar([{ ...novo, id: ++ultimoId }, ...avisos.filter(fica)])
+  const conversa = ({ vai }: Omit<Aviso, 'id'>) => (vai?.tela === 'obreleiro' ? vai.onde : undefined)
+  const sai = (um: Aviso) =>
+    oQueConta(um) === oQueConta(novo) || (conversa(um) !== undefined && conversa(um) === conversa(novo))
+  trocar([{ ...novo, id: ++ultimoId }, ...avisos.filter((um) => !sai(um))])
 }
 
 function trocar(novos: Aviso[]): void {
